@@ -1,0 +1,23 @@
+# importer_folder(tessellation/data USES foundation geometry/core)
+#
+# Declares the sources of one folder as an object library; they are found by themselves.
+# Files named *_test.cpp go to the test program.  USES tells the reader which other folders
+# this one may include; it is no link, since some folders need each other.
+set_property(GLOBAL PROPERTY IMPORTER_OBJECTS "")
+set_property(GLOBAL PROPERTY IMPORTER_TEST_SOURCES "")
+
+function(importer_folder folder)
+  cmake_parse_arguments(ARG "" "" "USES" ${ARGN})
+  file(GLOB sources CONFIGURE_DEPENDS ${CMAKE_CURRENT_SOURCE_DIR}/*.cpp)
+  set(tests ${sources})
+  list(FILTER sources EXCLUDE REGEX "_test\\.cpp$")
+  list(FILTER tests INCLUDE REGEX "_test\\.cpp$")
+  set_property(GLOBAL APPEND PROPERTY IMPORTER_TEST_SOURCES ${tests})
+  if(sources)
+    string(REPLACE "/" "_" target ${folder})
+    add_library(${target} OBJECT ${sources})
+    target_include_directories(${target} PRIVATE ${PROJECT_SOURCE_DIR}/src)
+    target_include_directories(${target} SYSTEM PRIVATE ${OCCT_INCLUDE_DIR})
+    set_property(GLOBAL APPEND PROPERTY IMPORTER_OBJECTS $<TARGET_OBJECTS:${target}>)
+  endif()
+endfunction()
