@@ -1,0 +1,55 @@
+#include "foundation/QvgVector.h"
+
+#include <gtest/gtest.h>
+
+#include <limits>
+
+TEST(QvgVector, HasThreeProductsOfVectors) {
+  const QvgVector3d a(1, 2, 3), b(4, 5, 7);
+  EXPECT_TRUE(a * b == QvgVector3d(-1, 5, -3));
+  EXPECT_TRUE(a.Scale(b) == QvgVector3d(4, 10, 21));
+  EXPECT_EQ(35, a.dot(b));
+}
+
+TEST(QvgVector, RefusesToNormalizeWhatHasNoDirection) {
+  const double inf = std::numeric_limits<double>::infinity();
+  const struct {
+    const char* what;
+    QvgVector3d in;
+    int status;
+    QvgVector3d out;
+  } cases[] = {
+      {"ordinary", {0, 3, 4}, 0, {0, 0.6, 0.8}},
+      {"just long enough", {0, 1.1e-12, 0}, 0, {0, 1, 0}},
+      {"1e-12 long", {1e-12, 0, 0}, -1, {}},
+      {"squared length overflows", {1e200, 0, 0}, -1, {}},
+      {"no number", {0, inf - inf, 0}, -1, {}},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    QvgVector3d v = c.in;
+    EXPECT_EQ(c.status, v.normalize());
+    EXPECT_LT(v.Distance(c.out), 1e-15);
+  }
+}
+
+TEST(QvgVector, MeasuresAngles) {
+  double angle = 7;
+  EXPECT_EQ(-1, QvgVector3d(1, 0, 0).Angle(QvgVector3d(), angle));
+  EXPECT_EQ(7, angle);
+  // Rounding alone would give 1.5e-8 for some of these.
+  for (double t = 0.1; t < 10; t += 0.1) {
+    const QvgVector3d v(t, 1 / t, 0.3);
+    ASSERT_EQ(0, v.Angle(v * 0.7, angle));
+    EXPECT_EQ(0, angle);
+    ASSERT_EQ(0, v.Angle(v * -0.7, angle));
+    EXPECT_EQ(std::acos(-1.0), angle);
+  }
+  EXPECT_EQ(0, QvgVector2d(1, 0).Angle(QvgVector2d(-1, -1), angle));
+  EXPECT_NEAR(2.356194490192345, angle, 1e-15);
+
+  EXPECT_EQ(1, QvgVector3d(1, 0, 0).IsParallelTo(QvgVector3d(5, 0.01, 0), 0.01));
+  EXPECT_EQ(-1, QvgVector3d(1, 0, 0).IsParallelTo(QvgVector3d(-5, 0.01, 0), 0.01));
+  EXPECT_EQ(0, QvgVector3d(1, 0, 0).IsParallelTo(QvgVector3d(5, 0.1, 0), 0.01));
+  EXPECT_EQ(0, QvgVector3d(1, 0, 0).IsParallelTo(QvgVector3d(), 0.01));
+}
