@@ -1,0 +1,17 @@
+#pragma once
+
+#include <cstdarg>
+#include <cstddef>
+#include <string>
+
+/// Every format of this system goes through here.  In them "%s" and "%c" take wide texts and
+/// characters, and "I64" marks a 64-bit number; the C library says "%ls", "%lc" and "ll".
+
+/// The same format in the C library's words.
+std::wstring QvPlatformFormat(const wchar_t* format);
+
+/// The formatted text, as long as it gets.
+std::wstring QvFormatText(const wchar_t* format, va_list arguments);
+
+/// Formats into a buffer of `size` characters.  A text that does not fit is cut.
+void QvFormatInto(wchar_t* buffer, std::size_t size, const wchar_t* format, va_list arguments);
