@@ -1,0 +1,70 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdio>
+#include <vector>
+
+/// Where a seek counts from.
+enum ESeekOrigin {
+  kSeekFromCurrent = 0,
+  kSeekFromEnd = 1,  // back from the end: position = size - offset
+  kSeekFromStart = 2
+};
+
+/// A source of bytes, given as three functions and the handle that they are called with.  The
+/// host's stream, a block of memory and a file each fill the four words in their own way.
+///
+///     QvReadStreamDeviceFile device(std::fopen("part.prc", "rb"));
+///     const std::size_t delivered = device.Read(27, header);
+class QvReadStreamDevice {
+public:
+  typedef int (*SeekFunction)(long long offset, ESeekOrigin origin, void* handle);
+  typedef long long (*TellFunction)(void* handle);
+  typedef std::size_t (*ReadFunction)(std::size_t count, void* destination, void* handle);
+
+  QvReadStreamDevice() = default;
+  QvReadStreamDevice(SeekFunction seek, TellFunction tell, ReadFunction read, void* handle)
+      : m_seek(seek), m_tell(tell), m_read(read), m_handle(handle) {}
+
+  /// Moves the read position; answers what the device answers, 0 when all is well.
+  int Seek(long long offset, ESeekOrigin origin) {
+    return m_seek ? m_seek(offset, origin, m_handle) : -1;
+  }
+
+  /// The read position, in bytes from the start; -1 when the device has none.
+  long long Tell() { return m_tell ? m_tell(m_handle) : -1; }
+
+  /// Reads up to `count` bytes and answers how many came: fewer only at the end or on a fault.
+  std::size_t Read(std::size_t count, void* destination) {
+    return m_read ? m_read(count, destination, m_handle) : 0;
+  }
+
+private:
+  SeekFunction m_seek = nullptr;
+  TellFunction m_tell = nullptr;
+  ReadFunction m_read = nullptr;
+  void* m_handle = nullptr;
+};
+
+/// A device over bytes that someone else keeps.
+class QvReadStreamDeviceBuffer : public QvReadStreamDevice {
+public:
+  explicit QvReadStreamDeviceBuffer(const std::vector<unsigned char>* bytes);
+
+  // The device's handle is the object itself.
+  QvReadStreamDeviceBuffer(const QvReadStreamDeviceBuffer&) = delete;
+  QvReadStreamDeviceBuffer& operator=(const QvReadStreamDeviceBuffer&) = delete;
+
+  /// 0 when no bytes are attached.
+  std::size_t BufferSize() const { return m_bytes ? m_bytes->size() : 0; }
+
+private:
+  const std::vector<unsigned char>* m_bytes = nullptr;
+  long long m_position = 0;
+};
+
+/// A device over an open file, which stays the caller's to close.
+class QvReadStreamDeviceFile : public QvReadStreamDevice {
+public:
+  explicit QvReadStreamDeviceFile(std::FILE* file);
+};

@@ -1,0 +1,106 @@
+#pragma once
+
+#include <cstddef>
+#include <memory>
+#include <vector>
+
+#include "prc/reading/QvGenericDeserialization.h"
+
+class QvString;
+class QvgAdditionalData;
+class QvgCurve;
+class QvgGeometry;
+class QvgSchema;
+class QvgSurface;
+
+/// Reads the numbers that a file is made of.  QvDeserialization, which every record is handed,
+/// adds names, strings and the file's own schema.
+///
+///     unsigned int count = 0;
+///     if (!reader.get_unsigned_integer(&count)) return reader.Fail();
+///
+/// Each read answers 1, or 0 when the data ended or made no sense; the output is then unchanged.
+/// The last parameter of the reads is not used.
+class QvgDeserialization {
+public:
+  /// Reads compressed blocks from `device`, which must outlive the reader.  The list of blocks
+  /// comes with `SetBlockSizesAndOffset`, unless there is but one, of `firstBlockSize` bytes.
+  explicit QvgDeserialization(QvReadStreamDevice& device, unsigned int firstBlockSize = 0,
+                              bool = true);
+
+  /// Reads plain bytes, which must outlive the reader.
+  QvgDeserialization(const unsigned char* bytes, std::size_t count, bool = true);
+
+  /// Takes over a ready source.
+  explicit QvgDeserialization(QvGenericDeserialization* source);
+
+  virtual ~QvgDeserialization();
+  QvgDeserialization(const QvgDeserialization&) = delete;
+  QvgDeserialization& operator=(const QvgDeserialization&) = delete;
+
+  /// Reads 1 to 32 bits; the first one becomes the highest.
+  int get_bits(unsigned int count, unsigned int* value) { return m_source->get_bits(count, value); }
+
+  int get_boolean(bool* value, bool = true);
+  int get_boolean(int* value, bool = true);        // 0 or 1
+  int get_reference_bit(int* value, bool = true);  // 0 or 1
+  int get_character(char* value, bool = true);
+  int get_precision(unsigned int* value, bool = true);  // 0 to 15
+  int get_unsigned_integer(unsigned int* value, bool = true);
+  int get_integer(int* value, bool = true);
+
+  /// An identifier of the old kernel: counted from 10000, or from 1000000.
+  int get_id(unsigned int* value, bool = true);
+
+  /// The double of nearly every coordinate.  On a failure it keeps what was assembled.
+  int get_double(double* value, bool = true);
+
+  /// A double written as its decimal digits.
+  int get_loose_double(double* value, bool = true);
+
+  /// A word of the uncompressed headers: four whole bytes, the lowest first.
+  int get_unsigned_integer_32_header(unsigned int* value, bool = true);
+
+  /// Whole bytes of the uncompressed headers.
+  int get_block_header(std::size_t count, unsigned char* destination) {
+    return m_source->get_block_header(count, destination);
+  }
+
+  /// The cause of the first failure (EReadError), 0 for none.
+  int LastError() const { return m_source->LastError(); }
+  void SetLastError(int error) { m_source->SetLastError(error); }
+
+  /// Records `error` unless an earlier one is recorded.  Always 0, to be returned at once.
+  int Fail(int error = kReadErrorCorrupt) { return m_source->Fail(error); }
+
+  /// Ends a section: what is left of its block is dropped, and the next block comes next.
+  virtual void Flush() { m_source->Flush(); }
+
+  /// See QvGenericDeserialization.
+  bool WithCallbackFunction() const { return m_source->WithCallbackFunction(); }
+  void SetBlockSizesAndOffset(unsigned int start, const std::vector<unsigned int>& sizes) {
+    m_source->SetBlockSizesAndOffset(start, sizes);
+  }
+  int Seek(long long offset, ESeekOrigin origin) { return m_source->Seek(offset, origin); }
+  QvGenericDeserialization& GenericDeserialization() { return *m_source; }
+
+  /// What a bare bit reader cannot know, answered by QvDeserialization: here there is no file
+  /// version, no table of earlier curves and surfaces, no schema and no string.
+  virtual unsigned int FileVersion() const { return 0; }
+  virtual int DeserializeAdditionalData(QvgAdditionalData** data);
+  virtual int AddPtrToIdReferenceSurface(QvgSurface*, unsigned int) { return 0; }
+  virtual int AddPtrToIdReferenceCurve(QvgCurve*, unsigned int) { return 0; }
+  virtual QvgSurface* GetPtrFromIdReferenceSurface(unsigned int) { return nullptr; }
+  virtual QvgCurve* GetPtrFromIdReferenceCurve(unsigned int) { return nullptr; }
+  virtual int get_geometry_base_data(QvgGeometry*) { return 0; }
+  virtual int CheckSchemaForNewData(unsigned int) { return 0; }
+  virtual int DeserializeFromSchema(const QvgSchema&) { return 0; }
+  virtual int get_string(QvString&) { return 0; }
+
+  /// The newest version of the format that this reader knows, and that of its user data.
+  static constexpr unsigned int CurrentClassesVersion() { return 8137; }
+  static constexpr unsigned int UserDataCurrentClassesVersion() { return 8227; }
+
+private:
+  std::unique_ptr<QvGenericDeserialization> m_source;  // never null
+};
