@@ -21,3 +21,14 @@ function(importer_folder folder)
     set_property(GLOBAL APPEND PROPERTY IMPORTER_OBJECTS $<TARGET_OBJECTS:${target}>)
   endif()
 endfunction()
+
+# importer_program(NAME source.cpp...)
+#
+# A program that stands on all folders at once: the tests, a benchmark, a fuzzer.
+function(importer_program name)
+  get_property(objects GLOBAL PROPERTY IMPORTER_OBJECTS)
+  add_executable(${name} ${ARGN} ${objects})
+  target_include_directories(${name} PRIVATE ${PROJECT_SOURCE_DIR}/src ${PROJECT_SOURCE_DIR})
+  target_include_directories(${name} SYSTEM PRIVATE ${OCCT_INCLUDE_DIR})
+  target_link_libraries(${name} PRIVATE ZLIB::ZLIB ${OCCT_LIBRARIES} Threads::Threads ${CMAKE_DL_LIBS})
+endfunction()
