@@ -1,0 +1,3 @@
+#include "foundation/QvStrongAssertFailed.h"
+
+void CallStrongAssertFailed() { throw QvStrongAssertFailed(); }

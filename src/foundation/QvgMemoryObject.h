@@ -1,0 +1,21 @@
+#pragma once
+
+#include <cstddef>
+
+/// Thrown when the heap is exhausted.
+class QvgMallocException {};
+
+/// `size` bytes, all zero; free them with QvgFree.  Never null: throws QvgMallocException.
+void* QvgMallocAndZero(std::size_t size);
+void QvgFree(void* memory);
+
+/// The base of everything that lives on the kernel's heap.  The memory comes zero-filled, but
+/// the compiler may drop that fill before a constructor runs: give every member its initial
+/// value.
+class QvgMemoryObject {
+ public:
+  static void* operator new(std::size_t size) { return QvgMallocAndZero(size); }
+  static void* operator new[](std::size_t size) { return QvgMallocAndZero(size); }
+  static void operator delete(void* memory) { QvgFree(memory); }
+  static void operator delete[](void* memory) { QvgFree(memory); }
+};
