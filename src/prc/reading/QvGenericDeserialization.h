@@ -2,8 +2,10 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <memory>
 #include <vector>
 
+#include "foundation/QvStatus.h"
 #include "prc/reading/QvReadStreamDevice.h"
 
 /// Why reading stopped.  The first cause is kept: whatever fails after it is its consequence.
@@ -25,6 +27,7 @@ enum EReadError {
 class QvGenericDeserialization {
 public:
   virtual ~QvGenericDeserialization() = default;
+  QvGenericDeserialization(const QvGenericDeserialization&) = delete;
   QvGenericDeserialization& operator=(const QvGenericDeserialization&) = delete;
 
   /// Makes `count` bits (1 to 56) ready, fetching bytes where needed; false when the data ends
@@ -61,9 +64,11 @@ public:
   int LastError() const { return m_lastError; }
   void SetLastError(int error) { m_lastError = error; }
 
-  /// Records `error` unless an earlier one is recorded.  Always 0, to be returned at once.
-  int Fail(int error) {
+  /// Records `error` unless an earlier one is recorded, and reports the place that noticed it.
+  /// Always 0, to be returned at once.
+  int Fail(int error, const char* file = __builtin_FILE(), unsigned int line = __builtin_LINE()) {
     if (m_lastError == kReadErrorNone) m_lastError = error;
+    QvErrorMessageA(kStatusSevere, file, line);
     return 0;
   }
 
@@ -76,8 +81,8 @@ public:
   /// True when further buffers can be fetched from a device.
   virtual bool WithCallbackFunction() const { return false; }
 
-  /// A new source over the same device, which the caller owns; null where there is no device.
-  virtual QvGenericDeserialization* Clone() const { return nullptr; }
+  /// A new source over the same device, with no blocks yet; null where there is no device.
+  virtual std::unique_ptr<QvGenericDeserialization> Clone() const { return nullptr; }
 
   /// Tells where the compressed blocks begin and how many stored bytes each one has.
   virtual void SetBlockSizesAndOffset(unsigned int, const std::vector<unsigned int>&) {}
@@ -87,7 +92,6 @@ public:
 
 protected:
   QvGenericDeserialization() = default;
-  QvGenericDeserialization(const QvGenericDeserialization&) = default;
 
   /// Hands over the next bytes through `SetBuffer`, at least one.  0 when there are none, with
   /// the cause recorded.

@@ -31,8 +31,8 @@ public:
   /// Reads plain bytes, which must outlive the reader.
   QvgDeserialization(const unsigned char* bytes, std::size_t count, bool = true);
 
-  /// Takes over a ready source.
-  explicit QvgDeserialization(QvGenericDeserialization* source);
+  /// Takes over a ready source, as `Clone` makes it.  Without one there is no data.
+  explicit QvgDeserialization(std::unique_ptr<QvGenericDeserialization> source);
 
   virtual ~QvgDeserialization();
   QvgDeserialization(const QvgDeserialization&) = delete;
@@ -70,8 +70,12 @@ public:
   int LastError() const { return m_source->LastError(); }
   void SetLastError(int error) { m_source->SetLastError(error); }
 
-  /// Records `error` unless an earlier one is recorded.  Always 0, to be returned at once.
-  int Fail(int error = kReadErrorCorrupt) { return m_source->Fail(error); }
+  /// Records `error` unless an earlier one is recorded, and reports the place that noticed it.
+  /// Always 0, to be returned at once.
+  int Fail(int error = kReadErrorCorrupt, const char* file = __builtin_FILE(),
+           unsigned int line = __builtin_LINE()) {
+    return m_source->Fail(error, file, line);
+  }
 
   /// Ends a section: what is left of its block is dropped, and the next block comes next.
   virtual void Flush() { m_source->Flush(); }
