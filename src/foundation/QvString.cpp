@@ -7,8 +7,7 @@
 #include <cwchar>
 
 #include "foundation/QvFormat.h"
-
-[[noreturn]] void CallStrongAssertFailed();
+#include "foundation/QvStrongAssertFailed.h"
 
 namespace {
 

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "foundation/QvStrongAssertFailed.h"
+
 namespace {
 
 const wchar_t* const kNone = nullptr;
@@ -102,6 +104,15 @@ TEST(QvString, CutsAndTrims) {
     EXPECT_TRUE(left == c.left);
     EXPECT_TRUE(right == c.right);
   }
+}
+
+TEST(QvString, ThrowsOnAWrongIndex) {
+  QvString text(L"abc");
+  EXPECT_EQ(0, text.GetAt(3));
+  EXPECT_THROW(text.GetAt(4), QvStrongAssertFailed);
+  EXPECT_THROW(text.GetAt(-1), QvStrongAssertFailed);
+  EXPECT_THROW(text.SetAt(3, L'd'), QvStrongAssertFailed);
+  EXPECT_THROW(QvString().GetAt(0), QvStrongAssertFailed);
 }
 
 TEST(QvString, ComparesWithoutCaseOnlyBelow256) {
