@@ -3,18 +3,7 @@
 #include <algorithm>
 
 #include "foundation/QvElementaryGeometry.h"
-
-namespace {
-struct QvgMath {
-  static double Pi() { return 3.141592653589793; }
-  static double ZeroTol() { return 1e-12; }
-  static double ZeroTolSq() { return 1e-24; }
-  static bool IsZero(double a) { return std::fabs(a) < ZeroTol(); }
-  static bool IsEqual(double a, double b) {
-    return std::fabs(a - b) < ZeroTol() * (std::fmax(std::fabs(a), std::fabs(b)) + 1);
-  }
-};
-}  // namespace
+#include "foundation/QvgMath.h"
 
 QvMatrix::QvMatrix(const double* values) { std::copy(values, values + 16, m_); }
 
