@@ -13,5 +13,10 @@ std::wstring QvPlatformFormat(const wchar_t* format);
 /// The formatted text, as long as it gets.
 std::wstring QvFormatText(const wchar_t* format, va_list arguments);
 
-/// Formats into a buffer of `size` characters.  A text that does not fit is cut.
-void QvFormatInto(wchar_t* buffer, std::size_t size, const wchar_t* format, va_list arguments);
+/// Formats into a buffer of `size` characters, at least one.  Gives the length of the text, or -1
+/// when it did not fit and was cut.
+int QvFormatInto(wchar_t* buffer, std::size_t size, const wchar_t* format, va_list arguments);
+
+/// Whether two formats take the same arguments.  One that comes from outside is only safe to use
+/// in place of a built-in one when they do.
+bool QvSameArguments(const wchar_t* format, const wchar_t* other);

@@ -2,12 +2,11 @@
 
 #include <algorithm>
 #include <cctype>
-#include <cstdlib>
-#include <cstring>
 #include <cwchar>
 
 #include "foundation/QvFormat.h"
 #include "foundation/QvStrongAssertFailed.h"
+#include "foundation/QvUnix.h"
 
 namespace {
 
@@ -30,23 +29,13 @@ wchar_t* stCopyText(const wchar_t* text) {
 
 wchar_t* stWiden(const char* text) {
   if (!text) return nullptr;
-  const std::size_t length = std::strlen(text);
-  wchar_t* wide = stNewText(length);
-  std::wmemset(wide, 0, length);
-  // No character is shorter than one byte.  Where the text is not valid in the locale, the
-  // characters before that place remain.
-  const std::size_t converted = std::mbstowcs(wide, text, length);
-  if (converted != 0 && converted != static_cast<std::size_t>(-1)) wide[converted] = 0;
-  return wide;
+  UnixCharHandlerW wide;
+  qvConvAsciiToW(text, wide);
+  return wide.text.release();
 }
 
-// The C library's tables end at 255; other characters have no case and are no white space.
-bool stIsByte(wchar_t c) { return c >= 0 && c <= 255; }
-wchar_t stUpper(wchar_t c) { return stIsByte(c) ? std::toupper(c) : c; }
-wchar_t stLower(wchar_t c) { return stIsByte(c) ? std::tolower(c) : c; }
-
 bool stIsTrimmed(wchar_t c, const wchar_t* set) {
-  if (!set) return stIsByte(c) && std::isspace(c);
+  if (!set) return c >= 0 && c <= 255 && std::isspace(c);
   return c != 0 && std::wcschr(set, c);
 }
 
@@ -169,16 +158,14 @@ int QvString::Delete(int index, int count) {
 
 int QvString::MakeLower() {
   _Separate();
-  const int length = GetLength();
-  std::transform(m_rep->text, m_rep->text + length, m_rep->text, stLower);
-  return length;
+  strtolower(m_rep->text);
+  return GetLength();
 }
 
 int QvString::MakeUpper() {
   _Separate();
-  const int length = GetLength();
-  std::transform(m_rep->text, m_rep->text + length, m_rep->text, stUpper);
-  return length;
+  strtoupper(m_rep->text);
+  return GetLength();
 }
 
 void QvString::TrimLeft(const wchar_t* set) {
