@@ -3,8 +3,8 @@
 #include <cstddef>
 #include <cstdint>
 #include <memory>
-#include <vector>
 
+#include "foundation/QvArrays.h"
 #include "foundation/QvStatus.h"
 #include "prc/reading/QvReadStreamDevice.h"
 
@@ -25,7 +25,7 @@ enum EReadError {
 /// window that is filled from a plain buffer of bytes, eight at a time.  Only when the buffer is
 /// used up is the kind of source asked for the next one.
 class QvGenericDeserialization {
-public:
+ public:
   virtual ~QvGenericDeserialization() = default;
   QvGenericDeserialization(const QvGenericDeserialization&) = delete;
   QvGenericDeserialization& operator=(const QvGenericDeserialization&) = delete;
@@ -58,9 +58,6 @@ public:
     return 1;
   }
 
-  /// True when nothing but zero padding is left in the buffered data.
-  bool may_be_eof() const;
-
   int LastError() const { return m_lastError; }
   void SetLastError(int error) { m_lastError = error; }
 
@@ -85,12 +82,12 @@ public:
   virtual std::unique_ptr<QvGenericDeserialization> Clone() const { return nullptr; }
 
   /// Tells where the compressed blocks begin and how many stored bytes each one has.
-  virtual void SetBlockSizesAndOffset(unsigned int, const std::vector<unsigned int>&) {}
+  virtual void SetBlockSizesAndOffset(unsigned int, const QvTArray<unsigned int>&) {}
 
   virtual int Seek(long long, ESeekOrigin) { return -1; }
   virtual long long Tell() { return -1; }
 
-protected:
+ protected:
   QvGenericDeserialization() = default;
 
   /// Hands over the next bytes through `SetBuffer`, at least one.  0 when there are none, with
@@ -105,7 +102,7 @@ protected:
 
   void ClearBits();
 
-private:
+ private:
   bool NeedMore(unsigned int count);
 
   std::uint64_t m_window = 0;  // the next bits, from the top
@@ -131,7 +128,7 @@ inline void QvGenericDeserialization::Refill() {
 
 /// The bits of memory that the caller keeps; its end is the end of the data.
 class QvDeserializationBuffer : public QvGenericDeserialization {
-public:
+ public:
   QvDeserializationBuffer(const unsigned char* bytes, std::size_t count) {
     SetBuffer(bytes, count);
   }

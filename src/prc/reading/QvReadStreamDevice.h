@@ -2,7 +2,8 @@
 
 #include <cstddef>
 #include <cstdio>
-#include <vector>
+
+#include "foundation/QvArrays.h"
 
 /// Where a seek counts from.
 enum ESeekOrigin {
@@ -17,7 +18,7 @@ enum ESeekOrigin {
 ///     QvReadStreamDeviceFile device(std::fopen("part.prc", "rb"));
 ///     const std::size_t delivered = device.Read(27, header);
 class QvReadStreamDevice {
-public:
+ public:
   typedef int (*SeekFunction)(long long offset, ESeekOrigin origin, void* handle);
   typedef long long (*TellFunction)(void* handle);
   typedef std::size_t (*ReadFunction)(std::size_t count, void* destination, void* handle);
@@ -39,7 +40,7 @@ public:
     return m_read ? m_read(count, destination, m_handle) : 0;
   }
 
-private:
+ private:
   SeekFunction m_seek = nullptr;
   TellFunction m_tell = nullptr;
   ReadFunction m_read = nullptr;
@@ -48,23 +49,23 @@ private:
 
 /// A device over bytes that someone else keeps.
 class QvReadStreamDeviceBuffer : public QvReadStreamDevice {
-public:
-  explicit QvReadStreamDeviceBuffer(const std::vector<unsigned char>* bytes);
+ public:
+  explicit QvReadStreamDeviceBuffer(const QvTArray<unsigned char>* bytes);
 
   // The device's handle is the object itself.
   QvReadStreamDeviceBuffer(const QvReadStreamDeviceBuffer&) = delete;
   QvReadStreamDeviceBuffer& operator=(const QvReadStreamDeviceBuffer&) = delete;
 
   /// 0 when no bytes are attached.
-  std::size_t BufferSize() const { return m_bytes ? m_bytes->size() : 0; }
+  std::size_t BufferSize() const { return m_bytes ? m_bytes->GetSize() : 0; }
 
-private:
-  const std::vector<unsigned char>* m_bytes = nullptr;
+ private:
+  const QvTArray<unsigned char>* m_bytes = nullptr;
   long long m_position = 0;
 };
 
 /// A device over an open file, which stays the caller's to close.
 class QvReadStreamDeviceFile : public QvReadStreamDevice {
-public:
+ public:
   explicit QvReadStreamDeviceFile(std::FILE* file);
 };

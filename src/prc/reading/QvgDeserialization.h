@@ -2,7 +2,6 @@
 
 #include <cstddef>
 #include <memory>
-#include <vector>
 
 #include "prc/reading/QvGenericDeserialization.h"
 
@@ -22,7 +21,7 @@ class QvgSurface;
 /// Each read answers 1, or 0 when the data ended or made no sense; the output is then unchanged.
 /// The last parameter of the reads is not used.
 class QvgDeserialization {
-public:
+ public:
   /// Reads compressed blocks from `device`, which must outlive the reader.  The list of blocks
   /// comes with `SetBlockSizesAndOffset`, unless there is but one, of `firstBlockSize` bytes.
   explicit QvgDeserialization(QvReadStreamDevice& device, unsigned int firstBlockSize = 0,
@@ -52,7 +51,7 @@ public:
   /// An identifier of the old kernel: counted from 10000, or from 1000000.
   int get_id(unsigned int* value, bool = true);
 
-  /// The double of nearly every coordinate.  On a failure it keeps what was assembled.
+  /// The double of nearly every coordinate: short codes for frequent values and exponents.
   int get_double(double* value, bool = true);
 
   /// A double written as its decimal digits.
@@ -82,7 +81,7 @@ public:
 
   /// See QvGenericDeserialization.
   bool WithCallbackFunction() const { return m_source->WithCallbackFunction(); }
-  void SetBlockSizesAndOffset(unsigned int start, const std::vector<unsigned int>& sizes) {
+  void SetBlockSizesAndOffset(unsigned int start, const QvTArray<unsigned int>& sizes) {
     m_source->SetBlockSizesAndOffset(start, sizes);
   }
   int Seek(long long offset, ESeekOrigin origin) { return m_source->Seek(offset, origin); }
@@ -105,6 +104,6 @@ public:
   static constexpr unsigned int CurrentClassesVersion() { return 8137; }
   static constexpr unsigned int UserDataCurrentClassesVersion() { return 8227; }
 
-private:
+ private:
   std::unique_ptr<QvGenericDeserialization> m_source;  // never null
 };

@@ -2,13 +2,12 @@
 
 #include <cstddef>
 
-#include "prc/reading/QvgDeserialization.h"
+#include "prc/reading/QvSerializationCallback.h"
 
-class QvSerializationCallback;
-
-/// Writes numbers as QvgDeserialization reads them.
+/// Writes numbers as QvgDeserialization reads them.  The system writes no files: it makes the text
+/// forms of identifiers with this.
 ///
-///     std::vector<unsigned char> bytes;
+///     QvTArray<unsigned char> bytes;
 ///     QvWriteStreamDeviceBuffer device(&bytes);
 ///     QvSerializationCallback stream(device);
 ///     QvgSerialization writer;
@@ -16,26 +15,22 @@ class QvSerializationCallback;
 ///     writer.add_unsigned_integer(300);
 ///     writer.Flush();
 class QvgSerialization {
-public:
-  static constexpr unsigned int ClassesVersion() {
-    return QvgDeserialization::CurrentClassesVersion();
-  }
-
-  /// Sets where the bits go, once, before the first of them; `stream` must outlive the writer.
-  /// Bits written before are lost, and the target then stays unset: half a text is worse than none.
+ public:
+  /// Sets where the bits go.  `stream` must outlive the writer.  Only the first stream counts, and
+  /// it must come before the first bit: a text without its start would be a wrong one.
   void SetSerializationCallback(QvSerializationCallback* stream);
 
-  /// Appends the `count` low bits of `value` (1 to 32); the bits above them must be 0.
+  /// Appends the `count` low bits of `value`, 1 to 32 of them.  Without a stream they are lost.
   void add_bits(unsigned int value, unsigned int count);
-
   void add_unsigned_integer(unsigned int value);
 
   /// Completes the last byte with 0 bits; answers how many bytes were written since the last flush.
-  std::size_t Flush();
+  std::size_t Flush() { return m_stream ? m_stream->Flush() : 0; }
 
-  bool IsEmpty() const;
+  /// True as long as no bit was added.
+  bool IsEmpty() const { return m_stream ? m_stream->IsEmpty() : !m_hasLostBits; }
 
-private:
+ private:
   QvSerializationCallback* m_stream = nullptr;
-  bool m_lost = false;  // bits came before the stream
+  bool m_hasLostBits = false;
 };

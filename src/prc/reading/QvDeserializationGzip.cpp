@@ -1,0 +1,54 @@
+#include "prc/reading/QvDeserializationGzip.h"
+
+#include <algorithm>
+#include <vector>
+
+QvDeserializationGzip::QvDeserializationGzip() : m_state(inflateInit(&m_stream)) {}
+
+QvDeserializationGzip::~QvDeserializationGzip() {
+  if (m_state == Z_OK) inflateEnd(&m_stream);
+}
+
+void QvDeserializationGzip::Restart() {
+  m_stream.next_in = nullptr;
+  m_stream.avail_in = 0;
+  if (m_state == Z_OK) inflateReset(&m_stream);
+}
+
+void QvDeserializationGzip::SetInput(const unsigned char* bytes, unsigned int count) {
+  m_stream.next_in = const_cast<unsigned char*>(bytes);  // zlib only reads it
+  m_stream.avail_in = count;
+}
+
+int QvDeserializationGzip::InflateManyShots(unsigned char* output, std::size_t room,
+                                            std::size_t& produced, bool& endOfStream) {
+  if (m_state != Z_OK) return 5;
+  m_stream.next_out = output;
+  m_stream.avail_out = static_cast<unsigned int>(room);
+  const int answer = inflate(&m_stream, Z_SYNC_FLUSH);
+  produced = room - m_stream.avail_out;
+  endOfStream = answer == Z_STREAM_END;
+  const bool lacksInput = answer == Z_BUF_ERROR;
+  return answer == Z_OK || endOfStream || lacksInput ? 0 : 5;
+}
+
+int QvDeserializationGzip::InflateOneShot(const unsigned char* bytes, unsigned int count,
+                                          QvTArray<unsigned char>& output) {
+  QvDeserializationGzip inflater;
+  if (inflater.m_state != Z_OK) return 2;
+  inflater.SetInput(bytes, count);
+
+  std::vector<unsigned char> inflated;
+  bool endOfStream = false;
+  for (std::size_t produced = 1; produced != 0 && !endOfStream;) {
+    const std::size_t size = inflated.size();
+    inflated.resize(size + std::max<std::size_t>(size, 65536));
+    if (inflater.InflateManyShots(inflated.data() + size, inflated.size() - size, produced,
+                                  endOfStream)) {
+      return 3;
+    }
+    inflated.resize(size + produced);
+  }
+  output = QvTArray<unsigned char>(inflated.size(), inflated.data());
+  return 0;
+}
