@@ -1,0 +1,113 @@
+#include "tests/support/PrcModel.h"
+
+#include <gtest/gtest.h>
+#include <zlib.h>
+
+#include <algorithm>
+#include <fstream>
+#include <iterator>
+
+namespace {
+
+using Bytes = std::vector<unsigned char>;
+
+Bytes ReadSample(const std::string& name) {
+  std::ifstream file(IMPORTER_SOURCE_DIR "/samples/" + name, std::ios::binary);
+  return Bytes(std::istreambuf_iterator<char>(file), {});
+}
+
+Bytes Inflate(const Bytes& file, std::size_t start, std::size_t end) {
+  Bytes bytes(10000000);
+  uLongf size = bytes.size();
+  EXPECT_EQ(Z_OK, uncompress(bytes.data(), &size, file.data() + start, end - start));
+  bytes.resize(size);
+  return bytes;
+}
+
+// The sections of a file with one file structure and no uncompressed files.
+std::vector<Bytes> InflateSections(const Bytes& file) {
+  std::vector<Bytes> sections;
+  const unsigned count = PrcGetWord(file, kPrcOffsetCount);
+  for (unsigned i = 1; i <= count; ++i) {  // the model's start and end follow the offsets
+    sections.push_back(Inflate(file, PrcGetWord(file, kPrcFirstOffset + 4 * i),
+                               PrcGetWord(file, kPrcFirstOffset + 4 * (i + 1))));
+  }
+  return sections;
+}
+
+template <class T>
+T WithId(T record, unsigned id) {
+  record.ids.prc = id;
+  return record;
+}
+
+// What the samples pyramid.prc and pyramid-coloured.prc hold.
+PrcModel Pyramid(bool coloured) {
+  const PrcUuid uuid = {861492033, coloured ? 1798717025u : 1798717024u, 2, 2779077210};
+  PrcModel model;
+  model.uuid = uuid;
+  model.section.attributes = {PrcInternalVersion(8137)};
+  model.section.name = "PRC file";
+  model.unitIsKnown = true;
+  model.unit = 0.3527777777777778;  // 1/72 inch
+
+  PrcFileStructure& file = model.File();
+  file.uuid = {uuid[0], uuid[1], 1, uuid[3]};
+  file.globals.attributes = {PrcInternalVersion(8137)};
+  PrcMaterial material = WithId(PrcMaterial(), 3);
+  material.ambient = material.emissive = file.AddColour(0, 0, 0);
+  material.diffuse = coloured ? file.AddColour(1, 1, 1) : file.AddColour(1, 0, 0);
+  material.specular = file.AddColour(0.75, 0.75, 0.75);
+  material.shininess = 0.7;
+  file.linePatterns.Add(WithId(PrcLinePattern(), 6));
+  PrcStyle style = WithId(PrcStyle(), 4);
+  style.pattern = 1;
+  style.isMaterial = true;
+  style.look = file.AddMaterial(material);
+
+  PrcTriangles triangles;
+  triangles.coordinates = {-5.684341886080803e-14, -2.8421709430404014e-14, 0,
+                           113.38582677165354,     -2.8421709430404014e-14, 0,
+                           113.38582677165351,     113.38582677165356,      -2.8421709430404014e-14,
+                           -5.684341886080803e-14, 113.38582677165356,      -2.8421709430404014e-14,
+                           56.692913385826714,     56.692913385826756,      85.03937007874013};
+  triangles.normals = {0,                   -0.8320502943378438,     0.5547001962252293,
+                       0.8320502943378437,  -1.1102230246251565e-16, 0.5547001962252291,
+                       0,                   0.8320502943378438,      0.5547001962252291,
+                       -0.8320502943378438, -1.6653345369377353e-16, 0.5547001962252293,
+                       0,                   5.551115123125783e-17,   -1};
+  triangles.triangleIndices = {12, 0, 12, 3, 9,  12, 12, 3, 12, 6, 9,  12, 12, 6, 12, 9, 9,  12,
+                               12, 9, 12, 0, 9,  12, 12, 0, 12, 6, 12, 3,  12, 0, 12, 9, 12, 6};
+  PrcFace& face = triangles.faces.Add<PrcFace>();
+  face.styles = {file.AddStyle(style)};
+  face.triangleSizes = {6};
+  if (coloured) {
+    const PrcVertexColours corners = {
+        {255, 0, 0}, {0, 255, 0}, {0, 0, 255}, {255, 255, 0}, {0, 255, 255}};
+    for (std::size_t i = 1; i < triangles.triangleIndices.size(); i += 2) {
+      face.colours.push_back(corners[triangles.triangleIndices[i] / 3]);
+    }
+  }
+
+  PrcPart& part = file.AddPart();
+  part.ids.prc = 2;
+  part.AddMesh(triangles).ids.prc = 5;
+  PrcOccurrence& root = file.AddOccurrence("root", part);
+  root.ids.prc = 1;
+  root.unitIsKnown = true;
+  root.unit = model.unit;
+  return model;
+}
+
+}  // namespace
+
+TEST(PrcModel, WritesTheFilesOfAnotherWriterBitForBit) {
+  for (const bool coloured : {false, true}) {
+    SCOPED_TRACE(coloured ? "corner colours" : "one colour");
+    const Bytes sample = ReadSample(coloured ? "pyramid-coloured.prc" : "pyramid.prc");
+    const Bytes written = Pyramid(coloured).Write(8137);
+    EXPECT_EQ(InflateSections(sample), InflateSections(written));
+    // The headers are equal up to the offsets, which depend on the compressed sizes.
+    EXPECT_TRUE(std::equal(written.begin(), written.begin() + kPrcFirstOffset, sample.begin()));
+  }
+}

@@ -1,0 +1,112 @@
+#include "tests/support/PrcTessellation.h"
+
+#include <cmath>
+
+namespace {
+
+void WriteDoubles(PrcWriter& out, const std::vector<double>& values) {
+  out.UInt(values.size());
+  out.Doubles(values);
+}
+
+void WriteCoordinates(PrcWriter& out, bool calculated, const std::vector<double>& coordinates) {
+  out.Bit(calculated);
+  WriteDoubles(out, coordinates);
+  out.NewData(171);
+}
+
+void WriteColours(PrcWriter& out, const PrcVertexColours& colours) {
+  for (std::size_t i = 0; i < colours.size(); ++i) {
+    if (i > 0) {
+      const bool repeated = colours[i] == colours[i - 1];
+      out.Bit(repeated);
+      if (repeated) continue;
+    }
+    for (const unsigned char component : colours[i]) out.Char(component);
+  }
+}
+
+PrcPoint Normal(const PrcPoint& a, const PrcPoint& b, const PrcPoint& c) {
+  const PrcPoint u = {b[0] - a[0], b[1] - a[1], b[2] - a[2]};
+  const PrcPoint v = {c[0] - a[0], c[1] - a[1], c[2] - a[2]};
+  const PrcPoint n = {u[1] * v[2] - u[2] * v[1], u[2] * v[0] - u[0] * v[2],
+                      u[0] * v[1] - u[1] * v[0]};
+  const double length = std::sqrt(n[0] * n[0] + n[1] * n[1] + n[2] * n[2]);
+  if (length == 0) return {0, 0, 0};
+  return {n[0] / length, n[1] / length, n[2] / length};
+}
+
+}  // namespace
+
+void PrcFace::WriteBody(PrcWriter& out) const {
+  out.UInts(styles);
+  out.UInt(startOfWires);
+  out.UInts(wireSizes);
+  out.UInt(usedEntities);
+  out.UInt(startOfTriangles);
+  out.UInts(triangleSizes);
+  out.UInt(textureCoordinates);
+  out.Bit(!colours.empty());
+  if (!colours.empty()) {
+    out.Bit(colours.front().size() == 4);
+    out.Bit(false);  // the packed form, which no reader takes
+    WriteColours(out, colours);
+  }
+  if (!styles.empty()) out.UInt(behaviour);
+  out.NewData(174);
+}
+
+void PrcTriangles::WriteBody(PrcWriter& out) const {
+  WriteCoordinates(out, calculated, coordinates);
+  out.Bit(hasFaces);
+  if (out.Version() > 7038) out.Bit(hasLoops);
+  if (out.Version() > 7046) {
+    out.Bit(recalculateNormals);
+    if (recalculateNormals) {
+      out.Char(recalculationFlags);
+      out.Double(creaseAngle);
+    }
+  }
+  WriteDoubles(out, normals);
+  out.UInts(wireIndices);
+  out.UInts(triangleIndices);
+  faces.Write(out);
+  WriteDoubles(out, textureCoordinates);
+  if (out.Version() <= 7046) out.Double(creaseAngle);
+  out.NewData(172);
+}
+
+void PrcWires::WriteBody(PrcWriter& out) const {
+  WriteCoordinates(out, calculated, coordinates);
+  out.UInts(indices);
+  out.Bit(!colours.empty());
+  if (!colours.empty()) {
+    out.Bit(colours.front().size() == 4);
+    out.Bit(colourPerSegment);
+    out.Bit(false);
+    WriteColours(out, colours);
+  }
+  out.NewData(175);
+}
+
+PrcTriangles PrcTriangleList(const std::vector<PrcPoint>& points,
+                             const std::vector<std::array<unsigned, 3>>& triangles,
+                             unsigned style) {
+  PrcTriangles mesh;
+  for (const PrcPoint& point : points) {
+    mesh.coordinates.insert(mesh.coordinates.end(), point.begin(), point.end());
+  }
+  for (const auto& t : triangles) {
+    const PrcPoint normal = Normal(points.at(t[0]), points.at(t[1]), points.at(t[2]));
+    const unsigned normalIndex = mesh.normals.size();
+    mesh.normals.insert(mesh.normals.end(), normal.begin(), normal.end());
+    for (const unsigned point : t) {
+      mesh.triangleIndices.push_back(normalIndex);
+      mesh.triangleIndices.push_back(3 * point);
+    }
+  }
+  PrcFace& face = mesh.faces.Add<PrcFace>();
+  if (style != 0) face.styles = {style};
+  face.triangleSizes = {static_cast<unsigned>(triangles.size())};
+  return mesh;
+}

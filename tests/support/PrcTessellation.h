@@ -1,0 +1,58 @@
+#pragma once
+
+#include "tests/support/PrcRecord.h"
+
+// What is drawn: triangles, wires and the strokes of notes.
+
+/// Colours of three or four bytes, one for each vertex in the order of the triangles.
+using PrcVertexColours = std::vector<std::vector<unsigned char>>;
+
+/// The part of a mesh that belongs to one face.
+struct PrcFace : PrcRecord {
+  PrcFace() : PrcRecord(174) {}
+  std::vector<unsigned> styles;  // from 1 in the order of the file's styles
+  unsigned startOfWires = 0;
+  std::vector<unsigned> wireSizes;
+  unsigned usedEntities = 0x0002;  // plain triangles
+  unsigned startOfTriangles = 0;
+  std::vector<unsigned> triangleSizes;
+  unsigned textureCoordinates = 0;  // for each vertex
+  PrcVertexColours colours;
+  unsigned behaviour = 1;  // stored only with styles
+  void WriteBody(PrcWriter& out) const override;
+};
+
+/// Triangles and their wires.  The indices count the single values of the lists, not the points.
+struct PrcTriangles : PrcRecord {
+  PrcTriangles() : PrcRecord(172) {}
+  bool calculated = false;
+  std::vector<double> coordinates;
+  bool hasFaces = false;
+  bool hasLoops = false;
+  bool recalculateNormals = false;
+  unsigned char recalculationFlags = 0;
+  double creaseAngle = 0;
+  std::vector<double> normals;
+  std::vector<unsigned> wireIndices;
+  std::vector<unsigned> triangleIndices;
+  PrcRecords faces;
+  std::vector<double> textureCoordinates;
+  void WriteBody(PrcWriter& out) const override;
+};
+
+/// Wires without a body.
+struct PrcWires : PrcRecord {
+  PrcWires() : PrcRecord(175) {}
+  bool calculated = false;
+  std::vector<double> coordinates;
+  std::vector<unsigned> indices;  // each wire: its number of points with flags, then the points
+  bool colourPerSegment = false;
+  PrcVertexColours colours;
+  void WriteBody(PrcWriter& out) const override;
+};
+
+/// The triangles over `points`, three numbers from 0 for each, as one face in a style.  Each
+/// triangle has its own normal.
+PrcTriangles PrcTriangleList(const std::vector<PrcPoint>& points,
+                             const std::vector<std::array<unsigned, 3>>& triangles,
+                             unsigned style = 0);
