@@ -1,0 +1,17 @@
+#pragma once
+
+// What a file may ask for.  Real models stay far below; a damaged or hostile file stops here
+// instead of at the end of the stack or the memory.
+
+/// How deep things may nest: sets in sets, annotation sets, occurrences below occurrences,
+/// prototypes of prototypes, statements of a schema.  Each level costs a few hundred bytes of
+/// stack in each walk; the deepest assemblies known nest some dozens of levels.
+constexpr unsigned int kMaxNesting = 1000;
+
+/// How many nodes the shared occurrences of a file may unfold into.  Forty records that each
+/// name the one before twice would make 10^12.
+constexpr unsigned int kMaxUnfoldedOccurences = 10000000;
+
+/// How many elements a list makes room for on the word of a count alone.  Beyond that it grows
+/// as elements arrive, so that a false count ends where the data ends.
+constexpr unsigned int kElementsToReserve = 4096;

@@ -1,0 +1,97 @@
+#pragma once
+
+#include <cstddef>
+#include <unordered_map>
+
+#include "foundation/QvArrays.h"
+#include "foundation/QvPtr.h"
+#include "prc/graphics/QvRgbColor.h"
+#include "prc/model/QvArrayOfPRCBaseWithFileStructure.h"
+
+class QvCategory1LineStyle;
+class QvLinePattern;
+class QvMaterial;
+class QvPattern;
+class QvPicture;
+class QvTextureDefinition;
+
+/// The resources of one kind that the file structures of an import share: materials, styles,
+/// patterns, textures or pictures.  Equal ones are kept once, whatever their names, and entities
+/// name them by index.  The name that each file structure gave an entry is kept beside it.
+///
+/// An entry's class has, beside QvPRCBase, `bool EqualData(const Entry&) const` and
+/// `std::size_t DataHash() const`, which is the same for equal data.
+template <class Entry>
+class QvSessionTable {
+ public:
+  /// Keeps `entry`, or finds an equal one: its index.  With a file structure the entry's name goes
+  /// beside it, and the entry itself is kept without one.
+  unsigned int Insert(const QvPtr<Entry>& entry, const QvSerializationUUID* fileStructure);
+
+  unsigned int Size() const { return m_entries.GetSize(); }
+  bool ValidIndex(int index) const {
+    return index >= 0 && static_cast<unsigned int>(index) < Size();
+  }
+  const QvPtr<Entry>& Value(unsigned int index) const { return m_entries[index]; }
+  /// The names of an entry, each with its file structure.
+  const QvArrayOfPRCBaseWithFileStructure& BaseValue(unsigned int index) const {
+    return m_names[index];
+  }
+  /// A new entry as one file structure defined it, with its name.
+  QvPtr<Entry> RebuiltValue(unsigned int index, const QvSerializationUUID& fileStructure) const;
+
+  void ReSet();
+
+ private:
+  QvSArray<QvPtr<Entry>> m_entries;
+  QvSArray<QvArrayOfPRCBaseWithFileStructure> m_names;
+  std::unordered_multimap<std::size_t, unsigned int> m_byHash;
+};
+
+using QvMaterials = QvSessionTable<QvMaterial>;
+using QvPictures = QvSessionTable<QvPicture>;
+using QvTextureDefinitions = QvSessionTable<QvTextureDefinition>;
+using QvCategory1LineStyles = QvSessionTable<QvCategory1LineStyle>;
+using QvPatterns = QvSessionTable<QvPattern>;
+using QvLinePatterns = QvSessionTable<QvLinePattern>;
+
+template <class Entry>
+unsigned int QvSessionTable<Entry>::Insert(const QvPtr<Entry>& entry,
+                                           const QvSerializationUUID* fileStructure) {
+  const std::size_t hash = entry->DataHash();
+  unsigned int index = Size();
+  const auto [first, last] = m_byHash.equal_range(hash);
+  for (auto it = first; it != last; ++it) {
+    if (it->second < index && entry->EqualData(*m_entries[it->second])) index = it->second;
+  }
+  if (index == Size()) {
+    QvPtr<Entry> kept = entry;
+    if (fileStructure) {
+      kept = Clone(*entry);
+      static_cast<QvPRCBase&>(*kept) = QvPRCBase();
+    }
+    m_entries.Add(kept);
+    m_names.Add(QvArrayOfPRCBaseWithFileStructure());
+    m_byHash.emplace(hash, index);
+  }
+  if (fileStructure) {
+    m_names[index].AddUniqueSorted(QvPRCBaseWithFileStructure(*fileStructure, *entry));
+  }
+  return index;
+}
+
+template <class Entry>
+QvPtr<Entry> QvSessionTable<Entry>::RebuiltValue(unsigned int index,
+                                                 const QvSerializationUUID& fileStructure) const {
+  const QvPtr<Entry> rebuilt = Clone(*m_entries[index]);
+  const int name = m_names[index].GetIndex(fileStructure);
+  if (name >= 0) static_cast<QvPRCBase&>(*rebuilt) = m_names[index].Get(name);
+  return rebuilt;
+}
+
+template <class Entry>
+void QvSessionTable<Entry>::ReSet() {
+  m_entries.SetDataSize(0);  // not only the size: freed slots would keep their entries alive
+  m_names.SetDataSize(0);
+  m_byHash.clear();
+}

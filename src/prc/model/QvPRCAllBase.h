@@ -1,0 +1,74 @@
+#pragma once
+
+#include <memory>
+#include <unordered_map>
+
+#include "foundation/QvArrays.h"
+#include "foundation/QvPtr.h"
+#include "foundation/QvString.h"
+#include "foundation/QvTypeCodes.h"
+#include "geometry/core/QvMemoryManageableObject.h"
+
+class QvArrayOfModellerAttributes;
+class QvDeserialization;
+class QvMarkupLinkedItem;
+class QvModellerAttribute;
+
+/// The root of everything that a file describes.  Two kinds of entity derive from it: those of
+/// the product tree (QvStep), and the resources that they share (QvPRCBase).
+///
+/// An entity keeps its attributes, and the markups that point to it, as additional data.
+///
+/// Entities are counted.  A reader holds the entity that it fills in a QvPtr from the start:
+/// only then can later records refer to it (QvDeserializationHelper::AddEntityByIdentifier).
+class QvPRCAllBase : public QvMemoryManageableObject {
+ public:
+  QvPRCAllBase() = default;
+  QvPRCAllBase(const QvPRCAllBase& other);  // attributes are copied, fathers are not
+  QvPRCAllBase& operator=(const QvPRCAllBase& other);
+  ~QvPRCAllBase() override;
+
+  /// The name, or null for none.  It stays the entity's.
+  virtual const wchar_t* NameVal() const = 0;
+  virtual void SetName(const QvString& name) = 0;
+  virtual void SetNameVal(const wchar_t* name) = 0;
+  virtual QvString LocalName() const = 0;
+  virtual bool HasName() const = 0;
+
+  /// The links of a markup or a view to other entities: `count` pointers in a row, or null.
+  virtual const QvPtr<QvMarkupLinkedItem>* MarkupLinkedItems(unsigned int& count) const;
+
+  /// The named data that the authoring system attached; null for none.
+  virtual QvArrayOfModellerAttributes* GetModellerAttributes();
+  virtual const QvArrayOfModellerAttributes* GetModellerAttributes() const;
+  bool HasModellerAttribute() const { return GetModellerAttributes() != nullptr; }
+  int AddModellerAttribute(const QvModellerAttribute& attribute);     // equal ones are kept once
+  int RemoveModellerAttribute(const QvModellerAttribute& attribute);  // -1 without attributes
+
+  /// Reads the entity's record, all but the type code in front of it.  1, or 0 with the reader's
+  /// error set.  Each class reads the record of its base first.
+  virtual int Deserialize2(QvDeserialization* reader);
+
+  /// The markups and views that link to this entity: its fathers.  Neither side keeps the other
+  /// alive: a father that dies is forgotten, and a dying entity leaves no link to itself behind.
+  bool IsEligibleForCyclicReference() const;
+  int AddCyclicReferenceFather(QvPRCAllBase* father);     // one more link from `father`
+  int RemoveCyclicReferenceFather(QvPRCAllBase* father);  // one link less; -1 without fathers
+  /// Clears every link to this entity, and forgets the fathers.
+  int RemoveCyclicReferences();
+  bool HasCyclicReferencesFathers() const { return m_links && !m_links->fathers.empty(); }
+  /// Each father with the number of its links.
+  std::unordered_map<QvPRCAllBase*, unsigned int> CyclicReferenceFathers() const;
+  /// Whether a linked item of `father` names this entity.
+  bool HasForCyclicReferencesFather(const QvPRCAllBase* father) const;
+
+ private:
+  // Both ends of each link, so that whoever dies first can tell the other.
+  struct Links {
+    std::unordered_map<QvPRCAllBase*, unsigned int> fathers;
+    std::unordered_map<QvPRCAllBase*, unsigned int> sons;
+  };
+  Links& MakeLinks();
+
+  std::unique_ptr<Links> m_links;  // most entities have none
+};

@@ -1,0 +1,65 @@
+#pragma once
+
+#include <memory>
+#include <unordered_map>
+
+#include "foundation/QvArrays.h"
+#include "foundation/QvPtr.h"
+#include "prc/graphics/QvSessionTables.h"
+
+class QvCoordinateSystem;
+class QvModelFile;
+
+/// What all file structures of an import share: the tables of looks, and the coordinate systems.
+/// Entities name its entries by index, and the indexes hold for the whole import.
+///
+///     InitStep30();
+///     const QvRgbColor red = thepStepSession->RgbColors().Color(index);
+///     EndStep30();
+class QvStepSession {
+ public:
+  QvStepSession();
+  ~QvStepSession();
+  QvStepSession(const QvStepSession&) = delete;
+  QvStepSession& operator=(const QvStepSession&) = delete;
+
+  QvRgbColors& RgbColors() { return m_colors; }
+  QvMaterials& Materials() { return m_materials; }
+  QvPictures& Pictures() { return m_pictures; }
+  QvTextureDefinitions& TextureDefinitions() { return m_textureDefinitions; }
+  QvCategory1LineStyles& LineStyles() { return m_lineStyles; }
+  QvPatterns& Patterns() { return m_patterns; }
+  QvLinePatterns& LinePatterns() { return m_linePatterns; }
+
+  /// Keeps `system`, or finds an equal one; gives its position.  0xFFFFFFFF for none.
+  unsigned int InsertCoordSystem(const QvPtr<QvCoordinateSystem>& system, double tolerance);
+  const QvSArray<QvPtr<QvCoordinateSystem>>& CoordSystems() const { return m_coordSystems; }
+
+  // Model files register themselves, and the session doesn't own them.
+  void AddModelFile(QvModelFile* model);
+  void RemoveModelFile(QvModelFile* model);
+  void SetCurrentModelFile(const QvModelFile* model);
+  QvModelFile* CurrentModelFile() const;
+
+  /// Empties colours, materials, styles and coordinate systems, and forgets the model files.
+  void Reset();
+
+ private:
+  QvSArray<QvPtr<QvCoordinateSystem>> m_coordSystems;
+  std::unordered_map<const void*, unsigned int> m_coordSystemPositions;
+  QvTArray<QvModelFile*> m_modelFiles;
+  int m_currentModelFile = -1;
+  QvRgbColors m_colors;
+  QvMaterials m_materials;
+  QvPictures m_pictures;
+  QvTextureDefinitions m_textureDefinitions;
+  QvCategory1LineStyles m_lineStyles;
+  QvPatterns m_patterns;
+  QvLinePatterns m_linePatterns;
+};
+
+/// The current session; null between two imports.
+extern QvStepSession* thepStepSession;
+
+int InitStep30();
+int EndStep30();

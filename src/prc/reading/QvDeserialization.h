@@ -1,0 +1,172 @@
+#pragma once
+
+#include <memory>
+
+#include "foundation/QvLimits.h"
+#include "foundation/QvPtr.h"
+#include "foundation/QvString.h"
+#include "foundation/QvTypeCodes.h"
+#include "prc/graphics/QvGraphics.h"
+#include "prc/reading/QvSerializationHeader.h"
+#include "prc/reading/QvgDeserialization.h"
+
+class QvAnnotationEntity;
+class QvBaseTessData;
+class QvDeserializationHelper;
+class QvInfoLoadFile;
+class QvMarkup;
+class QvMaterial;
+class QvModelFile;
+class QvPRCAllBase;
+class QvPRCBaseName;
+class QvPattern;
+class QvRepresentationItem;
+class QvStepEntityReference;
+class QvTransformation3d;
+
+/// What every record is handed to read itself.  To the numbers of QvgDeserialization it adds
+/// names, strings, graphics, whole records by their type code, and what a newer writer appended.
+///
+/// A record reads like this (each class first lets its base read):
+///
+///     int QvThing::Deserialize2(QvDeserialization* reader) {
+///       if (!QvStep::Deserialize2(reader)) return 0;
+///       reader->Helper()->AddEntityByIdentifier(this);
+///       if (!reader->get_double(&m_width)) return reader->Fail();
+///       if (!reader->ReadTypedList(kPrcPart, [&] { return ReadPart(reader); })) return 0;
+///       return reader->EndRecord(kPrcThing, kUserDataTolerated);
+///     }
+///
+/// Every operation answers 1, or 0 with an error recorded (LastError); the first error stays.
+class QvDeserialization : public QvgDeserialization {
+ public:
+  using QvgDeserialization::QvgDeserialization;
+  ~QvDeserialization() override;
+
+  /// Attaches the bookkeeping and the object to fill, normally the model file.
+  void Initialize(QvDeserializationHelper* helper, QvPRCAllBase* root);
+  /// Takes over from `other` all that a reader of a part of the same file needs.
+  void CreateLocal(const QvDeserialization& other, QvDeserializationHelper* helper);
+
+  QvDeserializationHelper* Helper() const { return m_helper; }
+  void SetHelper(QvDeserializationHelper* helper) { m_helper = helper; }
+  QvPRCAllBase* RootEntity() const { return m_root; }
+  QvModelFile* ModelFile() const;  // the root entity, or null when it is something else
+  QvSerializationHeader& Header() { return m_header; }
+
+  /// The record that collects what went wrong and holds the read options; may be null.
+  QvInfoLoadFile* InfoLoadFile() const { return m_infoLoadFile; }
+  void SetInfoLoadFile(QvInfoLoadFile* info) { m_infoLoadFile = info; }
+  /// Whether the host asked to stop.
+  bool MustBreak() const;
+  /// Gives the load-file record the recorded error, and the user its message.  Nothing when the
+  /// host asked to stop.
+  void PrintLastError();
+
+  // The file's versions; 0 without a helper.
+  unsigned int FileVersion() const override;
+  unsigned int MinimalFileVersion() const;
+  unsigned int UserDataFileVersion() const;
+
+  /// Ends a section: the repeated name and graphics are forgotten too.
+  void Flush() override;
+
+  /// A name field: one bit repeats the last name, otherwise a string follows.
+  int get_name(QvPRCBaseName& name);
+  /// A graphics field: one bit repeats the last graphics, otherwise a record follows.
+  int get_graphics(QvGraphics& graphics);
+  int get_string(QvString& text) override;
+  /// A string left in UTF-8; null when the file has none.
+  int get_string_UTF8(std::unique_ptr<char[]>& text);
+  int SkipUserData();
+
+  /// Whether the file's schema takes care of `type`: 1 when it describes nothing newer (and
+  /// nothing was read), or when what it describes was stepped over.
+  int CheckSchemaForNewData(unsigned int type) override;
+  int DeserializeFromSchema(const QvgSchema& schema) override;
+
+  /// How a record ends: what newer writers appended to `type`, then user data.  Some records
+  /// stand although their user data is damaged.
+  enum EUserData { kUserDataRequired, kUserDataTolerated };
+  int EndRecord(unsigned int type, EUserData userData);
+
+  /// Reads a count, then calls `readOne` that many times; it answers 1, or 0 to fail the list.
+  template <class ReadOne>
+  int ReadList(ReadOne readOne);
+  /// The same for entries that start with their type code.  `readOne` reads those of `type`; the
+  /// schema steps over others, which are then missing in the list.
+  template <class ReadOne>
+  int ReadTypedList(unsigned int type, ReadOne readOne);
+  /// One such entry.
+  template <class ReadOne>
+  int ReadTyped(unsigned int type, ReadOne readOne);
+
+  // Whole records by their type code.  The pointer stays null where the file has none, and where
+  // the record is of a newer kind that the schema stepped over.
+  int DeserializeRepresentationItem(QvPtr<QvRepresentationItem>& item);
+  int DeserializeQvMarkup2(QvPtr<QvMarkup>& markup);
+  int DeserializeQvAnnotationEntity2(QvPtr<QvAnnotationEntity>& entity);
+  int DeserializeQvTessData2(QvPtr<QvBaseTessData>& record);
+  int DeserializeQvMaterial2(QvPtr<QvMaterial>& material);
+  int DeserializeQvPattern(QvPtr<QvPattern>& pattern);
+  int DeserializeTransformation3d(QvPtr<QvTransformation3d>& transformation);
+
+  /// An optional reference: one bit, and the identifier of the entity when it is 1
+  /// (QvUniqueIdForPdf::DeserializeUniqueId2 tells what `owner` is for).
+  int DeserializeReference2(QvStepEntityReference* owner, QvPtr<QvPRCAllBase>& entity);
+
+  /// Counts how deep records nest; beyond kMaxNesting the record fails.
+  ///
+  ///     QvDeserialization::Nesting nesting(*reader);
+  ///     if (!nesting) return reader->Fail();
+  class Nesting {
+   public:
+    explicit Nesting(QvDeserialization& reader) : m_reader(reader) { ++m_reader.m_nesting; }
+    ~Nesting() { --m_reader.m_nesting; }
+    Nesting(const Nesting&) = delete;
+    Nesting& operator=(const Nesting&) = delete;
+    explicit operator bool() const { return m_reader.m_nesting <= kMaxNesting; }
+
+   private:
+    QvDeserialization& m_reader;
+  };
+
+  // Reading a whole file; QvDeserializationHelper::DeserializePRC calls these.
+  int ReadPRCHeader();
+  int ReadFileStructureHeader();
+  int ReadUncompressedFiles();
+  int DeserializeModelFileData(QvModelFile* modelFile);
+
+ private:
+  QvSerializationHeader m_header;
+  QvPRCAllBase* m_root = nullptr;
+  QvDeserializationHelper* m_helper = nullptr;
+  QvInfoLoadFile* m_infoLoadFile = nullptr;
+  QvString m_currentName;         // the last name read in full, as the file has it
+  QvGraphics m_currentGraphics;   // the last graphics read in full
+  unsigned int m_nesting = 0;
+};
+
+template <class ReadOne>
+int QvDeserialization::ReadList(ReadOne readOne) {
+  unsigned int count = 0;
+  if (!get_unsigned_integer(&count)) return Fail();
+  // The count is a claim: each element takes at least a bit, so a false one ends with the data.
+  for (unsigned int i = 0; i < count; ++i) {
+    if (!readOne()) return Fail();
+  }
+  return 1;
+}
+
+template <class ReadOne>
+int QvDeserialization::ReadTyped(unsigned int type, ReadOne readOne) {
+  unsigned int found = 0;
+  if (!get_unsigned_integer(&found)) return Fail();
+  if (found == type ? !readOne() : !CheckSchemaForNewData(found)) return Fail();
+  return 1;
+}
+
+template <class ReadOne>
+int QvDeserialization::ReadTypedList(unsigned int type, ReadOne readOne) {
+  return ReadList([&] { return ReadTyped(type, readOne); });
+}
