@@ -1,0 +1,70 @@
+#include "host/scene/e3Error.h"
+
+#include <cstdarg>
+#include <cstdio>
+
+#include <dlfcn.h>
+
+namespace {
+
+// The few calls of GTK+ 2 that show a message.  The library brings some fifty others along, so it
+// is opened with the first report and not with the plug-in.  It stays open: its types are
+// registered for the life of the process.
+struct DialogLibrary {
+  int (*gtk_init_check)(int*, char***) = nullptr;
+  void* (*gtk_message_dialog_new)(void* parent, int flags, int type, int buttons,
+                                  const char* format, ...) = nullptr;
+  void (*gtk_window_set_title)(void* window, const char* title) = nullptr;
+  int (*gtk_dialog_run)(void* dialog) = nullptr;
+  void (*gtk_widget_destroy)(void* widget) = nullptr;
+  bool complete = false;
+
+  DialogLibrary() {
+    void* library = dlopen("libgtk-x11-2.0.so.0", RTLD_LAZY);
+    if (library == nullptr) return;
+    complete = Find(library, "gtk_init_check", gtk_init_check) &&
+               Find(library, "gtk_message_dialog_new", gtk_message_dialog_new) &&
+               Find(library, "gtk_window_set_title", gtk_window_set_title) &&
+               Find(library, "gtk_dialog_run", gtk_dialog_run) &&
+               Find(library, "gtk_widget_destroy", gtk_widget_destroy);
+  }
+
+ private:
+  template <typename Function>
+  static bool Find(void* library, const char* name, Function& function) {
+    function = reinterpret_cast<Function>(dlsym(library, name));
+    return function != nullptr;
+  }
+};
+
+}  // namespace
+
+// False when there is no display to show the text on.
+static bool stShowDialog(const char* text) {
+  enum { kModal = 1, kErrorMessage = 3, kOkButton = 1 };   // as GTK+ numbers them
+  static const DialogLibrary gtk;
+  // Where gtk_init would end the process, this one only answers that there is no display.
+  if (!gtk.complete || !gtk.gtk_init_check(nullptr, nullptr)) return false;
+
+  void* dialog =
+      gtk.gtk_message_dialog_new(nullptr, kModal, kErrorMessage, kOkButton, "%s", text);
+  gtk.gtk_window_set_title(dialog, "Internal error");
+  gtk.gtk_dialog_run(dialog);
+  gtk.gtk_widget_destroy(dialog);
+  return true;
+}
+
+void e3Error(const char* format, ...) {
+  static bool isOpen = false;
+  if (isOpen) return;   // the dialog's own loop may run into the same fault again and again
+
+  char text[256];
+  va_list arguments;
+  va_start(arguments, format);
+  std::vsnprintf(text, sizeof text, format, arguments);
+  va_end(arguments);
+
+  isOpen = true;
+  if (!stShowDialog(text)) std::fprintf(stderr, "%s\n", text);
+  isOpen = false;
+}

@@ -1,0 +1,22 @@
+/// Sixteen bytes that name an importer, an icon or a picture format to the host.
+///
+///     char text[e3_GUID::kTextSize];
+///     id.ToStr(text);   // {33221100-5544-7766-9988-AABBCCDDEEFF}
+#pragma once
+
+#include "host/interface/plain.h"
+
+struct e3_GUID : plain::e3_GUID {
+  static constexpr int kTextSize = 39;   // with the terminator
+
+  e3_GUID() = default;   // the null GUID
+  e3_GUID(const plain::e3_GUID& guid) : plain::e3_GUID(guid) {}
+
+  /// Writes the text form into a buffer of kTextSize bytes, and returns the buffer.
+  char* ToStr(char* buffer) const;
+
+  /// Reads the text form.  Returns false where groups are missing; these stay 0.
+  bool FromStr(const char* text);
+};
+
+bool operator==(const plain::e3_GUID& a, const plain::e3_GUID& b);
