@@ -1,0 +1,103 @@
+#include "host/scene/VarObject.h"
+
+#include <cstdio>
+#include <cstdlib>
+
+VarObject::Key::Key(const char* key) {
+  if (key[0] == '#' && key[1] >= '0' && key[1] <= '9') {
+    number = std::atoi(key + 1);
+  } else {
+    isText = true;
+    text = key;
+  }
+}
+
+bool VarObject::Key::operator<(const Key& other) const {
+  if (isText != other.isText) return other.isText;
+  return isText ? strcasecmp(text.c_str(), other.text.c_str()) < 0 : number < other.number;
+}
+
+bool VarObject::IsTypeOf(const char* name) {
+  return strcasecmp(name, "VAROBJECT") == 0 || e3_REFSOURCE::IsTypeOf(name);
+}
+
+e3_var* VarObject::Add(const Key& key) {
+  const auto added = entries_.try_emplace(key);
+  if (added.second) byPosition_.clear();
+  return &added.first->second;
+}
+
+e3_var* VarObject::Find(const Key& key) {
+  const auto found = entries_.find(key);
+  return found == entries_.end() ? nullptr : &found->second;
+}
+
+bool VarObject::Erase(const Key& key) {
+  byPosition_.clear();
+  return entries_.erase(key) != 0;
+}
+
+VarObject::Entries::value_type& VarObject::EntryAt(int index) {
+  if (byPosition_.empty()) {
+    for (auto& entry : entries_) byPosition_.push_back(&entry);
+  }
+  return *byPosition_[index];
+}
+
+const char* VarObject::KeyAt(int index, int* integerKey) {
+  const Key& key = EntryAt(index).first;
+  if (integerKey != nullptr) *integerKey = key.number;
+  if (key.isText) return key.text.c_str();
+  if (integerKey != nullptr) return nullptr;
+  static char text[16];
+  std::snprintf(text, sizeof text, "#%d", key.number);
+  return text;
+}
+
+e3_var VarObject::KeyAt(int index) {
+  const Key& key = EntryAt(index).first;
+  return key.isText ? e3_var(key.text.c_str()) : e3_var(key.number);
+}
+
+e3_var* VarObject::ValueAt(int index, e3_var& key) {
+  key = KeyAt(index);
+  return ValueAt(index);
+}
+
+bool VarObject::erase_at(int index) {
+  return index >= 0 && index < size() && Erase(Key(EntryAt(index).first));
+}
+
+int VarObject::merge_to(e3_varObject* target, int overwrite) {
+  for (const auto& [key, value] : entries_) {
+    const char* text = key.text.c_str();
+    if (!overwrite && (key.isText ? target->Lookup(text) : target->Lookup(key.number))) continue;
+    *(key.isText ? target->At(text) : target->At(key.number)) = value;
+  }
+  return 1;
+}
+
+void VarObject::clear() {
+  byPosition_.clear();
+  entries_.clear();
+}
+
+e3_varObject* VarObject::Clone(int deep) {
+  VarObject* clone = new VarObject;
+  for (const auto& [key, value] : entries_) {
+    e3_var& copy = *clone->Add(key);
+    copy = value;
+    copy.MakeUnique(deep);
+  }
+  return clone;
+}
+
+bool VarObject::compare_contents(e3_varObject* other) {
+  if (other->size() != size()) return false;
+  for (const auto& [key, value] : entries_) {
+    const e3_var* match =
+        key.isText ? other->Lookup(key.text.c_str()) : other->Lookup(key.number);
+    if (match == nullptr || *match != value) return false;
+  }
+  return true;
+}
