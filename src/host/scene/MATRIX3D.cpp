@@ -247,18 +247,23 @@ int MATRIX3D::Decompose(_point3d* translation, _point3d* rotation, _point3d* sca
   return 1;
 }
 
-_point3d MATRIX3D::PointTransform(const _point3d& p) const {
-  return _point3d(p.x * m[0][0] + p.y * m[1][0] + p.z * m[2][0] + m[3][0],
-                  p.x * m[0][1] + p.y * m[1][1] + p.z * m[2][1] + m[3][1],
-                  p.x * m[0][2] + p.y * m[1][2] + p.z * m[2][2] + m[3][2]);
+static _point3d stMoved(const MATRIX3D& matrix, double x, double y, double z) {
+  const auto& m = matrix.m;
+  return _point3d(x * m[0][0] + y * m[1][0] + z * m[2][0] + m[3][0],
+                  x * m[0][1] + y * m[1][1] + z * m[2][1] + m[3][1],
+                  x * m[0][2] + y * m[1][2] + z * m[2][2] + m[3][2]);
 }
 
-POINT3D MATRIX3D::PointTransform(const POINT3D& p) const {
-  const _point3d moved = PointTransform(_point3d(p));
+static POINT3D stMoved(const MATRIX3D& matrix, const plain::POINT3D& p) {
+  const _point3d moved = stMoved(matrix, p.x, p.y, p.z);
   return POINT3D(static_cast<float>(moved.x), static_cast<float>(moved.y),
                  static_cast<float>(moved.z));
 }
 
+_point3d MATRIX3D::PointTransform(const _point3d& p) const { return stMoved(*this, p.x, p.y, p.z); }
+
+POINT3D MATRIX3D::PointTransform(const POINT3D& p) const { return stMoved(*this, p); }
+
 void MATRIX3D::TransformPoints(const plain::POINT3D* from, plain::POINT3D* to, int n) const {
-  for (int i = 0; i < n; ++i) to[i] = PointTransform(POINT3D(from[i]));
+  for (int i = 0; i < n; ++i) to[i] = stMoved(*this, from[i]);
 }
