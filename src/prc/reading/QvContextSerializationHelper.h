@@ -1,0 +1,37 @@
+#pragma once
+
+#include <vector>
+
+#include "foundation/QvPtr.h"
+
+class QvDeserialization;
+class QvPRCAllBase;
+
+/// The exact geometry of a file structure lies in contexts, each with a numbered list of bodies,
+/// behind the items that own these bodies.  Items ask here for their body when they are read.
+class QvContextSerializationHelper {
+ public:
+  /// `entity` has a body in the exact geometry.  Both numbers count from 1.
+  void AddNeedBodyPtr(unsigned int context, unsigned int body, QvPRCAllBase* entity);
+
+  /// Whether everything that asks for a body can be shown without it: such a file structure needs
+  /// no exact geometry.
+  bool HaveAllTessellation() const;
+
+  /// Reads how many contexts the geometry section has.  1, or 0 when the data ends or an entity
+  /// asks for a context beyond them.  The bodies follow; whoever wants none ends the section.
+  int Deserialize2(QvDeserialization* reader);
+
+  /// Reads what files tell about the bodies apart from their geometry: kinds, tolerances, and the
+  /// graphics of faces.  1, or 0 with the reader's error set.
+  int DeserializeExtraGeometry(QvDeserialization* reader);
+
+ private:
+  struct NeedBodyMapIndex {
+    unsigned int context = 0;
+    unsigned int body = 0;
+    QvPtr<QvPRCAllBase> entity;
+  };
+
+  std::vector<NeedBodyMapIndex> m_requests;
+};
