@@ -109,7 +109,7 @@ void QvMatrix::SetTransfoScale(double sx, double sy, double sz) {
 
 int QvMatrix::Rotation(const QvgVector3d& direction) {
   QvgVector3d z = direction;
-  if (QvFailed(z.normalize())) return 0;
+  if (z.normalize() != 0) return 0;
   // The coordinate axis that is farthest from z gives the best cross product.
   const double size[3] = {std::fabs(z.x), std::fabs(z.y), std::fabs(z.z)};
   QvgVector3d away;
@@ -137,7 +137,7 @@ int QvMatrix::Rotation(const QvgVector3d& point, const QvgVector3d& axis, double
                        bool degrees) {
   if (!(axis.lengthSqr() > 1e-12) || QvgMath::IsZero(angle)) return 0;
   QvgVector3d n = axis;
-  if (QvFailed(n.normalize())) return 0;
+  if (n.normalize() != 0) return 0;
   const double c = std::cos(stRadians(angle, degrees)), s = std::sin(stRadians(angle, degrees));
   const auto turned = [&](const QvgVector3d& v) {
     return c * v + s * (n * v) + (1.0 - c) * n.dot(v) * n;
@@ -150,7 +150,7 @@ int QvMatrix::Rotation(const QvgVector3d& point, const QvgVector3d& axis, double
 
 int QvMatrix::Symmetry(const QvgVector3d& point, const QvgVector3d& normal) {
   QvgVector3d n = normal;
-  if (QvFailed(n.normalize())) return 0;
+  if (n.normalize() != 0) return 0;
   const auto mirrored = [&](const QvgVector3d& v) { return v - 2.0 * n.dot(v) * n; };
   SetAxes(mirrored({1, 0, 0}), mirrored({0, 1, 0}), mirrored({0, 0, 1}));
   SetColumn(3, 2.0 * n.dot(point) * n);
@@ -161,7 +161,7 @@ int QvMatrix::CalculateFromVector(const QvgVector3d& x, const QvgVector3d& y,
                                   const QvgVector3d& z) {
   QvgVector3d axes[3] = {x, y, z};
   for (QvgVector3d& axis : axes) {
-    if (QvFailed(axis.normalize())) return 0;
+    if (axis.normalize() != 0) return 0;
   }
   SetAxes(axes[0], axes[1], axes[2]);
   return 1;
@@ -182,11 +182,11 @@ int QvMatrix::CalculateFromPoint(const QvgVector3d& origin, const QvgVector3d& p
                                  const QvgVector3d& py) {
   QvgVector3d x = px - origin;
   const QvgVector3d inPlane = py - origin;
-  if (QvgMath::IsZero(inPlane.length()) || QvFailed(x.normalize()) || stAreCollinear(x, inPlane)) {
+  if (QvgMath::IsZero(inPlane.length()) || x.normalize() != 0 || stAreCollinear(x, inPlane)) {
     return 0;
   }
   QvgVector3d z = x * inPlane;
-  if (QvFailed(z.normalize())) return 0;
+  if (z.normalize() != 0) return 0;
   SetAxes(x, z * x, z);
   SetColumn(3, origin);
   SetBottomRow();
@@ -232,7 +232,7 @@ int QvMatrix::ComputeTransformBehaviour(bool planar, unsigned char& bits) const 
   bits = t.lengthSqr() > M::ZeroTolSq() ? kBehaviourTranslate : 0;
   QvgVector3d axes[3] = {Column(0), Column(1), Column(2)};
   for (QvgVector3d& axis : axes) {
-    if (QvFailed(axis.normalize())) return -1;
+    if (axis.normalize() != 0) return -1;
   }
   const QvgVector3d &x = axes[0], &y = axes[1], &z = axes[2];
   if (planar && !(M::IsZero(t.z) && M::IsZero(x.z) && M::IsZero(y.z) && M::IsZero(z.x) &&

@@ -7,11 +7,11 @@
 #include "foundation/QvString.h"
 #include "foundation/QvTypeCodes.h"
 #include "prc/graphics/QvGraphics.h"
-#include "prc/reading/QvSerializationHeader.h"
 #include "prc/reading/QvgDeserialization.h"
 
 class QvAnnotationEntity;
 class QvBaseTessData;
+class QvCoordinateSystem;
 class QvDeserializationHelper;
 class QvInfoLoadFile;
 class QvMarkup;
@@ -52,7 +52,6 @@ class QvDeserialization : public QvgDeserialization {
   void SetHelper(QvDeserializationHelper* helper) { m_helper = helper; }
   QvPRCAllBase* RootEntity() const { return m_root; }
   QvModelFile* ModelFile() const;  // the root entity, or null when it is something else
-  QvSerializationHeader& Header() { return m_header; }
 
   /// The record that collects what went wrong and holds the read options; may be null.
   QvInfoLoadFile* InfoLoadFile() const { return m_infoLoadFile; }
@@ -75,6 +74,9 @@ class QvDeserialization : public QvgDeserialization {
   int get_name(QvPRCBaseName& name);
   /// A graphics field: one bit repeats the last graphics, otherwise a record follows.
   int get_graphics(QvGraphics& graphics);
+  /// A placement: its number among the coordinate systems of the file structure, counted from 1.
+  /// Null for 0, and for a number that leads nowhere.
+  int get_coordinate_system(const QvCoordinateSystem*& system);
   int get_string(QvString& text) override;
   /// A string left in UTF-8; null when the file has none.
   int get_string_UTF8(std::unique_ptr<char[]>& text);
@@ -138,7 +140,6 @@ class QvDeserialization : public QvgDeserialization {
   int DeserializeModelFileData(QvModelFile* modelFile);
 
  private:
-  QvSerializationHeader m_header;
   QvPRCAllBase* m_root = nullptr;
   QvDeserializationHelper* m_helper = nullptr;
   QvInfoLoadFile* m_infoLoadFile = nullptr;

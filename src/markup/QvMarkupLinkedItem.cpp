@@ -1,0 +1,40 @@
+#include "markup/QvMarkupLinkedItem.h"
+
+#include "prc/model/QvProductOccurence.h"
+#include "prc/reading/QvDeserialization.h"
+
+int QvMarkupLinkedItem::AddReferenceOnFather(QvPRCAllBase* father, bool withOccurence) {
+  if (withOccurence && TargetProductOccurence()) {
+    TargetProductOccurence()->AddCyclicReferenceFather(father);
+  }
+  if (!Reference() || !Reference()->IsEligibleForCyclicReference()) return -1;
+  return Reference()->AddCyclicReferenceFather(father);
+}
+
+int QvMarkupLinkedItem::RemoveReferenceOnFather(QvPRCAllBase* father, bool withOccurence) {
+  if (withOccurence && TargetProductOccurence()) {
+    TargetProductOccurence()->RemoveCyclicReferenceFather(father);
+  }
+  if (!Reference()) return 0;
+  if (!Reference()->IsEligibleForCyclicReference()) return -1;
+  return Reference()->RemoveCyclicReferenceFather(father);
+}
+
+int QvMarkupLinkedItem::SetTargetOccurenceEntityAndFather(QvProductOccurence* occurence,
+                                                          QvStep* entity, QvPRCAllBase* father) {
+  RemoveReferenceOnFather(father, /*withOccurence=*/true);
+  SetTargetProductOccurence(occurence);
+  SetReference(entity);
+  return AddReferenceOnFather(father, /*withOccurence=*/true);
+}
+
+int QvMarkupLinkedItem::Deserialize2(QvDeserialization* reader) {
+  if (!QvStepExtendedEntityReference::Deserialize2(reader)) return 0;
+  for (EControl control :
+       {kMarkupShowControl, kMarkupDeleteControl, kLeaderShowControl, kLeaderDeleteControl}) {
+    bool value = false;
+    if (!reader->get_boolean(&value)) return reader->Fail();
+    SetControl(control, value);
+  }
+  return reader->EndRecord(kPrcMarkupLinkedItem, QvDeserialization::kUserDataTolerated);
+}

@@ -1,0 +1,128 @@
+#include "prc/model/QvPRCAllBase.h"
+
+#include "markup/QvMarkupLinkedItem.h"
+#include "prc/model/QvArrayOfModellerAttributes.h"
+#include "prc/reading/QvDeserialization.h"
+
+QvPRCAllBase::QvPRCAllBase(const QvPRCAllBase& other) : QvMemoryManageableObject(other) {}
+
+QvPRCAllBase& QvPRCAllBase::operator=(const QvPRCAllBase& other) {
+  if (&other == this) return *this;
+  // The links that are cleared may be all that holds this entity.
+  const QvPtrProtect protect(this);
+  RemoveCyclicReferences();
+  QvMemoryManageableObject::operator=(other);
+  return *this;
+}
+
+QvPRCAllBase::~QvPRCAllBase() {
+  RemoveCyclicReferences();
+  if (!m_links) return;
+  for (const auto& son : m_links->sons) son.first->m_links->fathers.erase(this);
+}
+
+const QvPtr<QvMarkupLinkedItem>* QvPRCAllBase::MarkupLinkedItems(unsigned int& count) const {
+  count = 0;
+  return nullptr;
+}
+
+const QvArrayOfModellerAttributes* QvPRCAllBase::GetModellerAttributes() const {
+  const QvPtr<QvgAdditionalData> record =
+      FindAdditionalData(QvArrayOfModellerAttributes::kIdentifier);
+  return QvCast<QvArrayOfModellerAttributes>(record.Value());
+}
+
+QvArrayOfModellerAttributes* QvPRCAllBase::GetModellerAttributes() {
+  return const_cast<QvArrayOfModellerAttributes*>(
+      static_cast<const QvPRCAllBase*>(this)->QvPRCAllBase::GetModellerAttributes());
+}
+
+int QvPRCAllBase::AddModellerAttribute(const QvModellerAttribute& attribute) {
+  QvArrayOfModellerAttributes* attributes = QvPRCAllBase::GetModellerAttributes();
+  if (!attributes) {
+    attributes = new QvArrayOfModellerAttributes;
+    AddAdditionalData(attributes);
+  }
+  attributes->ModellerAttributes().AddUnique(attribute);
+  return 0;
+}
+
+int QvPRCAllBase::RemoveModellerAttribute(const QvModellerAttribute& attribute) {
+  QvArrayOfModellerAttributes* attributes = QvPRCAllBase::GetModellerAttributes();
+  if (!attributes) return -1;
+  attributes->ModellerAttributes().Remove(attribute);
+  if (attributes->ModellerAttributes().GetSize() == 0) {
+    RemoveAdditionalData(QvArrayOfModellerAttributes::kIdentifier);
+  }
+  return 0;
+}
+
+int QvPRCAllBase::Deserialize2(QvDeserialization* reader) {
+  QvPtr<QvArrayOfModellerAttributes> attributes;
+  if (!QvArrayOfModellerAttributes::DeserializeBlock(reader, attributes)) return 0;
+  SetArrayOfAdditionalData(nullptr, /*keepOld=*/false);
+  AddAdditionalData(attributes);
+  return 1;
+}
+
+bool QvPRCAllBase::IsEligibleForCyclicReference() const {
+  for (unsigned int type :
+       {kTypeRepresentationItem, kTypeTopoItem, kTypeMarkup, kTypeMarkupLeader,
+        kTypeReferenceOnTopoItem, kTypeProductOccurence, kTypePartDefinition}) {
+    if (IsKindOf(type)) return true;
+  }
+  return false;
+}
+
+QvPRCAllBase::Links& QvPRCAllBase::MakeLinks() {
+  if (!m_links) m_links = std::make_unique<Links>();
+  return *m_links;
+}
+
+int QvPRCAllBase::AddCyclicReferenceFather(QvPRCAllBase* father) {
+  ++MakeLinks().fathers[father];
+  ++father->MakeLinks().sons[this];
+  return 0;
+}
+
+int QvPRCAllBase::RemoveCyclicReferenceFather(QvPRCAllBase* father) {
+  if (!HasCyclicReferencesFathers()) return -1;
+  const auto found = m_links->fathers.find(father);
+  if (found == m_links->fathers.end()) return 0;
+  if (--found->second == 0) {
+    m_links->fathers.erase(found);
+    father->m_links->sons.erase(this);
+  }
+  return 0;
+}
+
+int QvPRCAllBase::RemoveCyclicReferences() {
+  if (!HasCyclicReferencesFathers()) return 0;
+  // Taken off first: clearing a link may change the fathers' own lists.
+  std::unordered_map<QvPRCAllBase*, unsigned int> fathers;
+  fathers.swap(m_links->fathers);
+  for (const auto& entry : fathers) {
+    QvPRCAllBase* father = entry.first;
+    father->m_links->sons.erase(this);
+    unsigned int count = 0;
+    const QvPtr<QvMarkupLinkedItem>* items = father->MarkupLinkedItems(count);
+    for (unsigned int i = 0; i < count; ++i) {
+      if (items[i] && items[i]->Reference() == this) items[i]->SetReference(nullptr);
+    }
+  }
+  return 0;
+}
+
+std::unordered_map<QvPRCAllBase*, unsigned int> QvPRCAllBase::CyclicReferenceFathers() const {
+  return m_links ? m_links->fathers : std::unordered_map<QvPRCAllBase*, unsigned int>();
+}
+
+bool QvPRCAllBase::HasForCyclicReferencesFather(const QvPRCAllBase* father) const {
+  if (!father) return false;
+  unsigned int count = 0;
+  const QvPtr<QvMarkupLinkedItem>* items = father->MarkupLinkedItems(count);
+  for (unsigned int i = 0; i < count; ++i) {
+    if (items[i] && items[i]->Reference() == this) return true;
+  }
+  return false;
+}
