@@ -4,6 +4,8 @@
 
 #include "foundation/QvElementaryGeometry.h"
 #include "foundation/QvgMath.h"
+// A matrix hands out what it holds in the form of the rooms above.
+#include "geometry/core/QvgAxis2Placement.h"
 
 QvMatrix::QvMatrix(const double* values) { std::copy(values, values + 16, m_); }
 
@@ -109,7 +111,7 @@ void QvMatrix::SetTransfoScale(double sx, double sy, double sz) {
 
 int QvMatrix::Rotation(const QvgVector3d& direction) {
   QvgVector3d z = direction;
-  if (z.normalize() != 0) return 0;
+  if (QvFailed(z.normalize())) return 0;
   // The coordinate axis that is farthest from z gives the best cross product.
   const double size[3] = {std::fabs(z.x), std::fabs(z.y), std::fabs(z.z)};
   QvgVector3d away;
@@ -137,7 +139,7 @@ int QvMatrix::Rotation(const QvgVector3d& point, const QvgVector3d& axis, double
                        bool degrees) {
   if (!(axis.lengthSqr() > 1e-12) || QvgMath::IsZero(angle)) return 0;
   QvgVector3d n = axis;
-  if (n.normalize() != 0) return 0;
+  if (QvFailed(n.normalize())) return 0;
   const double c = std::cos(stRadians(angle, degrees)), s = std::sin(stRadians(angle, degrees));
   const auto turned = [&](const QvgVector3d& v) {
     return c * v + s * (n * v) + (1.0 - c) * n.dot(v) * n;
@@ -150,7 +152,7 @@ int QvMatrix::Rotation(const QvgVector3d& point, const QvgVector3d& axis, double
 
 int QvMatrix::Symmetry(const QvgVector3d& point, const QvgVector3d& normal) {
   QvgVector3d n = normal;
-  if (n.normalize() != 0) return 0;
+  if (QvFailed(n.normalize())) return 0;
   const auto mirrored = [&](const QvgVector3d& v) { return v - 2.0 * n.dot(v) * n; };
   SetAxes(mirrored({1, 0, 0}), mirrored({0, 1, 0}), mirrored({0, 0, 1}));
   SetColumn(3, 2.0 * n.dot(point) * n);
@@ -161,7 +163,7 @@ int QvMatrix::CalculateFromVector(const QvgVector3d& x, const QvgVector3d& y,
                                   const QvgVector3d& z) {
   QvgVector3d axes[3] = {x, y, z};
   for (QvgVector3d& axis : axes) {
-    if (axis.normalize() != 0) return 0;
+    if (QvFailed(axis.normalize())) return 0;
   }
   SetAxes(axes[0], axes[1], axes[2]);
   return 1;
@@ -182,11 +184,11 @@ int QvMatrix::CalculateFromPoint(const QvgVector3d& origin, const QvgVector3d& p
                                  const QvgVector3d& py) {
   QvgVector3d x = px - origin;
   const QvgVector3d inPlane = py - origin;
-  if (QvgMath::IsZero(inPlane.length()) || x.normalize() != 0 || stAreCollinear(x, inPlane)) {
+  if (QvgMath::IsZero(inPlane.length()) || QvFailed(x.normalize()) || stAreCollinear(x, inPlane)) {
     return 0;
   }
   QvgVector3d z = x * inPlane;
-  if (z.normalize() != 0) return 0;
+  if (QvFailed(z.normalize())) return 0;
   SetAxes(x, z * x, z);
   SetColumn(3, origin);
   SetBottomRow();
@@ -232,7 +234,7 @@ int QvMatrix::ComputeTransformBehaviour(bool planar, unsigned char& bits) const 
   bits = t.lengthSqr() > M::ZeroTolSq() ? kBehaviourTranslate : 0;
   QvgVector3d axes[3] = {Column(0), Column(1), Column(2)};
   for (QvgVector3d& axis : axes) {
-    if (axis.normalize() != 0) return -1;
+    if (QvFailed(axis.normalize())) return -1;
   }
   const QvgVector3d &x = axes[0], &y = axes[1], &z = axes[2];
   if (planar && !(M::IsZero(t.z) && M::IsZero(x.z) && M::IsZero(y.z) && M::IsZero(z.x) &&
@@ -267,4 +269,11 @@ int QvMatrix::ComputeTransformBehaviour(bool planar, unsigned char& bits) const 
     bits |= kBehaviourHomogeneous;
   }
   return 0;
+}
+
+int QvMatrix::CreatePlacement(QvgAxis2Placement& placement, QvgVector3d* scales) const {
+  const QvgVector3d lengths = VectScale();
+  if (scales) *scales = lengths;
+  return !QvFailed(placement.Init(Column(3), Column(0) / lengths.x, Column(1) / lengths.y,
+                                  /*fromZ=*/false));
 }

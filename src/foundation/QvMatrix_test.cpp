@@ -8,6 +8,8 @@
 #include <math_Matrix.hxx>
 #include <random>
 
+#include "geometry/core/QvgAxis2Placement.h"
+
 namespace {
 
 QvMatrix FromColumns(const QvgVector3d& x, const QvgVector3d& y, const QvgVector3d& z,
@@ -153,4 +155,16 @@ TEST(QvMatrix, ClassifiesTransformations) {
   unsigned char bits = 0;
   EXPECT_EQ(0, perspective.ComputeTransformBehaviour(false, bits));
   EXPECT_EQ(0x40, bits);
+}
+
+TEST(QvMatrix, GivesItsPlacement) {
+  QvgAxis2Placement placement;
+  QvgVector3d scales;
+  const QvMatrix mirror = FromColumns({0, 2, 0}, {-3, 0, 0}, {0, 0, -4}, {1, 2, 3});
+  EXPECT_EQ(1, mirror.CreatePlacement(placement, &scales));
+  EXPECT_TRUE(scales == QvgVector3d(2, 3, 4));
+  EXPECT_TRUE(placement.GetLocation() == QvgVector3d(1, 2, 3));
+  EXPECT_TRUE(placement.GetXDirection() == QvgVector3d(0, 1, 0));
+  EXPECT_TRUE(placement.GetZDirection() == QvgVector3d(0, 0, 1));
+  EXPECT_EQ(0, FromColumns({}, {0, 1, 0}, {0, 0, 1}).CreatePlacement(placement, nullptr));
 }

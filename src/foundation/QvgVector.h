@@ -4,6 +4,9 @@
 #include <cfloat>
 #include <cmath>
 
+#include "foundation/QvStatus.h"
+#include "foundation/QvgMath.h"
+
 class QvgDeserialization;
 
 /// Two doubles: a point or a direction in a plane, often a surface's parameters (u, v).
@@ -33,8 +36,8 @@ class QvgVector2d {
   double Distance(const QvgVector2d& o) const { return (*this - o).length(); }
 
   /// See QvgVector3d.
-  int normalize();
-  int Angle(const QvgVector2d& other, double& angle) const;
+  enum_QvStatus normalize();
+  enum_QvStatus Angle(const QvgVector2d& other, double& angle) const;
 
   /// Exchanges the two coordinates.
   void Swap() { std::swap(x, y); }
@@ -85,11 +88,11 @@ class QvgVector3d {
 
   /// Makes the length 1 and answers 0.  A vector too short to have a direction (1e-12 or less)
   /// or too long to be measured becomes the zero vector, and the answer is -1.
-  int normalize();
+  enum_QvStatus normalize();
 
   /// The angle between the two vectors, in [0, pi].  Answers 0, or -1 with `angle` untouched
   /// when one of them is shorter than 1e-12.
-  int Angle(const QvgVector3d& other, double& angle) const;
+  enum_QvStatus Angle(const QvgVector3d& other, double& angle) const;
 
   /// 1 when the directions differ by at most `angle`, -1 when they are opposite within it,
   /// else 0; always 0 for a vector without length.
@@ -113,37 +116,37 @@ inline QvgVector3d operator*(double f, const QvgVector3d& v) { return v * f; }
 namespace QvgVectorDetail {
 
 template <class Vector>
-int Normalize(Vector& v) {
+enum_QvStatus Normalize(Vector& v) {
   const double squared = v.lengthSqr();
   // Written so that a coordinate that is no number fails too.
-  if (!(squared > 1e-24 && squared <= DBL_MAX)) {
+  if (!(squared > QvgMath::ZeroTolSq() && squared <= DBL_MAX)) {
     v = Vector();
-    return -1;
+    return kStatusSevere;
   }
   v /= std::sqrt(squared);
-  return 0;
+  return kStatusOk;
 }
 
 template <class Vector>
-int Angle(const Vector& a, const Vector& b, double& angle) {
+enum_QvStatus Angle(const Vector& a, const Vector& b, double& angle) {
   const double lengths = a.length() * b.length();
-  if (!(a.length() >= 1e-12 && b.length() >= 1e-12)) return -1;
+  if (!(a.length() >= QvgMath::ZeroTol() && b.length() >= QvgMath::ZeroTol())) return kStatusSevere;
   // Rounding puts the cosine of parallel vectors slightly off 1, where the arc cosine is so
   // steep that they would seem 1e-8 apart.
   const double cosine = a.dot(b) / lengths;
   angle = cosine > 1.0 - 1e-12 ? 0.0 : std::acos(cosine < -1.0 + 1e-12 ? -1.0 : cosine);
-  return 0;
+  return kStatusOk;
 }
 
 }  // namespace QvgVectorDetail
 
-inline int QvgVector2d::normalize() { return QvgVectorDetail::Normalize(*this); }
-inline int QvgVector3d::normalize() { return QvgVectorDetail::Normalize(*this); }
+inline enum_QvStatus QvgVector2d::normalize() { return QvgVectorDetail::Normalize(*this); }
+inline enum_QvStatus QvgVector3d::normalize() { return QvgVectorDetail::Normalize(*this); }
 
-inline int QvgVector2d::Angle(const QvgVector2d& other, double& angle) const {
+inline enum_QvStatus QvgVector2d::Angle(const QvgVector2d& other, double& angle) const {
   return QvgVectorDetail::Angle(*this, other, angle);
 }
-inline int QvgVector3d::Angle(const QvgVector3d& other, double& angle) const {
+inline enum_QvStatus QvgVector3d::Angle(const QvgVector3d& other, double& angle) const {
   return QvgVectorDetail::Angle(*this, other, angle);
 }
 

@@ -1,0 +1,50 @@
+#include <gtest/gtest.h>
+
+#include "geometry/core/QvgBoundingBox.h"
+#include "geometry/core/QvgTransform.h"
+#include "prc/reading/QvgDeserialization.h"
+#include "tests/support/PrcBits.h"
+
+TEST(QvgGeometryRecords, ReadsTransformations) {
+  const struct {
+    const char* what;
+    unsigned char behaviour;
+    std::vector<double> numbers;
+    bool is3d;
+    int result;
+    QvgVector3d origin, x, scale;
+  } cases[] = {
+      {"nothing stored", 0, {}, true, 1, {}, {1, 0, 0}, {1, 1, 1}},
+      {"moved in the plane", 0x01, {1, 2}, false, 1, {1, 2, 0}, {1, 0, 0}, {1, 1, 1}},
+      {"scaled mirror", 0x0C, {2}, true, 1, {}, {1, 0, 0}, {2, 2, -2}},
+      {"moved and turned", 0x03, {1, 2, 3, 0, 1, 0, -1, 0, 0}, true, 1, {1, 2, 3}, {0, 1, 0},
+       {1, 1, 1}},
+      {"turned by nothing", 0x03, {1, 2, 3, 0, 1, 0, 0, 2, 0}, true, 1, {1, 2, 3}, {1, 0, 0},
+       {1, 1, 1}},
+      {"uneven scale", 0x10, {1, 2, 3}, true, 0, {}, {1, 0, 0}, {1, 1, 1}},
+      {"cut", 0x01, {1}, true, 0, {}, {1, 0, 0}, {1, 1, 1}},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    PrcBits bits;
+    bits.Char(c.behaviour);
+    bits.Doubles(c.numbers);
+    QvgDeserialization reader(bits.Bytes().data(), bits.Bytes().size());
+    QvgTransform transform;
+    EXPECT_EQ(c.result, transform.Deserialize2(&reader, c.is3d));
+    EXPECT_TRUE(c.origin == transform.GetLocation());
+    EXPECT_TRUE(c.x == transform.GetXDirection());
+    EXPECT_TRUE(c.scale == transform.GetScale());
+  }
+}
+
+TEST(QvgGeometryRecords, ReadsBoxes) {
+  PrcBits bits;
+  bits.Doubles({1, 2, 3, 4, 5, 6});
+  QvgDeserialization reader(bits.Bytes().data(), bits.Bytes().size());
+  QvgBoundingBox box;
+  ASSERT_EQ(1, box.Deserialize(&reader));
+  EXPECT_TRUE(box.Min() == QvgVector3d(1, 2, 3) && box.Max() == QvgVector3d(4, 5, 6));
+  EXPECT_EQ(0, box.Deserialize(&reader));
+  EXPECT_NE(0, reader.LastError());
+}
