@@ -80,6 +80,7 @@ void PrcBits::Bits(unsigned value, unsigned count) {
 }
 
 void PrcBits::UInt(unsigned value) {
+  if (m_numberCount++ == m_falseIndex) value = m_falseValue;
   m_stream->writer.add_unsigned_integer(value);
   for (m_count += 1; value != 0; value >>= 8) m_count += 9;
 }

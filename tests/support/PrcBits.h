@@ -35,6 +35,14 @@ class PrcBits {
 
   std::size_t Count() const { return m_count; }
 
+  /// Has the unsigned number at `index`, from 0, written as `value`.  Every count is one of these
+  /// numbers, so a loop up to `NumberCount` of a sound record makes all its false counts.
+  void Falsify(std::size_t index, unsigned value) {
+    m_falseIndex = index;
+    m_falseValue = value;
+  }
+  std::size_t NumberCount() const { return m_numberCount; }
+
   /// Everything, the last byte filled up with 0 bits.  Nothing is written after this.
   const std::vector<unsigned char>& Bytes() const;
 
@@ -42,4 +50,7 @@ class PrcBits {
   struct Stream;
   std::unique_ptr<Stream> m_stream;
   std::size_t m_count = 0;
+  std::size_t m_numberCount = 0;
+  std::size_t m_falseIndex = -1;
+  unsigned m_falseValue = 0;
 };

@@ -273,30 +273,45 @@ std::vector<PrcModel::Block> PrcModel::WriteBlocks(unsigned version) const {
   }
 
   std::vector<Block> blocks;
+  std::size_t numberCount = 0;
+  const auto add = [&](PrcWriter& out, const PrcSection& written,
+                       const std::vector<PrcSchema>* schemasBefore) {
+    if (m_false && m_false->first >= numberCount) {
+      out.Falsify(m_false->first - numberCount, m_false->second);
+    }
+    if (schemasBefore) WriteSchemas(out, *schemasBefore);
+    written.Write(out);
+    numberCount += out.NumberCount();
+    blocks.push_back({std::move(out), written.storedSize});
+  };
+
   for (const auto& file : m_files) {
     std::vector<std::shared_ptr<PrcRecord>> tessellations = file->tessellations;
-    const std::vector<PrcSection> sections = file->Sections(version);
-    for (const PrcSection& section : sections) {
+    const std::vector<PrcSchema>* schemasBefore = &file->schemas;
+    for (const PrcSection& written : file->Sections(version)) {
       PrcWriter out(version, numbers);
       out.newData = file->newData;
       out.file = file->uuid;
       out.tessellations = tessellations;
-      if (&section == &sections.front()) WriteSchemas(out, file->schemas);
-      section.Write(out);
+      add(out, written, schemasBefore);
+      schemasBefore = nullptr;
       tessellations = out.tessellations;
-      blocks.push_back({std::move(out), section.storedSize});
     }
   }
 
   PrcWriter out(version, numbers);
   out.newData = newData;
   out.file = uuid;
-  if (version > 7093) WriteSchemas(out, schemas);
   PrcSection written = section;
   if (!written.content) written.content = [this](PrcWriter& data) { WriteContent(data); };
-  written.Write(out);
-  blocks.push_back({std::move(out), written.storedSize});
+  add(out, written, version > 7093 ? &schemas : nullptr);
   return blocks;
+}
+
+std::size_t PrcModel::NumberCount(unsigned version) const {
+  std::size_t count = 0;
+  for (const Block& block : WriteBlocks(version)) count += block.bits.NumberCount();
+  return count;
 }
 
 std::vector<Bytes> PrcModel::Sections(unsigned version) const {

@@ -179,6 +179,11 @@ class PrcModel {
   /// The sections as they are before compression: those of each file structure, then the model's.
   std::vector<std::vector<unsigned char>> Sections(unsigned version = 8137) const;
 
+  /// Has one of the sections' unsigned numbers written as another value, see PrcBits::Falsify.
+  /// The numbers count on from section to section.
+  void Falsify(std::size_t index, unsigned value) { m_false = {index, value}; }
+  std::size_t NumberCount(unsigned version = 8137) const;
+
   std::optional<unsigned> minimalVersion;  // by default the same as the version
   PrcUuid uuid = {0x50524300, 0, 0, 0};
   PrcUuid application = {};
@@ -204,6 +209,7 @@ class PrcModel {
   void WriteContent(PrcWriter& out) const;
 
   std::vector<std::unique_ptr<PrcFileStructure>> m_files;
+  std::optional<std::pair<std::size_t, unsigned>> m_false;
 };
 
 /// A word of the uncompressed headers: four bytes, the lowest first.

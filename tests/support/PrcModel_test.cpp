@@ -6,6 +6,9 @@
 #include <algorithm>
 #include <fstream>
 #include <iterator>
+#include <map>
+
+#include "tests/support/PrcEveryRecord.h"
 
 namespace {
 
@@ -17,7 +20,7 @@ Bytes ReadSample(const std::string& name) {
 }
 
 Bytes Inflate(const Bytes& file, std::size_t start, std::size_t end) {
-  Bytes bytes(10000000);
+  Bytes bytes(2000000);
   uLongf size = bytes.size();
   EXPECT_EQ(Z_OK, uncompress(bytes.data(), &size, file.data() + start, end - start));
   bytes.resize(size);
@@ -109,5 +112,82 @@ TEST(PrcModel, WritesTheFilesOfAnotherWriterBitForBit) {
     EXPECT_EQ(InflateSections(sample), InflateSections(written));
     // The headers are equal up to the offsets, which depend on the compressed sizes.
     EXPECT_TRUE(std::equal(written.begin(), written.begin() + kPrcFirstOffset, sample.begin()));
+  }
+}
+
+TEST(PrcModel, RecordsChangeWithTheVersionsThatChangedThem) {
+  PrcMesh step;  // its own fields are the same in all versions
+  step.ids.prc = 5;
+  step.graphics.style = 1;
+  PrcOccurrence occurrence;
+  occurrence.ids.prc = 5;
+  PrcMarkup markup;
+  markup.ids.prc = 5;
+  markup.linkedItems = {PrcReference(204, 6)};
+  PrcView view;
+  view.ids.prc = 5;
+
+  const struct {
+    const char* what;
+    const PrcRecord& record;
+    std::map<unsigned, int> change;  // after this version: so many bits more
+  } cases[] = {
+      {"two bytes of behaviour; two more identifiers", step, {{7030, 8}, {7042, 11}}},
+      {"scenes stand for lights and cameras; flags and status, and behaviour, for one bit",
+       occurrence, {{7030, -1}, {7042, 11 + 8 + 8 + 10 - 1}}},
+      {"loops are told apart; the crease angle moves", PrcTriangles(), {{7038, 1}, {7046, 1 - 2}}},
+      {"three more bytes", WithId(PrcStyle(), 5), {{7030, 3}, {7042, 11}}},
+      {"references tell their kind", markup, {{7042, 11}, {7045, 10}}},
+      {"scene; kind; default, plane, linked items, filters", view,
+       {{7042, 11}, {7045, 1}, {7308, 1}, {8015, 4}}},
+      {"intensity", WithId(PrcLight(733), 5), {{7042, 11}, {8029, 5}}},
+      {"absolute or not", WithId(PrcScene(), 5), {{7042, 11}, {8136, 1}}},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    const auto bitsIn = [&](unsigned version) {
+      PrcWriter out(version);
+      c.record.WriteBody(out);
+      return static_cast<int>(out.Count());
+    };
+    std::map<unsigned, int> change;
+    int last = bitsIn(6300);
+    for (unsigned version = 6300; version < 8137; ++version) {
+      const int next = bitsIn(version + 1);
+      if (next != last) change[version] = next - last;
+      last = next;
+    }
+    EXPECT_EQ(c.change, change);
+  }
+}
+
+TEST(PrcModel, SectionsComeAndGoWithTheVersion) {
+  const struct {
+    unsigned version;
+    std::size_t sections;
+    unsigned char modelStart;  // a count of schemas, or at once the type code
+  } cases[] = {{7044, 5, 0x96}, {7045, 6, 0x96}, {7093, 6, 0x96}, {7094, 6, 0x4B}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.version);
+    const Bytes file = PrcEveryRecord().Write(c.version);
+    const std::vector<Bytes> sections = PrcEveryRecord().Sections(c.version);
+    EXPECT_EQ(c.sections, sections.size());
+    EXPECT_EQ(c.sections, PrcGetWord(file, kPrcOffsetCount));
+    EXPECT_EQ(c.modelStart, sections.back().front());
+  }
+}
+
+TEST(PrcModel, FillsASectionToAnyStoredSize) {
+  for (const int level : {0, 1, 9}) {
+    for (const std::size_t size : {3000, 500001, 500002, 500006, 1000003}) {
+      SCOPED_TRACE(testing::Message() << size << " bytes at level " << level);
+      PrcModel model;
+      model.compressionLevel = level;
+      model.File().tree.storedSize = size;
+      const Bytes file = model.Write();
+      const unsigned start = PrcGetWord(file, kPrcFirstOffset + 4 * 2);
+      EXPECT_EQ(size, PrcGetWord(file, kPrcFirstOffset + 4 * 3) - start);
+      Inflate(file, start, start + size);
+    }
   }
 }

@@ -4,6 +4,8 @@
 
 namespace {
 
+constexpr unsigned kSymbol = 0x05200001;
+
 void WriteDoubles(PrcWriter& out, const std::vector<double>& values) {
   out.UInt(values.size());
   out.Doubles(values);
@@ -87,6 +89,85 @@ void PrcWires::WriteBody(PrcWriter& out) const {
     WriteColours(out, colours);
   }
   out.NewData(175);
+}
+
+void PrcDrawing::Add(unsigned word, const std::vector<PrcPoint>& points) {
+  words.push_back(word);
+  words.push_back(3 * points.size());
+  for (const PrcPoint& point : points) {
+    coordinates.insert(coordinates.end(), point.begin(), point.end());
+  }
+}
+
+void PrcDrawing::Text(const char* text, double width, double height) {
+  words.insert(words.end(), {0x05C00001, 2, static_cast<unsigned>(texts.size())});
+  coordinates.insert(coordinates.end(), {width, height});
+  texts.push_back(text);
+}
+
+void PrcDrawing::Symbol(const PrcPoint& position, unsigned fill) {
+  Add(kSymbol, {position});
+  words.push_back(fill - 1);  // counted from 0 here, as colours are
+}
+
+void PrcDrawing::Colour(unsigned colour) {
+  words.insert(words.end(), {0x05600001, 0, colour - 1});
+  ++m_longerInMemory;
+}
+
+void PrcDrawing::Style(unsigned style) {
+  words.insert(words.end(), {style == 0 ? 0x05800000u : 0x05800001u, 0});
+  if (style != 0) words.push_back(style);
+}
+
+void PrcDrawing::Font(unsigned key) {
+  words.insert(words.end(), {0x05A00001, 0, key});
+  ++m_longerInMemory;
+}
+
+void PrcDrawing::LineWidth(double width) {
+  words.insert(words.end(), {0x06200000, width == 0 ? 0u : 1u});
+  if (width != 0) coordinates.push_back(width);
+}
+
+void PrcDrawing::Placed(const std::array<double, 16>& matrix, const std::function<void()>& inside) {
+  AddBlock(0x08000000, {matrix.begin(), matrix.end()}, inside);
+}
+
+void PrcDrawing::FacingViewer(const PrcPoint& point, const std::function<void()>& inside) {
+  AddBlock(0x04C00000, {point.begin(), point.end()}, inside);
+}
+
+// The start of a block tells its length, so that readers can step over it.  They do so in memory,
+// where colours and fonts take a word more than in the file.
+void PrcDrawing::AddBlock(unsigned word, const std::vector<double>& values,
+                          const std::function<void()>& inside) {
+  const std::size_t start = words.size();
+  const std::size_t firstValue = coordinates.size();
+  const unsigned longerBefore = m_longerInMemory;
+  words.insert(words.end(), {word, 0});
+  coordinates.insert(coordinates.end(), values.begin(), values.end());
+  inside();
+  words[start] += words.size() - start + m_longerInMemory - longerBefore;
+  words[start + 1] = coordinates.size() - firstValue;
+  words.insert(words.end(), {word, 0});
+}
+
+void PrcDrawing::WriteBody(PrcWriter& out) const {
+  WriteCoordinates(out, calculated, coordinates);
+  out.UInt(words.size());
+  for (std::size_t i = 0; i < words.size(); ++i) {
+    if (i >= 2 && words[i - 2] == kSymbol) {
+      out.Int(words[i]);  // the one number with a sign
+    } else {
+      out.UInt(words[i]);
+    }
+  }
+  out.UInt(texts.size());
+  for (const PrcText& text : texts) out.Text(text);
+  out.Text(label);
+  out.Char(behaviour);
+  out.NewData(176);
 }
 
 PrcTriangles PrcTriangleList(const std::vector<PrcPoint>& points,

@@ -51,6 +51,47 @@ struct PrcWires : PrcRecord {
   void WriteBody(PrcWriter& out) const override;
 };
 
+/// The strokes and texts of a note, drawn one after the other:
+///
+///     PrcDrawing drawing;
+///     drawing.Colour(red);
+///     drawing.Polyline({{0, 0, 0}, {10, 0, 0}});
+///     drawing.Text("M8", 12, 4);
+struct PrcDrawing : PrcRecord {
+  PrcDrawing() : PrcRecord(176) {}
+  bool calculated = false;
+  std::vector<double> coordinates;
+  std::vector<unsigned> words;  // what to draw; each entry takes its coordinates in turn
+  std::vector<PrcText> texts;
+  PrcText label;
+  unsigned behaviour = 0;
+
+  void Polyline(const std::vector<PrcPoint>& points) { Add(0, points); }
+  void Triangles(const std::vector<PrcPoint>& corners) { Add(0x04400000, corners); }
+  void Polygon(const std::vector<PrcPoint>& points) { Add(0x06000000, points); }
+  void Points(const std::vector<PrcPoint>& points) { Add(0x05E00000, points); }
+  void Text(const char* text, double width, double height);
+  void Symbol(const PrcPoint& position, unsigned fill);
+
+  // For what follows.  Colours, styles and fonts are named by number; 0 ends a style or width.
+  void Colour(unsigned colour);
+  void Style(unsigned style);
+  void Font(unsigned key);
+  void LineWidth(double width);
+
+  /// What `inside` draws, placed by a matrix, or facing the viewer at a point.
+  void Placed(const std::array<double, 16>& matrix, const std::function<void()>& inside);
+  void FacingViewer(const PrcPoint& point, const std::function<void()>& inside);
+
+  void WriteBody(PrcWriter& out) const override;
+
+ private:
+  void Add(unsigned word, const std::vector<PrcPoint>& points);
+  void AddBlock(unsigned word, const std::vector<double>& values,
+                const std::function<void()>& inside);
+  unsigned m_longerInMemory = 0;
+};
+
 /// The triangles over `points`, three numbers from 0 for each, as one face in a style.  Each
 /// triangle has its own normal.
 PrcTriangles PrcTriangleList(const std::vector<PrcPoint>& points,
