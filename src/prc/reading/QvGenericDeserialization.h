@@ -1,7 +1,10 @@
 #pragma once
 
+#include <endian.h>
+
 #include <cstddef>
 #include <cstdint>
+#include <cstring>
 #include <memory>
 
 #include "foundation/QvArrays.h"
@@ -115,8 +118,8 @@ class QvGenericDeserialization {
 inline void QvGenericDeserialization::Refill() {
   if (m_end - m_next >= 8) {
     std::uint64_t bytes = 0;
-    for (int i = 0; i < 8; ++i) bytes = bytes << 8 | m_next[i];  // one load and one byte swap
-    m_window |= bytes >> m_bitCount;
+    std::memcpy(&bytes, m_next, sizeof bytes);
+    m_window |= be64toh(bytes) >> m_bitCount;
     m_next += (63 - m_bitCount) >> 3;
     m_bitCount |= 56;
     return;

@@ -152,8 +152,19 @@ int QvgDeserialization::get_id(unsigned int* value, bool) {
 // Reads the 48 low bits of `bits`, whose upper 16 are known.  A byte is stored, or it repeats one
 // above it.
 static int stReadMantissaBytes(QvGenericDeserialization& source, std::uint64_t& bits) {
-  const auto byteAt = [&bits](unsigned int index) { return bits >> 8 * index & 0xFF; };
+  // Most coordinates use all of their digits: six stored bytes in a row, taken at once.
+  constexpr std::uint64_t kSixStoredBytes = 0x20100804020100;  // the 1 before each of them
+  if (source.BitCount() < 54) source.Refill();
+  if (source.BitCount() >= 54) {
+    const std::uint64_t stored = source.Peek(54);
+    if ((stored & kSixStoredBytes) == kSixStoredBytes) {
+      for (unsigned int i = 0; i < 6; ++i) bits |= (stored >> 9 * i & 0xFF) << 8 * i;
+      source.Drop(54);
+      return 1;
+    }
+  }
 
+  const auto byteAt = [&bits](unsigned int index) { return bits >> 8 * index & 0xFF; };
   for (unsigned int index = 6; index-- > 0;) {
     if (!source.Need(4)) return 0;
     if (source.Peek(1)) {
