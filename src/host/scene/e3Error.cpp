@@ -17,6 +17,7 @@ struct DialogLibrary {
   void (*gtk_window_set_title)(void* window, const char* title) = nullptr;
   int (*gtk_dialog_run)(void* dialog) = nullptr;
   void (*gtk_widget_destroy)(void* widget) = nullptr;
+  void (*gdk_flush)() = nullptr;
   bool complete = false;
 
   DialogLibrary() {
@@ -26,7 +27,8 @@ struct DialogLibrary {
                Find(library, "gtk_message_dialog_new", gtk_message_dialog_new) &&
                Find(library, "gtk_window_set_title", gtk_window_set_title) &&
                Find(library, "gtk_dialog_run", gtk_dialog_run) &&
-               Find(library, "gtk_widget_destroy", gtk_widget_destroy);
+               Find(library, "gtk_widget_destroy", gtk_widget_destroy) &&
+               Find(library, "gdk_flush", gdk_flush);
   }
 
  private:
@@ -51,6 +53,7 @@ static bool stShowDialog(const char* text) {
   gtk.gtk_window_set_title(dialog, "Internal error");
   gtk.gtk_dialog_run(dialog);
   gtk.gtk_widget_destroy(dialog);
+  gtk.gdk_flush();   // or the closed window stays in sight while the import goes on
   return true;
 }
 
