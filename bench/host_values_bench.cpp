@@ -54,7 +54,8 @@ BENCHMARK(BM_PlainLoop)->Unit(benchmark::kMillisecond);
 // Written by the importer, then read by the host one after the other.
 static void BM_MetadataEntries(benchmark::State& state) {
   std::vector<std::string> names;
-  for (int i = 0; i < state.range(0); ++i) names.push_back("Attribute/" + std::to_string(i * 7919LL));
+  for (int i = 0; i < state.range(0); ++i)
+    names.push_back("Attribute/" + std::to_string(i * 7919LL));
   std::size_t read = 0;
   for (auto _ : state) {
     read = 0;

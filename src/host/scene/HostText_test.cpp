@@ -81,7 +81,8 @@ TEST_F(HostTextInLocale, KeepsWhatStandsBeforeAnUnconvertibleCharacter) {
   EXPECT_EQ(static_cast<std::size_t>(-1), AtoW("ab\xC3", wide));
   EXPECT_STREQ(L"ab", wide);
   char narrow[kLocaleTextSize];
-  EXPECT_EQ(static_cast<std::size_t>(-1), WtoA((std::wstring(L"ab") + static_cast<wchar_t>(-1)).c_str(), narrow));
+  const std::wstring text = std::wstring(L"ab") + static_cast<wchar_t>(-1);
+  EXPECT_EQ(static_cast<std::size_t>(-1), WtoA(text.c_str(), narrow));
   EXPECT_STREQ("ab", narrow);
 }
 
