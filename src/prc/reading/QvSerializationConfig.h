@@ -1,0 +1,22 @@
+#pragma once
+
+/// The versions that the header of a file, or of a file structure, states.
+class QvSerializationConfig {
+ public:
+  /// The version of the writer, which decides what the records hold.
+  unsigned int FileVersion() const { return m_fileVersion; }
+  void SetFileVersion(unsigned int version) { m_fileVersion = version; }
+
+  /// The oldest reader that can read the file.
+  unsigned int MinimalFileVersion() const { return m_minimalFileVersion; }
+  void SetMinimalFileVersion(unsigned int version) { m_minimalFileVersion = version; }
+
+  /// That of the file, unless an attribute of the file tells another.
+  unsigned int UserDataFileVersion() const { return m_userDataFileVersion; }
+  void SetUserDataFileVersion(unsigned int version) { m_userDataFileVersion = version; }
+
+ private:
+  unsigned int m_fileVersion = 0;
+  unsigned int m_minimalFileVersion = 0;
+  unsigned int m_userDataFileVersion = 0;
+};
