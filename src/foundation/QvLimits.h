@@ -15,3 +15,9 @@ constexpr unsigned int kMaxUnfoldedOccurences = 10000000;
 /// How many elements a list makes room for on the word of a count alone.  Beyond that it grows
 /// as elements arrive, so that a false count ends where the data ends.
 constexpr unsigned int kElementsToReserve = 4096;
+
+/// How many statements the schemas of a file structure may run, and how many more for each value
+/// that they read.  Programs read something every few statements; one that never ends reads
+/// nothing.
+constexpr long long kIdleSchemaSteps = 1000000;
+constexpr long long kSchemaStepsForValue = 32;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <map>
 #include <memory>
 #include <vector>
 
@@ -118,7 +119,7 @@ class QvDeserializationHelper {
   QvSArray<QvProductOccurenceToSerialize> m_partDefinitions;
   QvSArray<QvProductOccurenceToSerialize> m_rootReferences;
   std::vector<std::unique_ptr<QvDeserializationHelper>> m_fileStructures;  // the top one's
-  std::vector<int> m_fileStructuresByUUID;  // positions in the list above, in the order of UUIDs
+  std::map<QvSerializationUUID, int> m_fileStructuresByUUID;  // positions in the list above
   QvDeserializationHelper* m_parent = nullptr;
   QvProductMarkupSerializationHelper* m_currentMarkups = nullptr;
   QvProductOccurenceToSerialize* m_currentOccurence = nullptr;

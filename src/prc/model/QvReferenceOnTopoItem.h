@@ -1,0 +1,35 @@
+#pragma once
+
+#include "foundation/QvArrays.h"
+#include "foundation/QvPtr.h"
+#include "prc/model/QvStep.h"
+
+class QvBaseTessData;
+
+/// Names a face, an edge or another topological item inside one body, so that looks and links can
+/// be attached to it alone.
+class QvReferenceOnTopoItem : public QvKind<QvReferenceOnTopoItem, QvStep, kTypeReferenceOnTopoItem,
+                                            kPrcReferenceOnTopoItem> {
+ public:
+  /// The run-time code of the item's class, such as kTypeFace.
+  unsigned int TopoItemType() const { return m_itemType; }
+  void SetTopoItemType(unsigned int type) { m_itemType = type; }
+  /// The run-time code for the code under which files store an item; 0xFFFFFFFF for others.
+  static unsigned int TopoItemTypeFromFile(unsigned int prcType);
+
+  /// Where the item stands in its body; for a face, its number alone.
+  QvTArray<unsigned int>& TopoItemData() { return m_itemData; }
+  const QvTArray<unsigned int>& TopoItemData() const { return m_itemData; }
+
+  /// The body, when it is a tessellation.
+  const QvPtr<QvBaseTessData>& ReferenceBaseTessData() const { return m_tessellation; }
+  void SetReferenceBaseTessData(const QvPtr<QvBaseTessData>& body) { m_tessellation = body; }
+
+  // See QvPRCAllBase.  Up to version 7045 the reference states the item's type before it.
+  int Deserialize2(QvDeserialization* reader) override;
+
+ private:
+  unsigned int m_itemType = kTypeTopoItem;
+  QvTArray<unsigned int> m_itemData;
+  QvPtr<QvBaseTessData> m_tessellation;
+};
