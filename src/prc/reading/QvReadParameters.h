@@ -1,0 +1,44 @@
+#pragma once
+
+#include "tessellation/data/QvGraphicParameters.h"
+
+/// When exact geometry may be let go.
+enum EKeepGeometryOption {
+  kKeepGeometry = 0,
+  kReleaseTessellatedGeometry = 2  // and skip a geometry section that nothing needs
+};
+
+/// What happens to the shapes of a part once it is read, and how finely they are cut.
+class QvReadGraphicParameters : public QvGraphicParameters {
+ public:
+  /// Whether parts get their tessellation at the end of reading.
+  bool TessellateAtReading() const { return m_tessellateAtReading; }
+  void SetTessellateAtReading(bool value) { m_tessellateAtReading = value; }
+
+  EKeepGeometryOption KeepGeometryOption() const { return m_keepGeometryOption; }
+  void SetKeepGeometryOption(EKeepGeometryOption option) { m_keepGeometryOption = option; }
+
+  /// Whether each item that was tessellated is handed on at once.
+  bool DeliverEachItem() const { return m_deliverEachItem; }
+  void SetDeliverEachItem(bool value) { m_deliverEachItem = value; }
+
+ private:
+  bool m_tessellateAtReading = true;
+  EKeepGeometryOption m_keepGeometryOption = kKeepGeometry;
+  bool m_deliverEachItem = false;
+};
+
+/// The options of one reading.  The caller keeps them for its whole length.
+class QvReadParameters {
+ public:
+  QvReadGraphicParameters& GraphicParameters() { return m_graphicParameters; }
+  const QvReadGraphicParameters& GraphicParameters() const { return m_graphicParameters; }
+
+  /// Whether the chord-height ratio and the angle stored in a file replace those given here.
+  bool UseFileDataForSettings() const { return m_useFileDataForSettings; }
+  void SetUseFileDataForSettings(bool value) { m_useFileDataForSettings = value; }
+
+ private:
+  QvReadGraphicParameters m_graphicParameters;
+  bool m_useFileDataForSettings = true;
+};
