@@ -12,6 +12,10 @@ constexpr unsigned int kTypeAdditionalDataBaseTypes = 12073;
 constexpr unsigned int kTypeCompositeCurve = 14313;
 constexpr unsigned int kTypePolyLine = 14316;
 constexpr unsigned int kTypeParam1d = 14410;
+constexpr unsigned int kTypePeriodicParam1d = 14411;
+constexpr unsigned int kTypeAngleParam1d = 14412;
+constexpr unsigned int kTypeAngleDegParam1d = 14413;
+constexpr unsigned int kTypeAngleRadParam1d = 14414;
 constexpr unsigned int kTypeKernelPlane = 15011;
 
 // Run-time codes: topological items, which references name.

@@ -1,0 +1,194 @@
+#include "geometry/core/QvgPeriodicParam1d.h"
+
+#include "geometry/core/QvgGuarded.h"
+
+// Pieces shorter than this come from rounding at the place where the parameter starts again.
+constexpr double kShortestPiece = 1e-14;
+
+// The end of the interval that is nearer to t; of equal distances, `min`.
+static double stNearerEnd(const QvgInterval& interval, double t) {
+  return std::fabs(t - interval.Min()) > std::fabs(t - interval.Max()) ? interval.Max()
+                                                                       : interval.Min();
+}
+
+QvgPeriodicParam1d::QvgPeriodicParam1d(const QvgInterval& interval, double start, double period)
+    : QvKind(interval, 1.0, 0.0), m_start(start), m_trimStart(interval.Min()) {
+  if (IsUsablePeriod(period)) m_period = period;
+}
+
+enum_QvStatus QvgPeriodicParam1d::Copy(QvgParam1d*& out) const {
+  return QvgGuarded([&] { out = new QvgPeriodicParam1d(*this); });
+}
+
+enum_QvStatus QvgPeriodicParam1d::Restore(const QvgParam1d* other) {
+  const QvgPeriodicParam1d* periodic = QvCast<QvgPeriodicParam1d>(other);
+  if (!periodic) return QvReported(kStatusNullPointer);
+  m_start = periodic->m_start;
+  m_period = periodic->m_period;
+  m_trimStart = periodic->m_trimStart;
+  return QvgParam1d::Restore(other);
+}
+
+enum_QvStatus QvgPeriodicParam1d::MakeStick(QvgParam1d*& out) const {
+  double period = 0.0;
+  GetPeriod(period);
+  if (!IsUsablePeriod(period)) return QvReported(kStatusInvalidInput);
+  return QvgGuarded([&] { out = new QvgPeriodicParam1d(m_interval, GetMin(), period); });
+}
+
+enum_QvStatus QvgPeriodicParam1d::GetPeriod(double& period) const {
+  period = m_period / std::fabs(m_a);
+  return kStatusOk;
+}
+
+double QvgPeriodicParam1d::AnalyticOffsetValue(double s, bool toPeriodStart) const {
+  const double from = toPeriodStart ? m_start : m_trimStart;
+  const double to = from + m_period;
+  if (from <= s && s < to) return s;
+
+  // One period too many for a negative distance; the steps below bring it back.
+  const double distance = m_trimStart - m_start;
+  const double periods = std::trunc(distance / m_period) - (distance < 0.0 ? 1.0 : 0.0);
+  s += (toPeriodStart ? -periods : periods) * m_period;
+  if (QvgMath::IsZero(s - from)) {
+    s = from;
+  } else if (s < from) {
+    s += m_period;
+  }
+  if (QvgMath::IsZero(s - to)) return to;
+  return s > to ? s - m_period : s;
+}
+
+double QvgPeriodicParam1d::AnalyticClampValue(double s, bool fromPeriodStart) const {
+  if (std::fabs(s) > QvgMath::Infinite() || std::fabs(m_trimStart) > QvgMath::Infinite()) return s;
+  const double from = fromPeriodStart ? m_start : m_trimStart;
+  const double distance = s - from;
+  if (QvgMath::IsZero(distance) || QvgMath::IsZero(distance - m_period)) return from;
+  return s - std::floor(distance / m_period) * m_period;
+}
+
+double QvgPeriodicParam1d::ConvParamToAnalyticParam(double t) const {
+  return AnalyticOffsetValue(m_a * t + m_b, /*toPeriodStart=*/true);
+}
+
+double QvgPeriodicParam1d::ConvAnalyticParamToParam(double s, const double* reference,
+                                                    const double* tolerance) const {
+  const double period = std::fabs(m_period / m_a);
+  const bool isClosed = QvgMath::IsEqual(GetLength(), period);
+  double t = (AnalyticOffsetValue(s, /*toPeriodStart=*/false) - m_b) / m_a;
+  for (const double end : {GetMin(), GetMax()}) {
+    if (!QvgMath::IsEqual(t, end)) continue;
+    if (!reference) return end;
+    if (isClosed) return stNearerEnd(m_interval, *reference);
+  }
+
+  const double from = (m_trimStart - m_b) / m_a - (IsReversed() ? period : 0.0);
+  t -= std::floor((t - from) / period) * period;
+  // Almost a period away from the reference: the same place, seen from the other end.
+  if (reference && tolerance &&
+      std::fabs(t - *reference) > period - std::fabs(*tolerance / m_a)) {
+    return stNearerEnd(m_interval, *reference);
+  }
+  return t;
+}
+
+enum_QvStatus QvgPeriodicParam1d::ToAnalyticPieces(const QvgInterval& interval,
+                                                   QvTStructArray<QvgInterval>& out,
+                                                   bool keepWhole) const {
+  out.ReSet();
+  const double length = std::fabs(m_a) * interval.Length();
+  if (!interval.IsValid() || !QvgMath::IsLess(length, m_period)) return kStatusInvalidInput;
+  const auto toWindow = [&](double t) {
+    return AnalyticClampValue(ConvParamToAnalyticParam(t), /*fromPeriodStart=*/!keepWhole);
+  };
+  const double start = toWindow(IsReversed() ? interval.Max() : interval.Min());
+  const double end = toWindow(IsReversed() ? interval.Min() : interval.Max());
+
+  // The end lies `length` behind the start, or a period less when the interval crosses the place
+  // where s starts again.
+  if (end - start > length - m_period / 2.0) {
+    out.Add({start, std::max(start, end)});
+  } else if (keepWhole) {
+    out.Add({start, end + m_period});
+  } else {
+    const double windowEnd = m_start + m_period;
+    if (windowEnd - start > kShortestPiece) out.Add({start, windowEnd});
+    if (end - m_start > kShortestPiece) out.Add({m_start, end});
+  }
+  return kStatusOk;
+}
+
+enum_QvStatus QvgPeriodicParam1d::ConvIntervalToAnalyticInterval(const QvgInterval& interval,
+                                                                 QvTStructArray<QvgInterval>& out,
+                                                                 bool) const {
+  const enum_QvStatus status = ToAnalyticPieces(interval, out, /*keepWhole=*/false);
+  if (out.GetSize() == 2 && QvgMath::IsEqual(out[0].Min(), out[1].Max())) {
+    out.ReSet();
+    out.Add({m_start, m_start + m_period});
+  }
+  return status;
+}
+
+enum_QvStatus QvgPeriodicParam1d::ConvAnalyticIntervalToInterval(
+    const QvgInterval& interval, QvTStructArray<QvgInterval>& out) const {
+  const double period = m_period / std::fabs(m_a), length = interval.Length() / std::fabs(m_a);
+  const double start = ConvAnalyticParamToParam(IsReversed() ? interval.Max() : interval.Min());
+  const double end = ConvAnalyticParamToParam(IsReversed() ? interval.Min() : interval.Max());
+  // The window of t that holds the trim interval.
+  const double windowEnd = (m_trimStart - m_b) / m_a + (IsReversed() ? 0.0 : period);
+  const double windowStart = windowEnd - period;
+
+  out.ReSet();
+  if (end - start > length - period / 2.0) {
+    out.Add({start, std::max(start, end)});
+  } else if (QvgMath::IsEqual(start, end)) {
+    out.Add({windowStart, windowEnd});
+  } else {
+    if (windowEnd - start > kShortestPiece) out.Add({start, windowEnd});
+    if (end - windowStart > kShortestPiece) out.Add({windowStart, end});
+  }
+  return kStatusOk;
+}
+
+enum_QvStatus QvgPeriodicParam1d::Trim(const QvgInterval& interval) {
+  return interval.IsValid() ? SetTrimInterval(interval) : kStatusSevere;
+}
+
+enum_QvStatus QvgPeriodicParam1d::SetTrimInterval(const QvgInterval& interval) {
+  if (!(std::fabs(m_a * interval.Length()) <= m_period * (1.0 + QvgMath::ZeroTol()))) {
+    return kStatusSevere;
+  }
+  m_trimStart = m_a * (IsReversed() ? interval.Max() : interval.Min()) + m_b;
+  m_interval = interval;
+  return kStatusOk;
+}
+
+bool QvgPeriodicParam1d::ContainsValue(double t, bool periodic) const {
+  return periodic || m_interval.IsPointIn(t, false);
+}
+
+double QvgPeriodicParam1d::ClampValue(double t, bool periodic) const {
+  if (!periodic || m_interval.IsPointIn(t, false)) return m_interval.ClosestPoint(t);
+  const double period = m_period / std::fabs(m_a);
+  const double moved = t - std::floor((t - GetMin()) / period) * period;
+  const double near = 0.001 * period;
+  // It may still lie outside the interval, when that is shorter than a period.
+  if (std::fabs(moved - GetMin()) > near && std::fabs(moved - GetMax()) > near) return moved;
+  if (QvgMath::IsEqual(GetLength(), period)) return t < GetMin() ? GetMin() : GetMax();
+  return std::fabs(moved - GetMax()) > std::fabs(moved - GetMin()) ? GetMin() : GetMax();
+}
+
+enum_QvStatus QvgPeriodicParam1d::MakeSame(QvgPeriodicParam1d& other) const {
+  QvgPeriodicParam1d same = other;
+  double period = 0.0, otherPeriod = 0.0;
+  GetPeriod(period);
+  same.GetPeriod(otherPeriod);
+  const double ratio = period / otherPeriod;
+  enum_QvStatus status = kStatusOk;
+  if (ratio != 1.0) status = same.Reparametrize({same.GetMin() * ratio, same.GetMax() * ratio});
+  if (!QvFailed(status) && same.IsReversed() != IsReversed()) status = same.Reverse();
+  if (!QvFailed(status)) status = same.Trim(m_interval);
+  if (QvFailed(status)) return QvReported(status);
+  other = same;
+  return kStatusOk;
+}
