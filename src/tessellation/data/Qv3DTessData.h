@@ -1,0 +1,68 @@
+#pragma once
+
+#include "foundation/QvArrays.h"
+#include "tessellation/data/QvBaseTessData.h"
+#include "tessellation/data/QvFaceTessData.h"
+
+/// The triangles and wires of a body.  Its faces say how to read the lists of indexes.
+///
+///     for (const QvFaceTessData& face : tessellation.FaceTessData()) {
+///       QvTessDataIteratorTriangleNormal triangles(face, tessellation);
+///       int corners[6];  // point and normal of each
+///       while (triangles.GetNext(corners) == 0) ...
+///     }
+///
+/// Every index is the place of a first number: 3 x the number of a point or normal, 2 x that of a
+/// texture coordinate.  Once read, all of them lead to something.
+class Qv3DTessData : public QvKind<Qv3DTessData, QvBaseTessData, kType3DTessData, kPrcTess3D> {
+ public:
+  QvTArray<float>& Normals() { return m_normals; }
+  const QvTArray<float>& Normals() const { return m_normals; }
+  QvTArray<float>& TextureUV() { return m_textureUV; }
+  const QvTArray<float>& TextureUV() const { return m_textureUV; }
+
+  /// The points of all wires of all faces.
+  QvTArray<unsigned int>& WireIndices() { return m_wireIndices; }
+  const QvTArray<unsigned int>& WireIndices() const { return m_wireIndices; }
+  /// The vertices of all triangles of all faces: normal, textures, point, as the kind of entity has
+  /// them.
+  QvTArray<unsigned int>& TriangleIndices() { return m_triangleIndices; }
+  const QvTArray<unsigned int>& TriangleIndices() const { return m_triangleIndices; }
+
+  QvSArray<QvFaceTessData>& FaceTessData() { return m_faces; }
+  const QvSArray<QvFaceTessData>& FaceTessData() const { return m_faces; }
+
+  /// The file has no normals: whoever shows the triangles makes them, smooth where faces meet at
+  /// less than the crease angle.
+  bool MustRecalculateNormals() const { return m_mustRecalculateNormals; }
+  void SetMustRecalculateNormals(bool value) { m_mustRecalculateNormals = value; }
+  /// In degrees; -1 when the file has none.
+  float CreaseAngle() const { return m_creaseAngle; }
+  void SetCreaseAngle(float degrees) { m_creaseAngle = degrees; }
+
+  // See QvBaseTessData.
+  int Deserialize2(QvDeserialization* reader) override;
+  unsigned int GetNumberOfFacets() const override;
+  unsigned int GetNumberEntities() const override;
+  unsigned int GetNumberFaceTessData() const override { return m_faces.GetSize(); }
+  const QvFaceTessData* GetAtFaceTessData(int i) const override { return &m_faces[i]; }
+
+  /// Reads the highly compressed form.  Answers 0 for success.
+  int DeserializeCompact(QvDeserialization* reader);
+
+  /// Makes every reference lead to something.  Wires with a wrong one are dropped from all faces,
+  /// and a face with wrong triangles is emptied.  `indexes` are the triangle indexes as stored,
+  /// `normalsAreMissing` when they have none.
+  void CheckConsistencyAtReading(QvTArray<unsigned int>& indexes, bool normalsAreMissing);
+
+ private:
+  void FillTriangleIndiceFromSerializedData(QvTArray<unsigned int>& stored);
+
+  QvTArray<float> m_normals;
+  QvTArray<float> m_textureUV;
+  QvTArray<unsigned int> m_wireIndices;
+  QvTArray<unsigned int> m_triangleIndices;
+  QvSArray<QvFaceTessData> m_faces;
+  bool m_mustRecalculateNormals = false;
+  float m_creaseAngle = -1.0f;
+};

@@ -1,0 +1,38 @@
+#pragma once
+
+#include <cstdint>
+
+#include "foundation/QvArrays.h"
+#include "tessellation/data/QvBaseTessData.h"
+
+/// Polylines in space.  QvTessDataIterator3DWire hands out their segments.
+class Qv3DWireTessData
+    : public QvKind<Qv3DWireTessData, QvBaseTessData, kType3DWireTessData, kPrcTess3DWire> {
+ public:
+  /// Wire after wire: its number of points, with the flags below, then these points.  When the
+  /// list is empty, the points are joined in their order.
+  QvTArray<unsigned int>& StripesIndexes() { return m_wires; }
+  const QvTArray<unsigned int>& StripesIndexes() const { return m_wires; }
+  static constexpr unsigned int kSizeMask = 0x0FFFFFFF;
+  static constexpr unsigned int kClosing = 0x10000000;     // a segment leads back to the first point
+  static constexpr unsigned int kContinuing = 0x20000000;  // one leads here from the wire before
+
+  /// A byte of flags, then red, green, blue (and alpha) for each point or segment.  Empty for none.
+  QvTArray<unsigned char>& ArrayColors() { return m_colors; }
+  const QvTArray<unsigned char>& ArrayColors() const { return m_colors; }
+  static constexpr unsigned char kWithAlpha = 0x01;
+  static constexpr unsigned char kPerSegment = 0x02;
+  bool HasColors() const { return m_colors.GetSize() > 1; }
+  std::uint64_t ComputeNeededNumberOfColor(bool perSegment) const;
+
+  /// Makes every index lead to a point.  Wires with a wrong one are dropped with their colours,
+  /// and colours that are too many or too few are dropped alone.
+  void CheckConsistencyAtReading();
+
+  // See QvBaseTessData.
+  int Deserialize2(QvDeserialization* reader) override;
+
+ private:
+  QvTArray<unsigned int> m_wires;
+  QvTArray<unsigned char> m_colors;
+};
