@@ -33,7 +33,9 @@ QvReadStreamDeviceFile::QvReadStreamDeviceFile(std::FILE* file)
     : QvReadStreamDevice(
           [](long long offset, ESeekOrigin origin, void* handle) {
             const bool fromEnd = origin == kSeekFromEnd;
-            const int whence = fromEnd ? SEEK_END : origin == kSeekFromCurrent ? SEEK_CUR : SEEK_SET;
+            const int whence = fromEnd                       ? SEEK_END
+                               : origin == kSeekFromCurrent ? SEEK_CUR
+                                                            : SEEK_SET;
             return std::fseek(static_cast<std::FILE*>(handle),
                               static_cast<long>(fromEnd ? -offset : offset), whence);
           },

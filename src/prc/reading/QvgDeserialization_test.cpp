@@ -2,13 +2,14 @@
 
 #include <gtest/gtest.h>
 
-#include <cmath>
 #include <cstring>
-#include <limits>
+#include <random>
 #include <string>
 #include <vector>
 
 #include "prc/reading/QvDoubleCodes.h"
+#include "tests/support/PrcBits.h"
+#include "tests/support/PrcDeflate.h"
 
 namespace {
 
@@ -213,5 +214,81 @@ TEST(QvgDeserialization, FailsOnEveryCutDouble) {
     EXPECT_EQ(0, reader.get_double(&value));
     EXPECT_EQ(77.0, value);
     EXPECT_EQ(kReadErrorCorrupt, reader.LastError());
+  }
+}
+
+namespace {
+
+struct Field {
+  enum Kind { kBits, kUnsigned, kSigned, kDouble } kind;
+  unsigned int width;
+  unsigned int number;  // the value of the first three kinds
+  double real;
+};
+
+std::vector<Field> RandomFields(std::mt19937& random) {
+  std::vector<Field> fields(1 + random() % 30);
+  for (Field& field : fields) {
+    field.kind = static_cast<Field::Kind>(random() % 4);
+    field.width = 1 + random() % 32;
+    field.number = static_cast<unsigned int>(random() >> (32 - field.width));
+    // Decimals, and any bits at all: they use different codes of the mantissa.
+    field.real = static_cast<int>(field.number) / 1000.0;
+    if (random() % 2 == 0) {
+      const std::uint64_t bits = std::uint64_t{field.number} << 32 | fields.size() * 0x9E3779B9;
+      std::memcpy(&field.real, &bits, sizeof bits);
+    }
+  }
+  return fields;
+}
+
+void Write(const std::vector<Field>& fields, PrcBits& bits) {
+  for (const Field& field : fields) {
+    if (field.kind == Field::kBits) bits.Bits(field.number, field.width);
+    if (field.kind == Field::kUnsigned) bits.UInt(field.number);
+    if (field.kind == Field::kSigned) bits.Int(static_cast<int>(field.number));
+    if (field.kind == Field::kDouble) bits.Double(field.real);
+  }
+}
+
+bool Reads(const std::vector<Field>& fields, QvgDeserialization& reader) {
+  for (const Field& field : fields) {
+    unsigned int number = ~field.number;
+    int integer = 0;
+    double real = 0.0;
+    if (field.kind == Field::kBits) reader.get_bits(field.width, &number);
+    if (field.kind == Field::kUnsigned) reader.get_unsigned_integer(&number);
+    if (field.kind == Field::kSigned && reader.get_integer(&integer)) number = integer;
+    if (field.kind == Field::kDouble && reader.get_double(&real)) number = field.number;
+    if (number != field.number) return false;
+    if (field.kind == Field::kDouble && BitsOf(real) != BitsOf(field.real)) return false;
+  }
+  return true;
+}
+
+}  // namespace
+
+TEST(QvgDeserialization, ReadsRandomMixesOfFields) {
+  std::mt19937 random(7);
+  std::vector<std::vector<Field>> mixes;
+  PrcBits section;
+  for (int i = 0; i < 10000; ++i) {
+    mixes.push_back(RandomFields(random));
+    Write(mixes.back(), section);
+    PrcBits bits;
+    Write(mixes.back(), bits);
+    const std::vector<unsigned char> bytes = bits.Bytes();
+    QvgDeserialization reader(bytes.data(), bytes.size());
+    ASSERT_TRUE(Reads(mixes.back(), reader)) << "mix " << i;
+  }
+
+  // All of them in one compressed block, which arrives in several pieces: their seams fall into
+  // the middle of numbers.
+  const std::vector<unsigned char> block = PrcDeflate(section.Bytes());
+  const QvTArray<unsigned char> stored(static_cast<unsigned int>(block.size()), block.data());
+  QvReadStreamDeviceBuffer device(&stored);
+  QvgDeserialization reader(device, stored.GetSize());
+  for (std::size_t i = 0; i < mixes.size(); ++i) {
+    ASSERT_TRUE(Reads(mixes[i], reader)) << "mix " << i;
   }
 }
