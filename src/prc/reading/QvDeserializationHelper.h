@@ -18,6 +18,7 @@
 #include "tessellation/data/QvTessellationSerializationHelper.h"
 
 class QvDeserialization;
+class QvInfoLoadFile;
 class QvModelFile;
 class QvPRCAllBase;
 class QvProductMarkupSerializationHelper;
@@ -98,7 +99,10 @@ class QvDeserializationHelper {
 
  private:
   friend class QvDeserialization;
-  int DeserializeFileStructure(QvDeserialization* reader);
+  int DeserializeFile(QvDeserialization& file, QvModelFile* modelFile);
+  int DeserializeFileStructure(QvDeserialization* parent);
+  int DeserializeSections(QvDeserialization& reader);
+  bool NeedsGeometry(const QvInfoLoadFile* info) const;
   unsigned int InvalidIdentifier() const;
 
   QvGraphicsDeserializationHelper m_graphicsMaps;
