@@ -113,6 +113,11 @@ class QvDeserialization : public QvgDeserialization {
   int DeserializeQvPattern(QvPtr<QvPattern>& pattern);
   int DeserializeTransformation3d(QvPtr<QvTransformation3d>& transformation);
 
+  /// Data that nobody keeps, for the schemas.  An entity by the code of its family, which is not in
+  /// the file; and what entities of `type` have in common with a newer kind, without a type code.
+  int DeserializePtr(unsigned int family);
+  int DeserializeParentType(unsigned int type, bool& isKnown);
+
   /// An optional reference: one bit, and the identifier of the entity when it is 1
   /// (QvUniqueIdForPdf::DeserializeUniqueId2 tells what `owner` is for).
   int DeserializeReference2(QvStepEntityReference* owner, QvPtr<QvPRCAllBase>& entity);
@@ -140,12 +145,15 @@ class QvDeserialization : public QvgDeserialization {
   int DeserializeModelFileData(QvModelFile* modelFile);
 
  private:
+  friend class QvDeserialisationSchema;
+
   QvPRCAllBase* m_root = nullptr;
   QvDeserializationHelper* m_helper = nullptr;
   QvInfoLoadFile* m_infoLoadFile = nullptr;
   QvString m_currentName;         // the last name read in full, as the file has it
   QvGraphics m_currentGraphics;   // the last graphics read in full
   unsigned int m_nesting = 0;
+  long long m_schemaSteps = kIdleSchemaSteps;  // that schemas may still run
 };
 
 template <class ReadOne>

@@ -24,7 +24,8 @@ unsigned int QvDeserializationHelper::InvalidIdentifier() const {
 }
 
 int QvDeserializationHelper::AddEntityByIdentifier(QvPRCAllBase* entity) {
-  if (!m_registersEntities || entity->CountRef() <= 0) return 1;
+  const bool canBeNamed = entity->CountRef() > 0 && entity != m_currentParentData;
+  if (!m_registersEntities || !canBeNamed) return 1;
   const unsigned int none = InvalidIdentifier();
   const unsigned int identifier = m_entities.GetUniqueIdentifier(*entity, none);
   if (identifier == none) return 0;

@@ -96,6 +96,8 @@ class QvDeserializationHelper {
   ///     const QvScopedValue scope(helper.CurrentMarkups(), this);
   QvProductMarkupSerializationHelper*& CurrentMarkups() { return m_currentMarkups; }
   QvProductOccurenceToSerialize*& CurrentOccurence() { return m_currentOccurence; }
+  /// An entity that only stands for the start of a newer kind: no reference can mean it.
+  const QvPRCAllBase*& CurrentParentData() { return m_currentParentData; }
 
  private:
   friend class QvDeserialization;
@@ -127,6 +129,7 @@ class QvDeserializationHelper {
   QvDeserializationHelper* m_parent = nullptr;
   QvProductMarkupSerializationHelper* m_currentMarkups = nullptr;
   QvProductOccurenceToSerialize* m_currentOccurence = nullptr;
+  const QvPRCAllBase* m_currentParentData = nullptr;
 };
 
 /// Sets a value for the length of a scope.
