@@ -28,12 +28,15 @@ class QvPartDefinition
   QvSArray<QvPtr<QvView>>& Views() { return m_views; }
   const QvSArray<QvPtr<QvView>>& Views() const { return m_views; }
 
+  /// How many nodes the items make, those in sets included.
+  unsigned int ItemCount() const { return m_itemCount; }
+
   /// The box as the file states it; many files leave it empty.
   const QvgBoundingBox& Box() const { return m_box; }
 
   /// Prepares the part for display, once its file structure is read.  0, or a status.
   int ReadingPostTreatment(const QvReadParameters& readParameters);
-  QvProductTessellation* ProductTessellation() const { return m_productTessellation; }
+  QvProductTessellation* ProductTessellation() const;
 
   // See QvPRCAllBase.
   int Deserialize2(QvDeserialization* reader) override;
@@ -42,6 +45,7 @@ class QvPartDefinition
   QvSArray<QvPtr<QvRepresentationItem>> m_items;
   QvSArray<QvPtr<QvAnnotationEntity>> m_annotationEntities;
   QvSArray<QvPtr<QvView>> m_views;
+  unsigned int m_itemCount = 0;
   QvgBoundingBox m_box;
   QvPtr<QvProductTessellation> m_productTessellation;
 };

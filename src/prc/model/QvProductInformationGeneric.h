@@ -2,6 +2,8 @@
 
 #include "prc/model/QvProductInformation.h"
 
+class QvDeserialization;
+
 /// The information that an import makes.
 class QvProductInformationGeneric : public QvProductInformation {
  public:
@@ -16,6 +18,9 @@ class QvProductInformationGeneric : public QvProductInformation {
   // See QvProductInformation.  Setting a value does not make it one that the file stated.
   double Unit() const override { return m_unit; }
   void SetUnit(double unit) { m_unit = unit; }
+
+  /// Reads the unit, and whether the authoring file stated it.  1, or 0 on failure.
+  int DeserializeUnit2(QvDeserialization* reader);
 
  private:
   double m_unit = DefaultUnit();

@@ -57,18 +57,21 @@ class QvProductOccurence
   void RemoveFather() { m_father = nullptr; }
   QvSArray<QvPtr<QvProductOccurence>>& ProductOccurencesData() { return m_sons; }
   const QvSArray<QvPtr<QvProductOccurence>>& ProductOccurencesData() const { return m_sons; }
-  /// Appends a son and becomes its father; gives its index.
+  /// Appends a son and becomes its father; gives its index.  This link and the two below are left
+  /// out, with -1, where they would lead an occurrence to itself or nest beyond kMaxNesting.
   int AddProductOccurence(const QvPtr<QvProductOccurence>& son);
   const QvPtr<QvPartDefinition>& PartData() const { return m_part; }
   void SetPart(const QvPtr<QvPartDefinition>& part) { m_part = part; }
   const QvPtr<QvTransformation3d>& LocationData() const { return m_location; }
   void SetLocationData(const QvPtr<QvTransformation3d>& location) { m_location = location; }
   const QvPtr<QvProductOccurence>& ProductPrototype() const { return m_prototype; }
-  void SetProductPrototypeData(const QvPtr<QvProductOccurence>& prototype);
+  int SetProductPrototypeData(const QvPtr<QvProductOccurence>& prototype);
   const QvPtr<QvProductOccurence>& ExternalData() const { return m_external; }
-  void SetExternal(const QvPtr<QvProductOccurence>& external);
+  int SetExternal(const QvPtr<QvProductOccurence>& external);
   const QvPtr<QvProductInformation>& LocalProductInformationData() const { return m_information; }
-  void SetProductInformation(const QvPtr<QvProductInformation>& information);
+  void SetProductInformation(const QvPtr<QvProductInformation>& information) {
+    m_information = information;
+  }
   const QvPtr<QvFilter>& EntityFilter() const { return m_entityFilter; }
   const QvSArray<QvPtr<QvFilter>>& DisplayFilters() const { return m_displayFilters; }
   const QvSArray<QvPtr<QvSceneDisplayParameters>>& SceneDisplayParameters() const {
@@ -83,10 +86,22 @@ class QvProductOccurence
   const QvProductOccurenceStatus& ProductOccurenceStatusData() const { return m_status; }
   bool IsSuppressed() const { return m_status.IsSuppressed(); }
 
+  /// How many nodes the occurrence shows, items included and shared ones counted each time; no
+  /// more than 0xFFFFFFFF.  Settled by the links: set those of the occurrences below first.
+  unsigned int UnfoldedSize() const;
+
   // See QvPRCAllBase.
   int Deserialize2(QvDeserialization* reader) override;
 
  private:
+  // Whether a link to `other` keeps the tree finite and shallow; if so, it counts from now on.
+  bool AcceptLink(const QvProductOccurence* other);
+  void LeaveSons();
+  unsigned int ShownBelow() const;
+  int ReadProductInformation(QvDeserialization* reader);
+  int ReadLists(QvDeserialization* reader);
+  int ReadOldLightsAndCameras(QvDeserialization* reader);
+
   QvSArray<QvPtr<QvProductOccurence>> m_sons;
   QvProductOccurence* m_father = nullptr;  // clears itself when the father dies
   QvPtr<QvPartDefinition> m_part;
@@ -101,4 +116,6 @@ class QvProductOccurence
   QvPtr<QvProductOccurence> m_prototype;
   QvPtr<QvProductOccurence> m_external;
   QvProductOccurenceStatus m_status;
+  unsigned int m_height = 0;                // the longest chain of links below
+  mutable unsigned int m_unfoldedSize = 0;  // 0 until asked for
 };

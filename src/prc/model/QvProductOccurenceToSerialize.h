@@ -36,6 +36,11 @@ class QvProductOccurenceToSerialize {
     int index = -1;
   };
 
+  static int ReadPosition(QvDeserialization* reader, Position& position);
+  static int ReadFileStructure(QvDeserialization* reader, Position& position);
+  static int GetFromInfo(QvDeserialization* reader, const Position& position,
+                         QvPtr<QvProductOccurence>& occurence);
+
   QvPtr<QvProductOccurence> m_occurence;
   Position m_root;
   bool m_rootIsActive = false;

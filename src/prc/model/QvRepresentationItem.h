@@ -6,15 +6,15 @@ class QvBaseTessData;
 class QvCoordinateSystem;
 class QvProductTessellation;
 class QvTransformation3d;
-class QvgBoundingBox;
 
 /// One piece of a part's contents: a body, a curve, points, a direction, a plane, a set of
 /// further items, or a coordinate system.
 class QvRepresentationItem : public QvKind<QvRepresentationItem, QvStep, kTypeRepresentationItem> {
  public:
-  QvRepresentationItem() = default;
+  QvRepresentationItem();
   /// The copy may be placed in a part of its own: its source's reserved flag is clear.
   QvRepresentationItem(const QvRepresentationItem& other);
+  ~QvRepresentationItem() override;
 
   /// The item's placement, or null.  It is an entry of the session's table, which keeps it alive.
   const QvCoordinateSystem* CoordinateSystem() const { return m_coordinateSystem; }
@@ -24,21 +24,23 @@ class QvRepresentationItem : public QvKind<QvRepresentationItem, QvStep, kTypeRe
   /// 0, or a status, with the item unchanged.
   virtual int Transform(const QvTransformation3d& transformation);
 
-  /// 0 with the item's box, or a status when it has none; `force` computes it anew.
-  virtual int GetOrCalculateBoundingBox(QvgBoundingBox& box, bool force) const;
-
-  /// Adds the item to the tessellation of its part.  -1 when there is nothing to add.
+  /// Adds the item to the tessellation of its part, which is for exact geometry.  -1 when there is
+  /// nothing to add.
   virtual int PopulateProductTessellation(bool force, QvProductTessellation& tessellation);
 
-  /// The tessellation stored with the item.  Setting one of a kind that the item can't use
-  /// answers a status and changes nothing; null removes it.
-  virtual int SetBaseTessData(QvBaseTessData* tessData);
-  virtual int RemoveBaseTessData();
-  virtual QvBaseTessData* BaseTessData() const;
+  /// The tessellation stored with the item, or null.
+  QvBaseTessData* BaseTessData() const;
+  /// Null removes it.  One of a kind that the item can't use answers a status and changes nothing.
+  int SetBaseTessData(QvBaseTessData* tessData);
+  int RemoveBaseTessData();
+
+  /// Whether the item has no exact geometry.
   virtual bool HasNoGeometry() const { return false; }
 
   virtual unsigned int EstimatedSize() const { return 1; }
   virtual unsigned int TotalRepresentationItemsCount() const { return 1; }
+  /// How many nodes the item makes in a scene: itself, and all that a set holds.
+  virtual unsigned int NodeCount() const { return 1; }
 
   /// A new, free copy.
   virtual QvRepresentationItem* Clone() const = 0;
@@ -46,6 +48,14 @@ class QvRepresentationItem : public QvKind<QvRepresentationItem, QvStep, kTypeRe
   // See QvPRCAllBase.
   int Deserialize2(QvDeserialization* reader) override;
 
+ protected:
+  /// The kind of tessellation that the item can show; 0 for none.
+  virtual unsigned int TessellationKind() const { return 0; }
+
+  /// Reads whether the item has an exact body; if so, it waits for it.
+  int ReadBodyReference(QvDeserialization* reader);
+
  private:
   const QvCoordinateSystem* m_coordinateSystem = nullptr;
+  QvPtr<QvBaseTessData> m_tessellation;
 };

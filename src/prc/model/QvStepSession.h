@@ -31,8 +31,9 @@ class QvStepSession {
   QvPatterns& Patterns() { return m_patterns; }
   QvLinePatterns& LinePatterns() { return m_linePatterns; }
 
-  /// Keeps `system`, or finds an equal one; gives its position.  0xFFFFFFFF for none.
-  unsigned int InsertCoordSystem(const QvPtr<QvCoordinateSystem>& system, double tolerance);
+  /// Keeps `system` once; gives its position, or 0xFFFFFFFF for none.  Two coordinate systems are
+  /// equal only when they share their source, which no two do: so none is looked for.
+  unsigned int InsertCoordSystem(const QvPtr<QvCoordinateSystem>& system);
   const QvSArray<QvPtr<QvCoordinateSystem>>& CoordSystems() const { return m_coordSystems; }
 
   // Model files register themselves, and the session doesn't own them.

@@ -93,8 +93,9 @@ class QvDeserialization : public QvgDeserialization {
   int EndRecord(unsigned int type, EUserData userData);
 
   /// Reads a count, then calls `readOne` that many times; it answers 1, or 0 to fail the list.
+  /// `announced` receives the count before the first call.
   template <class ReadOne>
-  int ReadList(ReadOne readOne);
+  int ReadList(ReadOne readOne, unsigned int* announced = nullptr);
   /// The same for entries that start with their type code.  `readOne` reads those of `type`; the
   /// schema steps over others, which are then missing in the list.
   template <class ReadOne>
@@ -157,9 +158,10 @@ class QvDeserialization : public QvgDeserialization {
 };
 
 template <class ReadOne>
-int QvDeserialization::ReadList(ReadOne readOne) {
+int QvDeserialization::ReadList(ReadOne readOne, unsigned int* announced) {
   unsigned int count = 0;
   if (!get_unsigned_integer(&count)) return Fail();
+  if (announced) *announced = count;
   // The count is a claim: each element takes at least a bit, so a false one ends with the data.
   for (unsigned int i = 0; i < count; ++i) {
     if (!readOne()) return Fail();

@@ -84,6 +84,8 @@ class QvDeserializationHelper {
   /// One record for each part and occurrence of the file structure, in file order.
   QvSArray<QvProductOccurenceToSerialize>& PartDefinitions() { return m_partDefinitions; }
   QvSArray<QvProductOccurenceToSerialize>& ProductOccurences() { return m_productOccurences; }
+  /// How many occurrences the file structure announces: those not read yet count.
+  unsigned int& ProductOccurenceCount() { return m_productOccurenceCount; }
   QvSArray<QvProductOccurenceToSerialize>& RootReferences() { return m_rootReferences; }
 
   /// The files that stand uncompressed behind the header: pictures name them, from 1 up.
@@ -122,6 +124,7 @@ class QvDeserializationHelper {
   int m_ownIndex = -1;
   std::vector<std::shared_ptr<const std::vector<unsigned char>>> m_uncompressedFiles;
   QvSArray<QvProductOccurenceToSerialize> m_productOccurences;
+  unsigned int m_productOccurenceCount = 0;
   QvSArray<QvProductOccurenceToSerialize> m_partDefinitions;
   QvSArray<QvProductOccurenceToSerialize> m_rootReferences;
   std::vector<std::unique_ptr<QvDeserializationHelper>> m_fileStructures;  // the top one's

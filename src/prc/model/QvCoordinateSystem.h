@@ -1,0 +1,32 @@
+#pragma once
+
+#include "prc/model/QvRepresentationItem.h"
+
+class QvMatrix;
+class QvTransformation3d;
+
+/// A frame: an item of its own, and what places other items.  It may stand in a further frame.
+class QvCoordinateSystem : public QvKind<QvCoordinateSystem, QvRepresentationItem,
+                                         kTypeCoordinateSystem, kPrcCoordinateSystem> {
+ public:
+  QvCoordinateSystem();
+  explicit QvCoordinateSystem(const QvPtr<QvTransformation3d>& axisSet);
+  QvCoordinateSystem(const QvCoordinateSystem& other);  // shares the transformation
+  ~QvCoordinateSystem() override;
+
+  /// Its place in the frame around it; null is that very frame.
+  const QvPtr<QvTransformation3d>& AxisSet() const { return m_axisSet; }
+
+  /// Its place in the part, through all frames around it.  0, or a status.
+  int GetGlobalMatrix(QvMatrix& matrix) const;
+
+  // See QvRepresentationItem.
+  int Transform(const QvTransformation3d& transformation) override;
+  QvCoordinateSystem* Clone() const override { return new QvCoordinateSystem(*this); }
+
+  // See QvPRCAllBase.
+  int Deserialize2(QvDeserialization* reader) override;
+
+ private:
+  QvPtr<QvTransformation3d> m_axisSet;
+};

@@ -1,0 +1,79 @@
+#include "prc/model/QvFileStructure.h"
+
+#include "prc/model/QvProductOccurence.h"
+#include "prc/reading/QvDeserialization.h"
+#include "prc/reading/QvDeserializationHelper.h"
+
+QvFileStructure::QvFileStructure()
+    : m_globals(*this),
+      m_tree(*this),
+      m_tessellation(*this),
+      m_geometry(*this),
+      m_extraGeometry(*this) {}
+QvFileStructure::~QvFileStructure() = default;
+
+int QvFileStructure::Deserialize2(QvDeserialization* reader) {
+  return reader->ReadTyped(kPrcFileStructure, [&] {
+    if (!QvPRCBase::Deserialize2(reader)) return 0;
+    unsigned int nextIndex = 0;  // for whoever adds to the file
+    unsigned int rootNumber = 0;
+    if (!reader->get_unsigned_integer(&nextIndex)) return 0;
+    if (!reader->get_unsigned_integer(&rootNumber)) return 0;
+    m_rootIndexes.Add(rootNumber - 1);  // 0 becomes an index that no list has
+    return reader->EndRecord(kPrcFileStructure, QvDeserialization::kUserDataRequired);
+  });
+}
+
+int QvFileStructureTree::Deserialize2(QvDeserialization* reader) {
+  if (!QvPRCBase::Deserialize2(reader)) return 0;
+  QvDeserializationHelper& helper = *reader->Helper();
+  // Each record is read outside the list: while the list grows its entries move.
+  const auto readPart = [&] {
+    QvProductOccurenceToSerialize part;
+    if (!part.DeserializePartDefinition2(reader)) return 0;
+    helper.PartDefinitions().Add(std::move(part));
+    return 1;
+  };
+  const auto readOccurence = [&] {
+    QvProductOccurenceToSerialize occurence;
+    if (!occurence.DeserializeProductOccurence2(reader)) return 0;
+    helper.ProductOccurences().Add(std::move(occurence));
+    return reader->MustBreak() ? 0 : 1;
+  };
+  if (!reader->ReadList(readPart)) return 0;
+  if (!reader->ReadList(readOccurence, &helper.ProductOccurenceCount())) return 0;
+  if (!m_fileStructure.Deserialize2(reader)) return 0;
+
+  const auto& occurences = helper.ProductOccurences();
+  if (occurences.GetSize() == 0) {
+    m_fileStructure.ProductOccurences().Add(new QvProductOccurence);
+  } else {
+    for (unsigned int index : m_fileStructure.RootIndexes()) {
+      if (index >= occurences.GetSize()) return reader->Fail();
+      const QvPtr<QvProductOccurence>& root = occurences[index].ProductOccurence();
+      if (root) m_fileStructure.ProductOccurences().Add(root);
+    }
+  }
+  if (reader->FileVersion() <= 7044 && !helper.ContextHelper().DeserializeExtraGeometry(reader)) {
+    return 0;
+  }
+  return reader->EndRecord(kPrcFileStructureTree, QvDeserialization::kUserDataRequired);
+}
+
+int QvFileStructureTessellation::Deserialize2(QvDeserialization* reader) {
+  if (!QvPRCBase::Deserialize2(reader)) return 0;
+  if (!reader->Helper()->TessellationHelper().Deserialize2(reader)) return 0;
+  return reader->EndRecord(kPrcFileStructureTessellation, QvDeserialization::kUserDataRequired);
+}
+
+int QvFileStructureGeometry::Deserialize2(QvDeserialization* reader) {
+  // The bodies behind the base data are left: the end of the section drops them with its block,
+  // and the items that asked for them stay without a body.
+  return QvPRCBase::Deserialize2(reader);
+}
+
+int QvFileStructureExtraGeometry::Deserialize2(QvDeserialization* reader) {
+  if (!QvPRCBase::Deserialize2(reader)) return 0;
+  if (!reader->Helper()->ContextHelper().DeserializeExtraGeometry(reader)) return 0;
+  return reader->EndRecord(kPrcFileStructureExtraGeometry, QvDeserialization::kUserDataRequired);
+}

@@ -1,0 +1,14 @@
+#pragma once
+
+#include "prc/model/QvFileStructureSection.h"
+
+/// What the entities of a file structure share: the tessellation settings, fonts, colours,
+/// pictures, textures, materials, patterns, styles and coordinate systems.  They go into the
+/// session's tables; the helper keeps the way from the file's own numbers to the session's.
+class QvFileStructureGlobals
+    : public QvKind<QvFileStructureGlobals, QvFileStructureSection, kTypeFileStructureGlobals,
+                    kPrcFileStructureGlobals> {
+ public:
+  using QvKind::QvKind;
+  int Deserialize2(QvDeserialization* reader) override;  // see QvPRCAllBase
+};

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "prc/model/QvRepresentationItem.h"
+
+/// A wire that is nothing but lines.
+class QvPolyWire : public QvKind<QvPolyWire, QvRepresentationItem, kTypePolyWire, kPrcPolyWire> {
+ public:
+  // See QvRepresentationItem.
+  int PopulateProductTessellation(bool, QvProductTessellation&) override { return 0; }
+  bool HasNoGeometry() const override { return true; }
+  QvPolyWire* Clone() const override { return new QvPolyWire(*this); }
+
+  // See QvPRCAllBase.
+  int Deserialize2(QvDeserialization* reader) override;
+
+ protected:
+  unsigned int TessellationKind() const override { return kType3DWireTessData; }
+};

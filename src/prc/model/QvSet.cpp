@@ -1,0 +1,38 @@
+#include "prc/model/QvSet.h"
+
+#include "foundation/QvStrongAssertFailed.h"
+#include "prc/reading/QvDeserialization.h"
+
+int QvSet::PopulateProductTessellation(bool force, QvProductTessellation& tessellation) {
+  for (const QvPtr<QvRepresentationItem>& item : m_items) {
+    item->PopulateProductTessellation(force, tessellation);
+  }
+  return 0;
+}
+
+int QvSet::RootBrepModel(QvTArray<const QvBrepModel*>& models) const {
+  models.ReSet();
+  QvTArray<const QvBrepModel*> found;
+  for (const QvPtr<QvRepresentationItem>& item : m_items) {
+    item->RootBrepModel(found);
+    models.Append(found);
+  }
+  return 0;
+}
+
+int QvSet::Deserialize2(QvDeserialization* reader) {
+  const QvDeserialization::Nesting nesting(*reader);
+  if (!nesting) return reader->Fail();
+  if (!QvRepresentationItem::Deserialize2(reader)) return 0;
+  const auto readItem = [&] {
+    QvPtr<QvRepresentationItem> item;
+    if (!reader->DeserializeRepresentationItem(item)) return 0;
+    if (item) {
+      m_items.Add(item);
+      m_nodeCount = UIntAddition(m_nodeCount, item->NodeCount());
+    }
+    return 1;
+  };
+  if (!reader->ReadList(readItem)) return 0;
+  return reader->EndRecord(kPrcSet, QvDeserialization::kUserDataTolerated);
+}

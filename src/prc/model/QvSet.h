@@ -1,0 +1,25 @@
+#pragma once
+
+#include "prc/model/QvRepresentationItem.h"
+
+/// A group of items, which may hold further groups.
+class QvSet : public QvKind<QvSet, QvRepresentationItem, kTypeSet, kPrcSet> {
+ public:
+  QvSArray<QvPtr<QvRepresentationItem>>& RepresentationItems() { return m_items; }
+  const QvSArray<QvPtr<QvRepresentationItem>>& RepresentationItems() const { return m_items; }
+
+  // See QvRepresentationItem and QvStep.  Copies share the items.
+  unsigned int EstimatedSize() const override { return m_items.GetSize(); }
+  unsigned int TotalRepresentationItemsCount() const override { return m_items.GetSize(); }
+  unsigned int NodeCount() const override { return m_nodeCount; }
+  int PopulateProductTessellation(bool force, QvProductTessellation& tessellation) override;
+  int RootBrepModel(QvTArray<const QvBrepModel*>& models) const override;
+  QvSet* Clone() const override { return new QvSet(*this); }
+
+  // See QvPRCAllBase.
+  int Deserialize2(QvDeserialization* reader) override;
+
+ private:
+  QvSArray<QvPtr<QvRepresentationItem>> m_items;
+  unsigned int m_nodeCount = 1;
+};
