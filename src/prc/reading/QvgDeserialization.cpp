@@ -4,6 +4,7 @@
 #include <cstring>
 #include <iterator>
 
+#include "foundation/QvgMath.h"
 #include "prc/reading/QvDeserializationCallback.h"
 #include "prc/reading/QvDoubleCodes.h"
 
@@ -259,7 +260,7 @@ int QvgDeserialization::get_loose_double(double* value, bool) {
     if (!get_reference_bit(&isNotOne)) return 0;
     if (isNotOne) {
       if (!get_reference_bit(&isInfinite)) return 0;
-      if (isInfinite) magnitude = 12345.0;  // the kernel's infinite length
+      if (isInfinite) magnitude = QvgMath::Infinite();
       else if (!get_double(&magnitude)) return 0;
     }
   }
