@@ -1,6 +1,7 @@
 #pragma once
 
 #include <algorithm>
+#include <memory>
 #include <type_traits>
 #include <utility>
 
@@ -125,8 +126,10 @@ class QvArray {
   /// Exactly `capacity` slots; elements beyond them are lost.
   void SetDataSize(unsigned int capacity) {
     if (capacity == m_capacity) return;
-    QvArray resized(capacity);
-    TakeElements(resized, std::min(m_size, capacity));
+    const unsigned int kept = std::min(m_size, capacity);
+    m_data = Storage::Resize(m_data, kept, capacity);
+    m_size = kept;
+    m_capacity = capacity;
   }
   /// Gives back the slots that are not in use.
   void FreeExtra() { SetDataSize(m_size); }
@@ -164,10 +167,9 @@ class QvArray {
   template <class Source>
   unsigned int AddOne(Source&& element) {
     if (m_size == m_capacity) {
-      // The element may stand in the old storage: it is taken before the others move.
-      QvArray grown(GrownCapacity());
-      grown.m_data[m_size] = std::forward<Source>(element);
-      TakeElements(grown, m_size);
+      T added(std::forward<Source>(element));  // it may stand in this very list
+      SetDataSize(GrownCapacity());
+      m_data[m_size] = std::move(added);
     } else {
       m_data[m_size] = std::forward<Source>(element);
     }
@@ -186,13 +188,6 @@ class QvArray {
     return UIntAddition(m_capacity, m_capacity / 10);
   }
 
-  // Moves the first `count` elements over and takes the other list's storage.
-  void TakeElements(QvArray& other, unsigned int count) {
-    std::move(m_data, m_data + count, other.m_data);
-    other.m_size = count;
-    Swap(other);
-  }
-
   T* m_data = nullptr;
   unsigned int m_size = 0;
   unsigned int m_capacity = 0;
@@ -206,17 +201,24 @@ struct QvObjectStorage {
     return count == 0 ? nullptr : new T[count]();
   }
   static void Delete(T* data) { delete[] data; }
+  static T* Resize(T* data, unsigned int kept, unsigned int count) {
+    std::unique_ptr<T[]> resized(New(count));
+    std::move(data, data + kept, resized.get());
+    Delete(data);
+    return resized.release();
+  }
 };
 
-// Zero bytes, and nothing to construct or destroy.
+// Zero bytes, with nothing to construct or destroy.
 template <class T>
 struct QvValueStorage {
-  static T* New(unsigned int count) {
-    static_assert(std::is_trivially_destructible_v<T>, "objects belong into a QvSArray");
-    const unsigned int bytes = UIntMultiplication(count, sizeof(T));
-    return count == 0 ? nullptr : static_cast<T*>(QvgMallocAndZero(bytes));
-  }
+  static T* New(unsigned int count) { return Resize(nullptr, 0, count); }
   static void Delete(T* data) { QvgFree(data); }
+  static T* Resize(T* data, unsigned int kept, unsigned int count) {
+    static_assert(std::is_trivially_copyable_v<T>, "such objects belong into a QvSArray");
+    const unsigned int size = UIntMultiplication(count, sizeof(T));
+    return static_cast<T*>(QvgReallocAndZero(data, kept * sizeof(T), size));
+  }
 };
 
 template <class T>

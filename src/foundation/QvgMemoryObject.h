@@ -7,6 +7,9 @@ class QvgMallocException {};
 
 /// `size` bytes, all zero; free them with QvgFree.  Never null: throws QvgMallocException.
 void* QvgMallocAndZero(std::size_t size);
+/// The same for memory in use: its first `kept` bytes come along.  Large blocks grow in place or
+/// by remapping, without a copy.  Null for no bytes; on a failure the old memory stays.
+void* QvgReallocAndZero(void* memory, std::size_t kept, std::size_t size);
 void QvgFree(void* memory);
 
 /// The base of everything that lives on the kernel's heap.  The memory comes zero-filled, but
