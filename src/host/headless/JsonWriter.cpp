@@ -64,11 +64,14 @@ void JsonWriter::Value(const char* text) {
 }
 
 void JsonWriter::Text(const std::string& utf8) {
-  const std::string escaped = Escaped(utf8);
+  std::string quoted = "\"";
+  for (const char character : utf8) {
+    if (character == '"' || character == '\\') quoted += '\\';
+    quoted += character;
+  }
+  quoted = Printable(quoted) + '"';
   BeginValue();
-  Put('"');
-  Put(escaped.data(), escaped.size());
-  Put('"');
+  Put(quoted.data(), quoted.size());
 }
 
 void JsonWriter::Number(long long value) {

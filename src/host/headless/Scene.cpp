@@ -40,7 +40,7 @@ void Free(Node& node) {
 
 }  // namespace
 
-Scene::Scene() { CreateMaterial(0); }
+Scene::Scene() { CreateMaterial(0)->SetName(L"Default"); }
 
 Scene::~Scene() {
   for (e3_NODE* node : allNodes) Free(static_cast<Node&>(*node));

@@ -34,7 +34,7 @@ void Add(std::string& list, const std::string& item) {
 
 std::string Describe(e3_MATERIAL* given) {
   const auto& material = static_cast<const Material&>(*given);
-  std::string text = Escaped(Utf8(material.name));
+  std::string text = Printable(Utf8(material.name));
   const ParameterStore& parameters = material.parameters;
   // Letters and lines shine by themselves, over a black surface.
   const auto* diffuse = parameters.Find<plain::POINT3D>(kParamDiffuse);
@@ -133,7 +133,7 @@ void PrintTree(std::FILE* out, Scene& scene) {
   const auto enter = [&](Node& node) {
     const std::wstring& name = node.displayName.empty() ? node.name : node.displayName;
     std::fprintf(out, "%s%s (%s, %s)%s\n", indent.c_str(),
-                 name.empty() ? "-" : Escaped(Utf8(name)).c_str(), Kind(node),
+                 name.empty() ? "-" : Printable(Utf8(name)).c_str(), Kind(node),
                  node.style & kStyleHidden ? "hidden" : "shown",
                  DescribeObject(node, scene).c_str());
     indent += "  ";

@@ -58,20 +58,19 @@ std::string Utf8(const char* text) {
   return bytes;
 }
 
-std::string Escaped(const std::string& utf8) {
-  std::string escaped;
+std::string Printable(const std::string& utf8) {
+  std::string printable;
   for (const char character : utf8) {
     const auto byte = static_cast<unsigned char>(character);
-    if (byte < 0x20 || byte == 0x7F) {
-      char code[8];
-      std::snprintf(code, sizeof code, "\\u%04x", byte);
-      escaped += code;
+    if (byte >= 0x20 && byte != 0x7F) {
+      printable += character;
       continue;
     }
-    if (character == '"' || character == '\\') escaped += '\\';
-    escaped += character;
+    char code[8];
+    std::snprintf(code, sizeof code, "\\u%04x", byte);
+    printable += code;
   }
-  return escaped;
+  return printable;
 }
 
 }  // namespace headless

@@ -13,7 +13,7 @@ std::string Digits(double value);
 std::string Utf8(const std::wstring& text);
 std::string Utf8(const char* text);
 
-/// Valid UTF-8 with escapes for quotes, backslashes and control characters, as JSON has them.
-std::string Escaped(const std::string& utf8);
+/// With control characters as JSON escapes them.
+std::string Printable(const std::string& utf8);
 
 }  // namespace headless
