@@ -1,7 +1,9 @@
 #pragma once
 
+#include <algorithm>
 #include <memory>
 
+#include "foundation/QvArrays.h"
 #include "foundation/QvLimits.h"
 #include "foundation/QvPtr.h"
 #include "foundation/QvString.h"
@@ -103,6 +105,12 @@ class QvDeserialization : public QvgDeserialization {
   /// One such entry.
   template <class ReadOne>
   int ReadTyped(unsigned int type, ReadOne readOne);
+  /// Reads a count, then that many values into `list`; `readOne` reads one into its place there.
+  /// Lists of a million values cost hardly more than the values.
+  template <class List, class ReadOne>
+  int ReadValues(List& list, ReadOne readOne);
+  int ReadValues(QvTArray<float>& list);  // stored as doubles
+  int ReadValues(QvTArray<unsigned int>& list);
 
   // Whole records by their type code.  The pointer stays null where the file has none, and where
   // the record is of a newer kind that the schema stepped over.
@@ -167,6 +175,35 @@ int QvDeserialization::ReadList(ReadOne readOne, unsigned int* announced) {
     if (!readOne()) return Fail();
   }
   return 1;
+}
+
+template <class List, class ReadOne>
+int QvDeserialization::ReadValues(List& list, ReadOne readOne) {
+  unsigned int count = 0;
+  if (!get_unsigned_integer(&count)) return Fail();
+  list.ReSet();
+  for (unsigned int read = 0; read < count;) {
+    // Room for as many again as have arrived: a true count makes the list just as long.
+    list.SetSize(std::min(count, std::max(2 * read, kElementsToReserve)));
+    for (auto *place = list.begin() + read, *end = list.end(); place != end; ++place) {
+      if (!readOne(*place)) return Fail();
+    }
+    read = list.GetSize();
+  }
+  return 1;
+}
+
+inline int QvDeserialization::ReadValues(QvTArray<float>& list) {
+  return ReadValues(list, [this](float& value) {
+    double stored = 0.0;
+    if (!get_double(&stored)) return 0;
+    value = static_cast<float>(stored);
+    return 1;
+  });
+}
+
+inline int QvDeserialization::ReadValues(QvTArray<unsigned int>& list) {
+  return ReadValues(list, [this](unsigned int& value) { return get_unsigned_integer(&value); });
 }
 
 template <class ReadOne>

@@ -51,12 +51,11 @@ class Qv3DTessData : public QvKind<Qv3DTessData, QvBaseTessData, kType3DTessData
   int DeserializeCompact(QvDeserialization* reader);
 
   /// Makes every reference lead to something.  Wires with a wrong one are dropped from all faces,
-  /// and a face with wrong triangles is emptied.  `indexes` are the triangle indexes as stored,
-  /// `normalsAreMissing` when they have none.
-  void CheckConsistencyAtReading(QvTArray<unsigned int>& indexes, bool normalsAreMissing);
+  /// and a face with wrong triangles is emptied.  Readers do this last.
+  void CheckConsistencyAtReading();
 
  private:
-  void FillTriangleIndiceFromSerializedData(QvTArray<unsigned int>& stored);
+  void AddMissingNormals();
 
   QvTArray<float> m_normals;
   QvTArray<float> m_textureUV;

@@ -23,7 +23,14 @@ class Qv3DWireTessData
   static constexpr unsigned char kWithAlpha = 0x01;
   static constexpr unsigned char kPerSegment = 0x02;
   bool HasColors() const { return m_colors.GetSize() > 1; }
-  std::uint64_t ComputeNeededNumberOfColor(bool perSegment) const;
+  /// How many colours a wire has, by its first word.  They follow those of the wire before; behind
+  /// an empty wire no other has any.
+  static std::int64_t ColorsOfWire(unsigned int header, bool perSegment) {
+    const std::int64_t points = header & kSizeMask;
+    const int closing = header & kClosing ? 1 : 0;
+    const int continuing = header & kContinuing ? 1 : 0;
+    return perSegment ? points - 1 + (closing | continuing) : points + closing + continuing;
+  }
 
   /// Makes every index lead to a point.  Wires with a wrong one are dropped with their colours,
   /// and colours that are too many or too few are dropped alone.
@@ -33,6 +40,9 @@ class Qv3DWireTessData
   int Deserialize2(QvDeserialization* reader) override;
 
  private:
+  std::int64_t ComputeNeededNumberOfColor(bool perSegment) const;
+  bool WiresAreRight() const;
+
   QvTArray<unsigned int> m_wires;
   QvTArray<unsigned char> m_colors;
 };

@@ -16,6 +16,10 @@ class QvBaseTessData : public QvKind<QvBaseTessData, QvMemoryManageableObject, k
   /// The points: x, y and z of each in a row.
   QvTArray<float>& Coords() { return m_coords; }
   const QvTArray<float>& Coords() const { return m_coords; }
+  /// Whether a reference leads to a whole point.
+  bool HasPoint(unsigned int index) const {
+    return index % 3 == 0 && index < m_coords.GetSize() && m_coords.GetSize() - index >= 3;
+  }
 
   /// Where the record comes from and what it knows.
   bool IsFaceTopology() const { return Bit(0x01); }

@@ -7,6 +7,7 @@
 class Qv3DTessData;
 class QvArrayOfEdgeTri;
 class QvDeserialization;
+class QvTessIndexClaims;
 
 /// One face of a stored tessellation: which stretches of the tessellation's triangle and wire
 /// indexes are its own, how these are to be read, and how the face looks.
@@ -90,13 +91,15 @@ class QvFaceTessData {
   /// the tessellation's `storedIndexes`.  1, or 0 with the reader's error set.
   int Deserialize2(QvDeserialization* reader, unsigned int storedIndexes);
 
-  /// Whether all that the face refers to is there.  `indexes` are the tessellation's triangle
-  /// indexes as stored; wrong normals and textures in them become the first one.  Files may leave
-  /// the normals out of them: `missing` then counts those of this face and of all before it.
-  bool CheckConsistencyAtReading(const Qv3DTessData& tessellation, QvTArray<unsigned int>& indexes,
-                                 bool normalsAreMissing, std::uint64_t& missing);
+  /// Whether all that the face refers to is there.  Wrong normals and texture coordinates become
+  /// the first one, and fans and strips without a triangle lose their vertices.
+  bool CheckConsistencyAtReading(Qv3DTessData& tessellation, QvTessIndexClaims& claims);
+  /// Leaves no triangle, wire or colour.
+  void ReSet();
 
  private:
+  bool CheckTriangles(Qv3DTessData& tessellation, QvTessIndexClaims& claims);
+
   QvTArray<unsigned short> m_lineAttributes;
   QvTArray<unsigned char> m_colors;
   unsigned int m_startWire = 0;

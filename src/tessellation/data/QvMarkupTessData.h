@@ -24,6 +24,7 @@ class QvMarkupTessData
 
  private:
   int ReadCodes(QvDeserialization* reader);
+  void SetBlockLengths();
 
   QvTArray<unsigned int> m_codes;
   QvSArray<QvString> m_texts;

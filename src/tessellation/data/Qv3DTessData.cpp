@@ -1,0 +1,121 @@
+#include "tessellation/data/Qv3DTessData.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "prc/reading/QvDeserialization.h"
+#include "tessellation/data/QvTessEntityRuns.h"
+
+int Qv3DTessData::Deserialize2(QvDeserialization* reader) {
+  if (!QvBaseTessData::Deserialize2(reader)) return 0;
+  const unsigned int version = reader->FileVersion();
+  const auto readCreaseAngle = [&] {
+    double angle = 0.0;
+    if (!reader->get_double(&angle)) return reader->Fail();
+    m_creaseAngle = static_cast<float>(angle);
+    return 1;
+  };
+
+  bool hasFaces = false;
+  if (!reader->get_boolean(&hasFaces)) return reader->Fail();
+  bool hasLoops = hasFaces;
+  if (version > 7038 && !reader->get_boolean(&hasLoops)) return reader->Fail();
+  SetIsFaceTopology(hasFaces);
+  SetIsLoopTopology(hasLoops);
+  if (version > 7046) {
+    if (!reader->get_boolean(&m_mustRecalculateNormals)) return reader->Fail();
+    char flags = 0;  // how the writer would smooth; nobody here does
+    if (m_mustRecalculateNormals && (!reader->get_character(&flags) || !readCreaseAngle())) {
+      return reader->Fail();
+    }
+  }
+
+  if (!reader->ReadValues(m_normals)) return 0;
+  if (!reader->ReadValues(m_wireIndices)) return 0;
+  if (!reader->ReadValues(m_triangleIndices)) return 0;
+  // A face of a newer kind stays empty, and the others keep their numbers.
+  const auto readFace = [&](QvFaceTessData& face) {
+    return reader->ReadTyped(kPrcTessFace, [&] {
+      return face.Deserialize2(reader, m_triangleIndices.GetSize());
+    });
+  };
+  if (!reader->ReadValues(m_faces, readFace)) return 0;
+  if (!reader->ReadValues(m_textureUV)) return 0;
+  if (version <= 7046 && !readCreaseAngle()) return 0;
+  if (!reader->CheckSchemaForNewData(kPrcTess3D)) return reader->Fail();
+
+  if (m_mustRecalculateNormals) AddMissingNormals();
+  CheckConsistencyAtReading();
+  return 1;
+}
+
+// Calls `visit` with the place of each normal of the face in the tessellation's indexes.  Answers
+// where the face ends there.
+template <class Visit>
+static unsigned int stVisitNormals(const QvFaceTessData& face, Visit visit) {
+  unsigned int place = face.StartTriangles();
+  QvTessEntityRuns run(face);
+  while (run.Next()) {
+    if (run.vertices < 3) continue;
+    for (unsigned int entity = 0; entity < run.entities; ++entity) {
+      if (run.oneNormal) visit(place++);
+      for (unsigned int vertex = 0; vertex < run.vertices; ++vertex) {
+        if (!run.oneNormal) visit(place++);
+        place += run.uvCoordinates + 1;
+      }
+    }
+  }
+  return place;
+}
+
+// The file left the normals out of the indexes, but the faces count their places.  The stored
+// indexes move up between them, and the normals become the first one.
+void Qv3DTessData::AddMissingNormals() {
+  const unsigned int stored = m_triangleIndices.GetSize();
+  if (stored == 0) return;
+  // Each normal comes with a point at least, so that the list can at most double.
+  std::vector<bool> isNormal(2 * std::size_t{stored});
+  QvTessIndexClaims claims(2 * stored);
+  unsigned int end = 0;
+  for (const QvFaceTessData& face : m_faces) {
+    if (!claims.Admit(face)) continue;
+    const auto mark = [&](unsigned int place) { isNormal[place] = true; };
+    end = std::max(end, stVisitNormals(face, mark));
+  }
+
+  QvTArray<unsigned int> full(end);
+  const unsigned int* next = m_triangleIndices.begin();
+  unsigned int place = 0;
+  for (; place < end; ++place) {
+    if (isNormal[place]) continue;
+    if (next == m_triangleIndices.end()) break;
+    full.begin()[place] = *next++;
+  }
+  full.SetSize(static_cast<int>(place));  // faces beyond it ask for more than was stored
+  m_triangleIndices = std::move(full);
+  for (int i = 0; i < 3; ++i) m_normals.Add(0.0f);
+}
+
+void Qv3DTessData::CheckConsistencyAtReading() {
+  const auto hasPoint = [this](unsigned int index) { return HasPoint(index); };
+  if (!std::all_of(m_wireIndices.begin(), m_wireIndices.end(), hasPoint)) {
+    m_wireIndices.ReSet();
+    for (QvFaceTessData& face : m_faces) face.SizeWires().ReSet();
+  }
+  QvTessIndexClaims claims(m_triangleIndices.GetSize());
+  for (QvFaceTessData& face : m_faces) {
+    if (!face.CheckConsistencyAtReading(*this, claims)) face.ReSet();
+  }
+}
+
+unsigned int Qv3DTessData::GetNumberOfFacets() const {
+  std::uint64_t facets = 0;
+  for (const QvFaceTessData& face : m_faces) facets += face.GetNumberOfFacets();
+  return static_cast<unsigned int>(facets);
+}
+
+unsigned int Qv3DTessData::GetNumberEntities() const {
+  std::uint64_t entities = 0;
+  for (const QvFaceTessData& face : m_faces) entities += face.NumberOfEntities();
+  return static_cast<unsigned int>(entities);
+}

@@ -1,0 +1,131 @@
+#include "tessellation/data/QvFaceTessData.h"
+
+#include <utility>
+
+#include "prc/reading/QvDeserialization.h"
+#include "prc/reading/QvDeserializationHelper.h"
+#include "tessellation/data/Qv3DTessData.h"
+#include "tessellation/data/QvTessEntityRuns.h"
+#include "tessellation/data/QvVertexColors.h"
+
+std::uint64_t QvFaceTessData::ComputeNeededNumberOfColor() const {
+  std::uint64_t colors = 0;
+  QvTessEntityRuns run(*this);
+  while (run.Next()) colors += std::uint64_t{run.entities} * run.vertices;
+  return colors;
+}
+
+std::uint64_t QvFaceTessData::GetNumberOfFacets() const {
+  std::uint64_t facets = 0;
+  QvTessEntityRuns run(*this);
+  while (run.Next()) {
+    if (run.vertices >= 3) facets += std::uint64_t{run.entities} * (run.vertices - 2);
+  }
+  return facets;
+}
+
+std::uint64_t QvFaceTessData::NumberOfEntities() const {
+  std::uint64_t entities = 0;
+  QvTessEntityRuns run(*this);
+  while (run.Next()) entities += run.entities;
+  return entities;
+}
+
+static int stReadShort(QvDeserialization* reader, unsigned short& value) {
+  unsigned int read = 0;
+  if (!reader->get_unsigned_integer(&read)) return reader->Fail();
+  value = static_cast<unsigned short>(read);
+  return 1;
+}
+
+int QvFaceTessData::Deserialize2(QvDeserialization* reader, unsigned int storedIndexes) {
+  const auto readStyle = [reader](unsigned short& style) {
+    unsigned int index = 0;
+    if (!reader->get_unsigned_integer(&index)) return 0;
+    style = reader->Helper()->GetLineStyleFromIndex(index);
+    return 1;
+  };
+  if (!reader->ReadValues(m_lineAttributes, readStyle)) return 0;
+  if (!reader->get_unsigned_integer(&m_startWire)) return reader->Fail();
+  const auto readWireSize = [reader](unsigned short& size) { return stReadShort(reader, size); };
+  if (!reader->ReadValues(m_wireSizes, readWireSize)) return 0;
+  if (!stReadShort(reader, m_usedEntities)) return 0;
+  if (!reader->get_unsigned_integer(&m_startTriangles)) return reader->Fail();
+  if (!reader->ReadValues(m_triangleSizes)) return 0;
+  if (!stReadShort(reader, m_uvCoordinates)) return 0;
+
+  bool hasColors = false;
+  if (!reader->get_boolean(&hasColors)) return reader->Fail();
+  if (hasColors) {
+    bool withAlpha = false, packed = false;
+    if (!reader->get_boolean(&withAlpha) || !reader->get_boolean(&packed)) return reader->Fail();
+    const std::uint64_t count = ComputeNeededNumberOfColor();
+    // Each vertex with a colour has an index at least.  Where the sizes promise more, nobody can
+    // tell where the colours end.
+    if (packed || count > storedIndexes) return reader->Fail();
+    if (!gDeserializationRGBA(*reader, withAlpha, withAlpha ? 4 : 3, count, m_colors)) return 0;
+  }
+  if (m_lineAttributes.GetSize() > 0 && !stReadShort(reader, m_behaviour)) return 0;
+  return reader->CheckSchemaForNewData(kPrcTessFace) ? 1 : reader->Fail();
+}
+
+// A list of points, normals or texture coordinates, as indexes see it.
+struct stTarget {
+  stTarget(const QvTArray<float>& values, unsigned int step)
+      : step(step), end(values.GetSize() < step ? 0 : values.GetSize() - step + 1) {}
+
+  bool Has(unsigned int index) const { return index < end && index % step == 0; }
+  // A wrong index becomes the first one, where there is one.
+  bool Repair(unsigned int& index) const {
+    if (!Has(index)) index = 0;
+    return end > 0;
+  }
+
+  unsigned int step;
+  unsigned int end;  // an index at or beyond it leads to an incomplete entry, or to none
+};
+
+bool QvFaceTessData::CheckTriangles(Qv3DTessData& tessellation, QvTessIndexClaims& claims) {
+  if (!claims.Admit(*this)) return false;
+  const stTarget points(tessellation.Coords(), 3);
+  const stTarget normals(tessellation.Normals(), 3);
+  const stTarget textures(tessellation.TextureUV(), 2);
+  unsigned int* index = tessellation.TriangleIndices().begin() + m_startTriangles;
+  QvTessEntityRuns run(*this);
+  while (run.Next()) {
+    if (run.vertices < 3) {
+      m_triangleSizes[run.sizePosition] = 0;
+      continue;
+    }
+    for (unsigned int entity = 0; entity < run.entities; ++entity) {
+      if (run.oneNormal && !normals.Repair(*index++)) return false;
+      for (unsigned int vertex = 0; vertex < run.vertices; ++vertex) {
+        if (!run.oneNormal && !normals.Repair(*index++)) return false;
+        for (unsigned int uv = 0; uv < run.uvCoordinates; ++uv) {
+          if (!textures.Repair(*index++)) return false;
+        }
+        if (!points.Has(*index++)) return false;
+      }
+    }
+  }
+  return true;
+}
+
+bool QvFaceTessData::CheckConsistencyAtReading(Qv3DTessData& tessellation,
+                                               QvTessIndexClaims& claims) {
+  if (!CheckTriangles(tessellation, claims)) return false;
+
+  std::uint64_t wireEnd = m_startWire;
+  for (const unsigned short size : m_wireSizes) wireEnd += size & kWireSizeMask;
+  if (m_wireSizes.GetSize() > 0 && wireEnd > tessellation.WireIndices().GetSize()) return false;
+
+  if (m_colors.GetSize() == 0) return true;
+  return HasPointsColors() &&
+         m_colors.GetSize() == 1 + ComputeNeededNumberOfColor() * ColorStride();
+}
+
+void QvFaceTessData::ReSet() {
+  QvFaceTessData empty;
+  empty.m_behaviour = m_behaviour;
+  *this = std::move(empty);
+}
