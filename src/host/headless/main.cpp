@@ -28,6 +28,7 @@ const char kUsage[] =
     "--plugin FILE.so        loads another plug-in than the one built here\n";
 
 struct Options {
+  std::string program;  // as it was called
   std::string action;   // "--json" and so on; empty for the tree
   std::string plugIn;
   std::string file;
@@ -38,10 +39,7 @@ int Fail(const std::string& message) {
   return 1;
 }
 
-std::string PlugInBesideThisProgram() {
-  char path[4096];
-  const ssize_t length = readlink("/proc/self/exe", path, sizeof path);
-  const std::string program(path, length > 0 ? length : 0);
+std::string PlugInBeside(const std::string& program) {
   return program.substr(0, program.rfind('/') + 1) + "prc_import.so";
 }
 
@@ -150,7 +148,7 @@ int Run(std::FILE* out, const Options& options) {
 
   PlugIn plugIn;
   std::string fault;
-  const std::string file = options.plugIn.empty() ? PlugInBesideThisProgram() : options.plugIn;
+  const std::string file = options.plugIn.empty() ? PlugInBeside(options.program) : options.plugIn;
   if (!plugIn.Load(file, fault)) return Fail(fault);
   if (options.action == "--info") return PrintInfo(out, plugIn), 0;
 
@@ -169,6 +167,7 @@ int main(int count, char** arguments) {
     std::setlocale(LC_CTYPE, "C.UTF-8");
   }
   Options options;
+  options.program = arguments[0];
   std::string fault;
   if (!ReadOptions(count, arguments, options, fault)) return Fail(fault);
 
