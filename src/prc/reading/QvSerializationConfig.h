@@ -1,5 +1,7 @@
 #pragma once
 
+class QvPRCAllBase;
+
 /// The versions that the header of a file, or of a file structure, states.
 class QvSerializationConfig {
  public:
@@ -20,3 +22,7 @@ class QvSerializationConfig {
   unsigned int m_minimalFileVersion = 0;
   unsigned int m_userDataFileVersion = 0;
 };
+
+/// A file tells the version of its user data by an attribute of the model and of the globals.  It is
+/// taken out of the attributes, since users have no use for it.
+void FillVersionWithAttributes(QvPRCAllBase& entity, QvSerializationConfig& config);
