@@ -1,0 +1,43 @@
+#pragma once
+
+#include "foundation/QvgMath.h"
+#include "foundation/QvgVector.h"
+#include "prc/model/QvPRCBase.h"
+
+class QvgAxis2Placement;
+
+/// The point of view of a saved view.  Angles are in radians.
+class QvCamera : public QvKind<QvCamera, QvPRCBase, kTypeCamera, kPrcCamera> {
+ public:
+  bool IsOrthographic() const { return m_isOrthographic; }
+  const QvgVector3d& Location() const { return m_location; }
+  const QvgVector3d& LookAt() const { return m_lookAt; }
+  const QvgVector3d& Up() const { return m_up; }
+  double XFov() const { return m_xFov; }
+  double YFov() const { return m_yFov; }
+  double AspectRatio() const { return m_aspectRatio; }
+  double ZNear() const { return m_zNear; }
+  double ZFar() const { return m_zFar; }
+  double ZoomFactor() const { return m_zoomFactor; }
+
+  /// The camera's frame: it stands at the eye, and its Z axis points away from what is seen.  0,
+  /// or -1 when the eye is where it looks, or looks along `Up`.
+  int CalculateAxisPlacement(QvgAxis2Placement& placement) const;
+
+  // See QvPRCAllBase.
+  int Deserialize2(QvDeserialization* reader) override;
+
+ private:
+  static constexpr double kThirtyDegrees = 0.5235987755982988;
+
+  bool m_isOrthographic = false;
+  QvgVector3d m_location{QvgMath::Infinite(), QvgMath::Infinite(), QvgMath::Infinite()};
+  QvgVector3d m_lookAt;
+  QvgVector3d m_up{0, 0, 1};
+  double m_xFov = kThirtyDegrees;
+  double m_yFov = kThirtyDegrees;
+  double m_aspectRatio = 1.0;
+  double m_zNear = 0.0;
+  double m_zFar = 2 * QvgMath::Infinite();
+  double m_zoomFactor = 1.0;
+};

@@ -1,0 +1,33 @@
+#include "prc/graphics/QvFilter.h"
+
+#include "prc/model/QvStepEntityReference.h"
+#include "prc/reading/QvDeserialization.h"
+
+QvFilter::QvFilter() = default;
+QvFilter::~QvFilter() = default;
+
+bool QvFilter::IsLayerInFilter(unsigned short layer) const {
+  return (m_layers.FindElement(layer) >= 0) == m_layersInclusive;
+}
+
+int QvFilter::Deserialize2(QvDeserialization* reader) {
+  if (!QvPRCBase::Deserialize2(reader)) return 0;
+  if (!reader->get_boolean(&m_isActive)) return reader->Fail();
+  if (!reader->get_boolean(&m_layersInclusive)) return reader->Fail();
+  const auto readLayer = [&] {
+    unsigned int layer = 0;
+    if (!reader->get_unsigned_integer(&layer)) return 0;
+    m_layers.Add(static_cast<unsigned short>(layer));
+    return 1;
+  };
+  if (!reader->ReadList(readLayer)) return 0;
+  if (!reader->get_boolean(&m_entitiesInclusive)) return reader->Fail();
+  const auto readEntity = [&] {
+    const QvPtr<QvStepEntityReference> entity = new QvStepEntityReference;
+    if (!entity->Deserialize2(reader)) return 0;
+    m_entities.Add(entity);
+    return 1;
+  };
+  if (!reader->ReadTypedList(kPrcEntityReference, readEntity)) return 0;
+  return reader->EndRecord(kPrcFilter, QvDeserialization::kUserDataTolerated);
+}

@@ -1,0 +1,93 @@
+#pragma once
+
+#include <unordered_map>
+
+#include "foundation/QvArrays.h"
+#include "foundation/QvPtr.h"
+#include "foundation/QvString.h"
+#include "prc/graphics/QvCategory1LineStyle.h"
+#include "prc/graphics/QvGraphics.h"
+
+class QvCoordinateSystem;
+class QvSource;
+class QvStep;
+class QvStepEntityReference;
+
+/// The entity references that hold below an occurrence, found by the entity that they name.  The
+/// last reference to an entity counts.
+class QvEntityReferenceIndex {
+ public:
+  explicit QvEntityReferenceIndex(const QvSArray<QvPtr<QvStepEntityReference>>& references);
+  const QvStepEntityReference* Find(const QvStep* entity) const;  // null for none
+
+ private:
+  std::unordered_map<const QvStep*, QvPtr<QvStepEntityReference>> m_references;
+};
+
+/// How an entity looks after all that stands above it: whether it is shown, its layer and its
+/// style.  Each level of a walk down the tree has its own, filled from the one above:
+///
+///     QvCascadedAttributes attributes;
+///     attributes.Push(*occurence, above);
+///     if (attributes.Removed()) return;
+///
+/// Six attributes are handed down by the flags of QvGraphics.  An entity with either flag of an
+/// attribute settles it for all below, except for those that have the son flag themselves.
+class QvCascadedAttributes {
+ public:
+  QvCascadedAttributes() = default;
+  virtual ~QvCascadedAttributes() = default;
+  QvCascadedAttributes(const QvCascadedAttributes&) = default;
+  QvCascadedAttributes& operator=(const QvCascadedAttributes&) = default;
+
+  /// Becomes what `entity` looks like below `father`, references to it considered.
+  void Push(const QvStep& entity, const QvCascadedAttributes& father);
+  /// The same for something that has only a source, or not even that.
+  void PushSource(const QvSource* source, const QvCascadedAttributes& father);
+
+  bool Show() const { return m_show; }
+  void SetShow(bool show) { m_show = show; }
+  bool Removed() const { return m_removed; }  // and so is all below
+  unsigned short Layer() const { return m_layer; }
+  const QvCategory1LineStyle& Style() const { return m_style; }
+  QvCategory1LineStyle& Style() { return m_style; }
+
+  /// The entity's own name, or the one that a reference gives it.
+  const QvString& Name() const { return m_name; }
+  /// The placement that a reference gives the entity; null for none.
+  const QvCoordinateSystem* CoordinateSystemEntityReference() const { return m_coordinateSystem; }
+
+  /// The references that hold below; the caller keeps them for the walk.
+  void SetStepEntityReferences(const QvEntityReferenceIndex* references) {
+    m_references = references;
+  }
+
+  /// While a filter is active, an entity below is shown only if it is marked (inclusive), or only
+  /// if it is not.  What is not shown so, hides all below it.
+  void SetFiltered(bool filtered, bool inclusive) {
+    m_filtered = filtered;
+    m_filterInclusive = inclusive;
+  }
+
+ private:
+  bool TakesValue(QvGraphics::EHeritage attribute, const QvGraphics& graphics);
+  void TakeStyle(const QvGraphics& graphics);
+  void ApplyFilter(const QvSource* source);
+
+  bool m_show = true;
+  bool m_removed = false;
+  bool m_filtered = false;
+  bool m_filterInclusive = false;
+  bool m_noShowFromFilterAbove = false;
+  unsigned short m_layer = QvGraphics::kNone;
+  QvGraphics m_heritage;  // the flags in force; nothing else of it counts
+  QvCategory1LineStyle m_style;
+  QvString m_name;
+  const QvEntityReferenceIndex* m_references = nullptr;
+  const QvCoordinateSystem* m_coordinateSystem = nullptr;
+};
+
+/// Marks `entity`, or takes the mark off, when one of `references` names it or anything below it;
+/// tells whether one did.  An active filter shows or hides the marked entities.
+bool ApplyFilter(QvStep& entity, const QvSArray<QvPtr<QvStepEntityReference>>& references,
+                 bool mark);
