@@ -17,8 +17,13 @@ QvPRCAllBase& QvPRCAllBase::operator=(const QvPRCAllBase& other) {
 
 QvPRCAllBase::~QvPRCAllBase() {
   RemoveCyclicReferences();
+  LeaveSons();
+}
+
+void QvPRCAllBase::LeaveSons() {
   if (!m_links) return;
   for (const auto& son : m_links->sons) son.first->m_links->fathers.erase(this);
+  m_links->sons.clear();
 }
 
 const QvPtr<QvMarkupLinkedItem>* QvPRCAllBase::MarkupLinkedItems(unsigned int& count) const {
@@ -102,15 +107,18 @@ int QvPRCAllBase::RemoveCyclicReferences() {
   std::unordered_map<QvPRCAllBase*, unsigned int> fathers;
   fathers.swap(m_links->fathers);
   for (const auto& entry : fathers) {
-    QvPRCAllBase* father = entry.first;
-    father->m_links->sons.erase(this);
-    unsigned int count = 0;
-    const QvPtr<QvMarkupLinkedItem>* items = father->MarkupLinkedItems(count);
-    for (unsigned int i = 0; i < count; ++i) {
-      if (items[i] && items[i]->Reference() == this) items[i]->SetReference(nullptr);
-    }
+    entry.first->m_links->sons.erase(this);
+    entry.first->ForgetSon(this);
   }
   return 0;
+}
+
+void QvPRCAllBase::ForgetSon(const QvPRCAllBase* son) {
+  unsigned int count = 0;
+  const QvPtr<QvMarkupLinkedItem>* items = MarkupLinkedItems(count);
+  for (unsigned int i = 0; i < count; ++i) {
+    if (items[i] && items[i]->Reference() == son) items[i]->SetReference(nullptr);
+  }
 }
 
 std::unordered_map<QvPRCAllBase*, unsigned int> QvPRCAllBase::CyclicReferenceFathers() const {

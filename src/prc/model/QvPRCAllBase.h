@@ -62,6 +62,13 @@ class QvPRCAllBase : public QvMemoryManageableObject {
   /// Whether a linked item of `father` names this entity.
   bool HasForCyclicReferencesFather(const QvPRCAllBase* father) const;
 
+ protected:
+  /// Clears what this entity, a father of `son`, has to name it: `son` is going.
+  virtual void ForgetSon(const QvPRCAllBase* son);
+  /// Withdraws from every entity that this one is a father of.  A class that has links calls it
+  /// first in its destructor: what the links hold may die with them, and would look for them.
+  void LeaveSons();
+
  private:
   // Both ends of each link, so that whoever dies first can tell the other.
   struct Links {

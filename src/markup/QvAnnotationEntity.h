@@ -1,0 +1,137 @@
+#pragma once
+
+#include <unordered_map>
+
+#include "foundation/QvArrays.h"
+#include "foundation/QvPtr.h"
+#include "foundation/QvUniqueList.h"
+#include "prc/model/QvStep.h"
+
+class QvMarkup;
+class QvMarkupLinkedItem;
+class QvView;
+
+/// The copies to which the copy of a tree of annotations shall lead: from each markup and view to
+/// its copy.  What is missing here is copied by each entity that needs it.
+struct QvAnnotationCopies {
+  std::unordered_map<const QvMarkup*, QvPtr<QvMarkup>> markups;
+  std::unordered_map<const QvView*, QvPtr<QvView>> views;
+};
+
+/// What an occurrence, a part or a view lists as its annotations: a markup (QvAnnotationItem), or
+/// a set of further entities, so that annotations form trees.
+class QvAnnotationEntity
+    : public QvKind<QvAnnotationEntity, QvStep, kTypeAnnotationEntity, 0> {
+ public:
+  bool IsSet() const { return IsKindOf(kTypeAnnotationSet); }
+
+  /// Adds the markups of this entity and of those below it; to `entities`, when it is given, these
+  /// entities themselves, sets before what they hold.
+  virtual void GetMarkups(QvUniqueList<QvMarkup>& markups,
+                          QvUniqueList<QvAnnotationEntity>* entities = nullptr);
+
+  /// A copy of the whole tree, with its markups and views.
+  virtual QvAnnotationEntity* Clone(const QvAnnotationCopies& copies = {}) const;
+
+  // See QvPRCAllBase.
+  int Deserialize2(QvDeserialization* reader) override;
+};
+
+/// One markup.
+class QvAnnotationItem : public QvKind<QvAnnotationItem, QvAnnotationEntity, kTypeAnnotationItem,
+                                       kPrcAnnotationItem> {
+ public:
+  QvAnnotationItem() = default;
+  explicit QvAnnotationItem(const QvPtr<QvMarkup>& markup) : m_markup(markup) {}
+
+  /// Null when the file named something else.
+  QvPtr<QvMarkup>& Markup() { return m_markup; }
+  const QvPtr<QvMarkup>& Markup() const { return m_markup; }
+
+  // See QvAnnotationEntity.
+  void GetMarkups(QvUniqueList<QvMarkup>& markups,
+                  QvUniqueList<QvAnnotationEntity>* entities = nullptr) override;
+  QvAnnotationItem* Clone(const QvAnnotationCopies& copies = {}) const override;
+  int Deserialize2(QvDeserialization* reader) override;
+
+ private:
+  QvPtr<QvMarkup> m_markup;
+};
+
+/// Annotations that belong together.
+class QvAnnotationSet : public QvKind<QvAnnotationSet, QvAnnotationEntity, kTypeAnnotationSet,
+                                      kPrcAnnotationSet> {
+ public:
+  QvSArray<QvPtr<QvAnnotationEntity>>& Entities() { return m_entities; }
+  const QvSArray<QvPtr<QvAnnotationEntity>>& Entities() const { return m_entities; }
+
+  /// The new entity's index, or -1 when it was there.
+  int AddEntity(const QvPtr<QvAnnotationEntity>& entity);
+  /// Removes an entity from the set or from a set below it; with `removeEmptySets` also the sets
+  /// below that this leaves empty.  False when it is nowhere.
+  bool RemoveEntity(const QvAnnotationEntity* entity, bool removeEmptySets);
+  /// Where an entity stands: appends to `path` the positions that lead to it, from this set down.
+  /// False, with `path` unchanged, when it is nowhere.
+  bool FindEntity(const QvAnnotationEntity* entity, QvTArray<int>& path) const;
+
+  // See QvAnnotationEntity.
+  void GetMarkups(QvUniqueList<QvMarkup>& markups,
+                  QvUniqueList<QvAnnotationEntity>* entities = nullptr) override;
+  QvAnnotationSet* Clone(const QvAnnotationCopies& copies = {}) const override;
+  int Deserialize2(QvDeserialization* reader) override;
+
+ private:
+  QvSArray<QvPtr<QvAnnotationEntity>> m_entities;
+};
+
+/// The annotations that one view shows.  The view lists the set among its annotation children.
+class QvAnnotationViewSet
+    : public QvKind<QvAnnotationViewSet, QvAnnotationSet, kTypeAnnotationViewSet> {
+ public:
+  QvAnnotationViewSet() = default;
+  explicit QvAnnotationViewSet(QvView* view) { SetView(view); }
+  /// Shares the entities and the view, which does not list the copy.
+  QvAnnotationViewSet(const QvAnnotationViewSet& other);
+  QvAnnotationViewSet& operator=(const QvAnnotationViewSet&) = delete;
+  ~QvAnnotationViewSet() override;
+
+  /// Null when there is none, or no longer.
+  QvView* View() const { return m_view; }
+  /// Moves the set from the annotation children of its old view to those of `view`.
+  void SetView(QvView* view);
+
+  // See QvAnnotationEntity.
+  QvAnnotationViewSet* Clone(const QvAnnotationCopies& copies = {}) const override;
+
+ protected:
+  void ForgetSon(const QvPRCAllBase* son) override;
+
+ private:
+  void NameView(QvView* view);
+
+  QvView* m_view = nullptr;
+};
+
+/// Links that several markups share.
+class QvAnnotationTreeElement : public QvKind<QvAnnotationTreeElement, QvAnnotationEntity,
+                                              kTypeAnnotationTreeElement, kPrcReferenceFrame> {
+ public:
+  QvSArray<QvPtr<QvMarkupLinkedItem>>& LinkedItems() { return m_linkedItems; }
+  const QvSArray<QvPtr<QvMarkupLinkedItem>>& LinkedItems() const { return m_linkedItems; }
+
+  // See QvAnnotationEntity.  The copy has links of its own.
+  QvAnnotationTreeElement* Clone(const QvAnnotationCopies& copies = {}) const override;
+  int Deserialize2(QvDeserialization* reader) override;
+
+ private:
+  QvSArray<QvPtr<QvMarkupLinkedItem>> m_linkedItems;
+};
+
+/// The datums that together fix a part in space.
+class QvReferenceFrame
+    : public QvKind<QvReferenceFrame, QvAnnotationTreeElement, kTypeReferenceFrame> {
+ public:
+  // See QvAnnotationEntity.
+  QvReferenceFrame* Clone(const QvAnnotationCopies& copies = {}) const override;
+  int Deserialize2(QvDeserialization* reader) override;
+};

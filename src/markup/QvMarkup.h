@@ -1,0 +1,71 @@
+#pragma once
+
+#include "foundation/QvArrays.h"
+#include "foundation/QvPtr.h"
+#include "prc/model/QvStep.h"
+
+class QvMarkupLeader;
+class QvMarkupLinkedItem;
+class QvMarkupTessData;
+class QvView;
+
+/// A note, a dimension, a tolerance, a datum or another remark on the model: its drawing, the
+/// leaders that run from it, and the links to what it is about.
+///
+/// The markup is a father of what its links name (QvPRCAllBase).
+class QvMarkup : public QvKind<QvMarkup, QvStep, kTypeMarkup, kPrcMarkup> {
+ public:
+  QvMarkup();
+  /// The copy has its own links and leaders, which name each other; its drawing and the entities
+  /// that it is about are shared.  It belongs to no view.
+  QvMarkup(const QvMarkup& other);
+  QvMarkup& operator=(const QvMarkup&) = delete;
+  ~QvMarkup() override;
+
+  /// The kind of markup, and what is special about it: codes of the file format.
+  void GetSerialMarkupType(unsigned int& type, unsigned int& subType) const {
+    type = m_serialType;
+    subType = m_serialSubType;
+  }
+
+  const QvSArray<QvPtr<QvMarkupLinkedItem>>& LinkedItems() const { return m_linkedItems; }
+  /// Adds a link, once, and makes the markup known to its targets.  -1 for null.
+  int AddLinkedItem(const QvPtr<QvMarkupLinkedItem>& item);
+  /// -1 when the markup has no such link.
+  int RemoveLinkedItem(const QvPtr<QvMarkupLinkedItem>& item);
+  /// Whether a link was ever added whose target is no markup.
+  bool IsLinkToGeom() const { return m_isLinkToGeom; }
+  bool IsLinkToMarkup() const;
+
+  const QvSArray<QvPtr<QvMarkupLeader>>& Leaders() const { return m_leaders; }
+  /// -1 for null, and for a leader that the markup has already.
+  int AddLeader(const QvPtr<QvMarkupLeader>& leader);
+
+  /// The view to whose annotations the markup belongs; null when there is none, or no longer.
+  QvView* OwnerView() const { return m_ownerView; }
+  void SetOwnerView(QvView* view);
+
+  QvPtr<QvMarkupTessData>& Tessellation() { return m_tessellation; }
+  const QvPtr<QvMarkupTessData>& Tessellation() const { return m_tessellation; }
+
+  // See QvPRCAllBase.
+  const QvPtr<QvMarkupLinkedItem>* MarkupLinkedItems(unsigned int& count) const override;
+  /// Reads the links as they stand: the targets don't learn of the markup.
+  int Deserialize2(QvDeserialization* reader) override;
+
+ protected:
+  void ForgetSon(const QvPRCAllBase* son) override;
+
+ private:
+  QvSArray<QvPtr<QvMarkupLinkedItem>> m_linkedItems;
+  QvSArray<QvPtr<QvMarkupLeader>> m_leaders;
+  bool m_isLinkToGeom = false;
+  QvView* m_ownerView = nullptr;
+  QvPtr<QvMarkupTessData> m_tessellation;
+  unsigned int m_serialType = 0;
+  unsigned int m_serialSubType = 0;
+};
+
+/// Whether the file format knows this kind of markup.  With `correct` an unknown type becomes 0,
+/// an unknown subtype too, and the answer is true.
+bool CheckAndCorrectMarkupSerialType(unsigned int& type, unsigned int& subType, bool correct);
