@@ -21,12 +21,10 @@ class QvDeserializationCallback : public QvGenericDeserialization {
   /// Moves the device, between two blocks or to a header.  Within the blocks, the one that holds
   /// the new position is read next.
   int Seek(long long offset, ESeekOrigin origin) override;
-  long long Tell() override { return m_device.Tell(); }
 
   // See QvGenericDeserialization.
   int get_block_header(std::size_t count, unsigned char* destination) override;
   void Flush() override;
-  bool WithCallbackFunction() const override { return true; }
   std::unique_ptr<QvGenericDeserialization> Clone() const override;
   void SetBlockSizesAndOffset(unsigned int start, const QvTArray<unsigned int>& sizes) override;
 

@@ -78,17 +78,14 @@ class QvGenericDeserialization {
   /// Drops what is buffered, at the end of a section.
   virtual void Flush() { ClearBits(); }
 
-  /// True when further buffers can be fetched from a device.
-  virtual bool WithCallbackFunction() const { return false; }
-
   /// A new source over the same device, with no blocks yet; null where there is no device.
   virtual std::unique_ptr<QvGenericDeserialization> Clone() const { return nullptr; }
 
   /// Tells where the compressed blocks begin and how many stored bytes each one has.
   virtual void SetBlockSizesAndOffset(unsigned int, const QvTArray<unsigned int>&) {}
 
+  /// Moves the device; answers what the device answers, -1 without one.
   virtual int Seek(long long, ESeekOrigin) { return -1; }
-  virtual long long Tell() { return -1; }
 
  protected:
   QvGenericDeserialization() = default;
@@ -108,7 +105,7 @@ class QvGenericDeserialization {
  private:
   bool NeedMore(unsigned int count);
 
-  std::uint64_t m_window = 0;  // the next bits, from the top
+  std::uint64_t m_window = 0;   // the next bits, from the top
   unsigned int m_bitCount = 0;  // how many of them count; those below repeat the bytes at m_next
   int m_lastError = kReadErrorNone;
   const unsigned char* m_next = nullptr;

@@ -80,7 +80,6 @@ class QvgDeserialization {
   virtual void Flush() { m_source->Flush(); }
 
   /// See QvGenericDeserialization.
-  bool WithCallbackFunction() const { return m_source->WithCallbackFunction(); }
   void SetBlockSizesAndOffset(unsigned int start, const QvTArray<unsigned int>& sizes) {
     m_source->SetBlockSizesAndOffset(start, sizes);
   }
@@ -100,9 +99,8 @@ class QvgDeserialization {
   virtual int DeserializeFromSchema(const QvgSchema&) { return 0; }
   virtual int get_string(QvString&) { return 0; }
 
-  /// The newest version of the format that this reader knows, and that of its user data.
+  /// The newest version of the format that this reader knows.
   static constexpr unsigned int CurrentClassesVersion() { return 8137; }
-  static constexpr unsigned int UserDataCurrentClassesVersion() { return 8227; }
 
  private:
   std::unique_ptr<QvGenericDeserialization> m_source;  // never null
