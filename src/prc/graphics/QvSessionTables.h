@@ -5,7 +5,7 @@
 
 #include "foundation/QvArrays.h"
 #include "foundation/QvPtr.h"
-#include "prc/graphics/QvRgbColor.h"
+#include "prc/graphics/QvRgbColors.h"
 #include "prc/model/QvArrayOfPRCBaseWithFileStructure.h"
 
 class QvCategory1LineStyle;

@@ -1,0 +1,34 @@
+#pragma once
+
+#include <cstddef>
+#include <unordered_map>
+
+#include "foundation/QvArrays.h"
+#include "prc/graphics/QvRgbColor.h"
+
+/// All colours of an import.  Colours that look alike share an entry, and the first one that was
+/// stored is the one shown.
+///
+/// An index counts channels, three for each colour: 0, 3, 6 and so on.
+class QvRgbColors {
+ public:
+  /// The index of the first colour that `color` equals, or of a new one.
+  unsigned int StoreColor(const QvRgbColor& color);
+
+  bool ValidColorIndex(int index) const {
+    return index >= 0 && index % 3 == 0 && static_cast<unsigned int>(index) / 3 < m_colors.GetSize();
+  }
+  /// Black for an index that is not valid.
+  QvRgbColor Color(int index) const {
+    return ValidColorIndex(index) ? m_colors[index / 3] : QvRgbColor();
+  }
+  unsigned int NumberOfColors() const { return m_colors.GetSize(); }
+
+  void ReSet();
+
+ private:
+  unsigned int FindEqual(const QvRgbColor& color) const;  // the first one, or their number
+
+  QvTStructArray<QvRgbColor> m_colors;
+  std::unordered_multimap<std::size_t, unsigned int> m_byCell;  // see the source file
+};

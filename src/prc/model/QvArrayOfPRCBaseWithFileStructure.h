@@ -1,0 +1,34 @@
+#pragma once
+
+#include <vector>
+
+#include "prc/model/QvPRCBase.h"
+#include "prc/reading/QvSerializationUUID.h"
+
+/// The name, attributes and identifiers that one file structure gave a shared resource.
+class QvPRCBaseWithFileStructure : public QvPRCBase {
+ public:
+  QvPRCBaseWithFileStructure(const QvSerializationUUID& uuid, const QvPRCBase& base)
+      : QvPRCBase(base), m_uuid(uuid) {}
+
+  const QvSerializationUUID& UUID() const { return m_uuid; }
+
+ private:
+  QvSerializationUUID m_uuid;
+};
+
+/// One such record for each file structure that uses the resource, in the order of identifiers.
+class QvArrayOfPRCBaseWithFileStructure {
+ public:
+  /// The position of the file structure's record; an earlier one stays.  -1 for an identifier of
+  /// zeros, which names no file structure.
+  int AddUniqueSorted(const QvPRCBaseWithFileStructure& record);
+
+  /// The position of the record, or -1.
+  int GetIndex(const QvSerializationUUID& uuid) const;
+  const QvPRCBaseWithFileStructure& Get(int index) const { return m_records.at(index); }
+  const std::vector<QvPRCBaseWithFileStructure>& SortedValues() const { return m_records; }
+
+ private:
+  std::vector<QvPRCBaseWithFileStructure> m_records;
+};
