@@ -1,10 +1,14 @@
 #include "tessellation/data/QvFaceTessData.h"
 
+#include <algorithm>
 #include <utility>
+#include <vector>
 
 #include "prc/reading/QvDeserialization.h"
 #include "prc/reading/QvDeserializationHelper.h"
 #include "tessellation/data/Qv3DTessData.h"
+#include "tessellation/data/QvArrayOfEdgeTri.h"
+#include "tessellation/data/QvTessDataIteratorEntitiesBounds.h"
 #include "tessellation/data/QvTessEntityRuns.h"
 #include "tessellation/data/QvVertexColors.h"
 
@@ -128,4 +132,64 @@ void QvFaceTessData::ReSet() {
   QvFaceTessData empty;
   empty.m_behaviour = m_behaviour;
   *this = std::move(empty);
+}
+
+int QvFaceTessData::PreComputeStripes(const Qv3DTessData& tessellation, int face,
+                                      QvArrayOfEdgeTri& table) const {
+  std::vector<std::uint64_t> edges;  // the smaller point above, the larger below
+  QvTessDataIteratorEntitiesBounds bounds(*this, tessellation);
+  QvTArray<int> loop;
+  while (bounds.GetNext(loop) == 0) {
+    unsigned int last = loop.end()[-1];
+    for (const unsigned int point : loop) {
+      edges.push_back(std::uint64_t{std::min(last, point)} << 32 | std::max(last, point));
+      last = point;
+    }
+  }
+  std::sort(edges.begin(), edges.end());
+
+  QvTStructArray<EdgeTri>& known = table.Edges();
+  const unsigned int knownBefore = known.GetSize();
+  for (std::size_t i = 0, next = 0; i < edges.size(); i = next) {
+    while (next < edges.size() && edges[next] == edges[i]) ++next;
+    if (next - i > 1) continue;  // two triangles of the face meet here
+    const EdgeTri edge = {static_cast<int>(edges[i] >> 32), static_cast<int>(edges[i]), face, -1};
+    EdgeTri* const end = known.begin() + knownBefore;
+    EdgeTri* const found = std::lower_bound(known.begin(), end, edge);
+    if (found != end && !(edge < *found)) {
+      found->second = face;
+    } else {
+      known.Add(edge);
+    }
+  }
+  std::inplace_merge(known.begin(), known.begin() + knownBefore, known.end());
+  return 0;
+}
+
+// Adds a line to the wires of a face.  A size has 14 bits: a longer line is cut into wires that
+// share a point.
+static void stAddWires(const QvTArray<unsigned int>& points, QvTArray<unsigned short>& sizes,
+                       QvTArray<unsigned int>& indexes) {
+  constexpr unsigned int kLongest = QvFaceTessData::kWireSizeMask;
+  unsigned int start = 0;
+  do {
+    const unsigned int end = std::min(start + kLongest, points.GetSize());
+    for (unsigned int i = start; i < end; ++i) indexes.Add(points.begin()[i]);
+    sizes.Add(static_cast<unsigned short>(end - start));
+    start = end - 1;
+  } while (start + 1 < points.GetSize());
+}
+
+int QvFaceTessData::ComputeStripes(Qv3DTessData& tessellation, int face, QvArrayOfEdgeTri& table) {
+  if (table.StartFindStripes(face) == 0) return 0;
+  if (m_wireSizes.GetSize() == 0) m_startWire = tessellation.WireIndices().GetSize();
+  QvTArray<unsigned int> points;
+  bool closed = false;
+  for (int count = 0; (count = table.FindNextStripe(points, closed)) >= 0; points.ReSet()) {
+    if (count > 0) stAddWires(points, m_wireSizes, tessellation.WireIndices());
+    // A loop may also consist of several lines: then the last one closes it.
+    if (closed || count == 0) m_wireSizes.end()[-1] |= kWireClosing;
+  }
+  m_wireSizes.end()[-1] |= kWireClosing;
+  return 0;
 }

@@ -1,0 +1,82 @@
+#include "tessellation/data/QvArrayOfEdgeTri.h"
+
+#include <algorithm>
+
+unsigned int QvArrayOfEdgeTri::StartFindStripes(int face) {
+  m_sides.clear();
+  std::vector<std::uint64_t> ends;  // the point above, the side and which end of it below
+  for (const EdgeTri& edge : m_edges) {
+    if (edge.first != face && edge.second != face) continue;
+    const std::uint64_t side = m_sides.size();
+    ends.push_back(std::uint64_t(edge.low) << 32 | 2 * side);
+    ends.push_back(std::uint64_t(edge.high) << 32 | (2 * side + 1));
+    m_sides.push_back({&edge});
+  }
+  std::sort(ends.begin(), ends.end());
+
+  m_corners.clear();
+  m_sidesByCorner.clear();
+  std::uint64_t point = 0;
+  for (const std::uint64_t end : ends) {
+    const unsigned int place = static_cast<unsigned int>(m_sidesByCorner.size());
+    if (m_corners.empty() || end >> 32 != point) m_corners.push_back({place, place});
+    point = end >> 32;
+    const unsigned int side = static_cast<unsigned int>(end) / 2;
+    m_sides[side].corners[end % 2] = static_cast<unsigned int>(m_corners.size() - 1);
+    m_sidesByCorner.push_back(side);
+    ++m_corners.back().end;
+  }
+  m_firstUnused = 0;
+  m_corner = -1;
+  return static_cast<unsigned int>(m_sides.size());
+}
+
+QvArrayOfEdgeTri::Side* QvArrayOfEdgeTri::FindSide(Corner& corner, const Side* like) {
+  const auto at = [this](unsigned int place) { return &m_sides[m_sidesByCorner[place]]; };
+  while (corner.next < corner.end && at(corner.next)->used) ++corner.next;
+  for (unsigned int place = corner.next; place < corner.end; ++place) {
+    Side* const side = at(place);
+    if (side->used) continue;
+    if (!like) return side;
+    const EdgeTri &a = *side->edge, &b = *like->edge;
+    if (a.first == b.first && a.second == b.second) return side;
+    if (a.first == b.second && a.second == b.first) return side;
+  }
+  return nullptr;
+}
+
+int QvArrayOfEdgeTri::FindNextStripe(QvTArray<unsigned int>& points, bool& closed) {
+  closed = false;
+  while (m_firstUnused < m_sides.size() && m_sides[m_firstUnused].used) ++m_firstUnused;
+  if (m_firstUnused == m_sides.size()) return -1;
+
+  Side* side = &m_sides[m_firstUnused];
+  unsigned int corner = side->corners[0];
+  if (m_corner >= 0) {
+    corner = static_cast<unsigned int>(m_corner);
+    side = FindSide(m_corners[corner], nullptr);
+    m_corner = -1;
+    if (!side) return 0;
+  }
+  const unsigned int start = corner;
+  const Side* const first = side;
+  const auto pointAt = [&side](unsigned int which) {
+    return static_cast<unsigned int>(which == 0 ? side->edge->low : side->edge->high);
+  };
+  points.Add(pointAt(side->corners[0] == corner ? 0 : 1));
+  int count = 1;
+  do {
+    const unsigned int other = side->corners[0] == corner ? 1 : 0;
+    side->used = true;
+    corner = side->corners[other];
+    points.Add(pointAt(other));
+    ++count;
+    if (corner == start && side != first) {
+      closed = true;
+      return count;
+    }
+    side = FindSide(m_corners[corner], first);
+  } while (side);
+  m_corner = static_cast<int>(corner);
+  return count;
+}

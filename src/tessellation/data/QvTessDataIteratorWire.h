@@ -1,0 +1,29 @@
+#pragma once
+
+#include "tessellation/data/Qv3DTessData.h"
+
+/// Hands out the wires of a face.
+class QvTessDataIteratorWire {
+ public:
+  explicit QvTessDataIteratorWire(const QvFaceTessData& face)
+      : m_face(face), m_start(face.StartWire()) {}
+
+  /// Fills `wire` with its number, where it starts in the tessellation's wire indexes, how many
+  /// points it has, and whether it closes a loop and is not drawn.  0, or -1 when none is left.
+  int GetNext(int wire[5]) {
+    if (m_number == m_face.SizeWires().GetSize()) return -1;
+    const unsigned int size = m_face.SizeWires().begin()[m_number];
+    wire[0] = static_cast<int>(m_number++);
+    wire[1] = static_cast<int>(m_start);
+    wire[2] = static_cast<int>(size & QvFaceTessData::kWireSizeMask);
+    wire[3] = size & QvFaceTessData::kWireClosing ? 1 : 0;
+    wire[4] = size & QvFaceTessData::kWireNotDrawn ? 1 : 0;
+    m_start += wire[2];
+    return 0;
+  }
+
+ private:
+  const QvFaceTessData& m_face;
+  unsigned int m_number = 0;
+  unsigned int m_start;
+};
