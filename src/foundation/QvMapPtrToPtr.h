@@ -86,3 +86,9 @@ class QvMapPtrToPtr {
   Position m_firstFree = 0;
   int m_count = 0;
 };
+
+/// How often an object is used, where the map holds counts: once when the object is absent.
+inline int GET_NB_USES_IN_QVMAP(const void* key, const QvMapPtrToPtr& map) {
+  void* uses = nullptr;
+  return map.Lookup(key, uses) ? static_cast<int>(reinterpret_cast<std::intptr_t>(uses)) : 1;
+}

@@ -25,6 +25,12 @@ inline bool IntMultiplicationOverflow(int a, int b) {
   return __builtin_mul_overflow(a, b, &product);
 }
 
+// The same for rows times columns of the exact kernel's arrays, which don't test it themselves.
+inline bool OCCUIntMultiplicationOverflow(unsigned int a, unsigned int b) {
+  return UIntMultiplicationOverflow(a, b);
+}
+inline bool OCCIntMultiplicationOverflow(int a, int b) { return IntMultiplicationOverflow(a, b); }
+
 // The exact result, or a strong assertion where it does not fit.
 inline unsigned int UIntAddition(unsigned int a, unsigned int b) {
   if (UIntAdditionOverflow(a, b)) CallStrongAssertFailed();

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "geometry/core/QvgAdditionalData.h"
 #include "geometry/core/QvgBoundingBox.h"
 #include "geometry/core/QvgTransform.h"
 #include "prc/reading/QvgDeserialization.h"
@@ -47,4 +48,40 @@ TEST(QvgGeometryRecords, ReadsBoxes) {
   EXPECT_TRUE(box.Min() == QvgVector3d(1, 2, 3) && box.Max() == QvgVector3d(4, 5, 6));
   EXPECT_EQ(0, box.Deserialize(&reader));
   EXPECT_NE(0, reader.LastError());
+}
+
+TEST(QvgGeometryRecords, ReadsAttachedRecords) {
+  PrcBits bits;
+  bits.UInt(110);
+  bits.Int(2);  // stays behind when its owner is copied
+  bits.UInt(2);
+  bits.Int(-7);
+  bits.Int(8);
+  bits.UInt(1);
+  bits.Double(0.5);
+  bits.UInt(1);
+  bits.Char('c');
+  const std::vector<unsigned char>& bytes = bits.Bytes();
+  QvgDeserialization reader(bytes.data(), bytes.size());
+  QvgAdditionalDataBaseTypes record;
+  ASSERT_EQ(1, record.Deserialize(&reader));
+  EXPECT_EQ(110u, record.Identifier());
+  EXPECT_FALSE(record.Copied());
+  EXPECT_TRUE(record.Serialized());
+  ASSERT_EQ(2u, record.iValues().Size());
+  EXPECT_EQ(-7, record.iValues()[0]);
+  EXPECT_EQ(0.5, record.dValues()[0]);
+  EXPECT_EQ('c', record.cValues()[0]);
+
+  QvgDeserialization cut(bytes.data(), bytes.size() - 2);
+  EXPECT_EQ(0, QvgAdditionalDataBaseTypes().Deserialize(&cut));
+}
+
+TEST(QvgGeometryRecords, AFalseCountEndsWithTheData) {
+  PrcBits bits;
+  bits.UInt(110);
+  bits.Int(1);
+  bits.UInt(0xFFFFFFFF);
+  QvgDeserialization reader(bits.Bytes().data(), bits.Bytes().size());
+  EXPECT_EQ(0, QvgAdditionalDataBaseTypes().Deserialize(&reader));
 }
