@@ -4,8 +4,13 @@
 #include <algorithm>
 #include <iterator>
 
+#include "prc/model/QvBrepModel.h"
+#include "prc/model/QvCoordinateSystem.h"
+#include "prc/model/QvCurve.h"
 #include "prc/model/QvPRCBase.h"
-#include "prc/model/QvRepresentationItem.h"
+#include "prc/model/QvPointSet.h"
+#include "prc/model/QvPolyWire.h"
+#include "prc/model/QvSet.h"
 #include "prc/reading/QvDeserialization.h"
 #include "prc/reading/QvDeserializationHelper.h"
 #include "tessellation/data/Qv3DTessData.h"
@@ -37,7 +42,15 @@ class CompactTessData : public Qv3DTessData {
 };
 
 const Kind<QvRepresentationItem> kItems[] = {
+    {kPrcBrepModel, New<QvBrepModel>},
+    {kPrcCurve, New<QvCurve>},
+    {kPrcDirection, New<QvDirection>},
+    {kPrcPlane, New<QvPlane>},
+    {kPrcPointSet, New<QvPointSet>},
     {kPrcPolyBrepModel, New<QvPolyBrepModel>},
+    {kPrcPolyWire, New<QvPolyWire>},
+    {kPrcSet, New<QvSet>},
+    {kPrcCoordinateSystem, New<QvCoordinateSystem>},
 };
 
 const Kind<QvBaseTessData> kTessellations[] = {
