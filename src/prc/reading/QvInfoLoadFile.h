@@ -1,5 +1,7 @@
 #pragma once
 
+#include <utility>
+
 class QvReadParameters;
 
 /// How the reading of a file ended, as the caller sees it.
@@ -32,7 +34,11 @@ class QvInfoLoadFile {
     if (m_readerError == kReaderNoResult || m_readerError == kReaderOk) m_readerError = error;
   }
 
+  /// Whether the user is still to be told of a failure; true once.
+  bool TakeReport() { return !std::exchange(m_isReported, true); }
+
  private:
   QvReadParameters& m_options;
   EReaderError m_readerError = kReaderNoResult;
+  bool m_isReported = false;
 };

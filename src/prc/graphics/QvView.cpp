@@ -1,0 +1,89 @@
+#include "prc/graphics/QvView.h"
+
+#include "markup/QvAnnotationEntity.h"
+#include "markup/QvMarkup.h"
+#include "markup/QvMarkupLinkedItem.h"
+#include "prc/geometry/QvgPlane.h"
+#include "prc/graphics/QvFilter.h"
+#include "prc/graphics/QvSceneDisplayParameters.h"
+#include "prc/reading/QvDeserialization.h"
+#include "prc/reading/QvDeserializationHelper.h"
+#include "prc/reading/QvUniqueIdForPdf.h"
+
+QvView::QvView() = default;
+
+QvView::~QvView() {
+  for (const QvPtr<QvMarkupLinkedItem>& item : m_linkedItems) {
+    item->RemoveReferenceOnFather(this, /*withOccurence=*/true);
+  }
+}
+
+void QvView::AddMarkupLinkedItem(const QvPtr<QvMarkupLinkedItem>& item) {
+  if (!item || m_linkedItems.AddUnique(item) < 0) return;
+  item->AddReferenceOnFather(this, /*withOccurence=*/true);
+}
+
+const QvPtr<QvMarkupLinkedItem>* QvView::MarkupLinkedItems(unsigned int& count) const {
+  count = m_linkedItems.GetSize();
+  return m_linkedItems.GetDataArray();
+}
+
+int QvView::Deserialize2(QvDeserialization* reader) {
+  if (!QvStep::Deserialize2(reader)) return 0;
+  reader->Helper()->AddEntityByIdentifier(this);
+  if (!reader->ReadList([&] { return ReadAnnotation(reader); })) return 0;
+  if (!QvgPlane::DeserializeSurface2(reader, m_plane)) return 0;
+  if (!m_plane) m_plane = new QvgPlane;
+
+  const unsigned int version = reader->FileVersion();
+  bool hasSceneDisplayParameters = false;
+  if (version > 7045 && !reader->get_boolean(&hasSceneDisplayParameters)) return reader->Fail();
+  if (hasSceneDisplayParameters && !reader->ReadTyped(kPrcSceneDisplayParameters, [&] {
+        m_sceneDisplayParameters = new QvSceneDisplayParameters;
+        return m_sceneDisplayParameters->Deserialize2(reader);
+      })) {
+    return 0;
+  }
+  m_isAnnotationView = true;  // as all views were in the files that don't say
+  if (version > 7308 && !reader->get_boolean(&m_isAnnotationView)) return reader->Fail();
+  if (version > 8015 && !ReadSince8016(reader)) return 0;
+  return reader->EndRecord(kPrcView, QvDeserialization::kUserDataTolerated);
+}
+
+// An annotation that belongs to the view, or a link of which the view takes a copy.
+int QvView::ReadAnnotation(QvDeserialization* reader) {
+  QvPtr<QvPRCAllBase> entity;
+  if (!QvUniqueIdForPdf::DeserializeUniqueId2(reader, nullptr, entity) || !entity) {
+    return reader->Fail();
+  }
+  if (auto* annotation = QvCast<QvAnnotationEntity>(entity.Value())) {
+    m_annotations.Add(annotation);
+    QvUniqueList<QvMarkup> markups;
+    annotation->GetMarkups(markups);
+    for (const QvPtr<QvMarkup>& markup : markups) markup->SetOwnerView(this);
+    if (auto* viewSet = QvCast<QvAnnotationViewSet>(annotation)) viewSet->SetView(this);
+  } else if (const auto* item = QvCast<QvMarkupLinkedItem>(entity.Value())) {
+    AddMarkupLinkedItem(new QvMarkupLinkedItem(*item));
+  }
+  return 1;
+}
+
+int QvView::ReadSince8016(QvDeserialization* reader) {
+  bool hasNoPlane = false;
+  if (!reader->get_boolean(&m_isDefaultView)) return reader->Fail();
+  if (!reader->get_boolean(&hasNoPlane)) return reader->Fail();
+  if (hasNoPlane) m_plane = nullptr;
+  const auto readLinkedItem = [&] {
+    QvPtr<QvPRCAllBase> entity;
+    if (!QvUniqueIdForPdf::DeserializeUniqueId2(reader, nullptr, entity) || !entity) return 0;
+    AddMarkupLinkedItem(QvCast<QvMarkupLinkedItem>(entity.Value()));
+    return 1;
+  };
+  const auto readFilter = [&] {
+    const QvPtr<QvFilter> filter = new QvFilter;
+    if (!filter->Deserialize2(reader)) return 0;
+    m_displayFilters.Add(filter);
+    return 1;
+  };
+  return reader->ReadList(readLinkedItem) && reader->ReadTypedList(kPrcFilter, readFilter);
+}

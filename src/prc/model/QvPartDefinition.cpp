@@ -1,0 +1,57 @@
+#include "prc/model/QvPartDefinition.h"
+
+#include "foundation/QvStrongAssertFailed.h"
+#include "markup/QvAnnotationEntity.h"
+#include "markup/QvProductMarkupSerializationHelper.h"
+#include "prc/graphics/QvView.h"
+#include "prc/model/QvRepresentationItem.h"
+#include "prc/reading/QvDeserialization.h"
+#include "prc/reading/QvDeserializationHelper.h"
+#include "prc/reading/QvReadParameters.h"
+#include "tessellation/data/QvProductTessellation.h"
+
+QvPartDefinition::QvPartDefinition() = default;
+QvPartDefinition::~QvPartDefinition() = default;
+
+int QvPartDefinition::ReadingPostTreatment(const QvReadParameters& readParameters) {
+  const QvReadGraphicParameters& graphics = readParameters.GraphicParameters();
+  if (!graphics.TessellateAtReading()) return 0;
+  const QvPtr<QvProductTessellation> tessellation = new QvProductTessellation(graphics);
+  const int status = tessellation->Populate(*this);
+  if (status == 0) m_productTessellation = tessellation;
+  return status;
+}
+
+QvProductTessellation* QvPartDefinition::ProductTessellation() const {
+  return m_productTessellation;
+}
+
+int QvPartDefinition::Deserialize2(QvDeserialization* reader) {
+  if (!reader->ModelFile()) return reader->Fail();
+  if (!QvStep::Deserialize2(reader)) return 0;
+  reader->Helper()->AddEntityByIdentifier(this);
+  if (!m_box.Deserialize(reader)) return reader->Fail();
+  const auto readItem = [&] {
+    QvPtr<QvRepresentationItem> item;
+    if (!reader->DeserializeRepresentationItem(item)) return 0;
+    if (item) {
+      m_items.Add(item);
+      const unsigned int count = item->NodeCount();
+      m_itemCount = UIntAdditionOverflow(m_itemCount, count) ? 0xFFFFFFFF : m_itemCount + count;
+    }
+    return 1;
+  };
+  if (!reader->ReadList(readItem)) return 0;
+
+  // It lives on while the views are read: it alone keeps linked items that only views name.
+  QvProductMarkupSerializationHelper markups(m_annotationEntities);
+  if (!markups.Deserialize2(reader)) return 0;
+  const auto readView = [&] {
+    const QvPtr<QvView> view = new QvView;
+    if (!view->Deserialize2(reader)) return 0;
+    m_views.Add(view);
+    return 1;
+  };
+  if (!reader->ReadTypedList(kPrcView, readView)) return 0;
+  return reader->EndRecord(kPrcPartDefinition, QvDeserialization::kUserDataTolerated);
+}

@@ -1,0 +1,336 @@
+#include "prc/model/QvProductOccurence.h"
+
+#include <algorithm>
+#include <cstdint>
+#include <unordered_set>
+
+#include "foundation/QvLimits.h"
+#include "markup/QvAnnotationEntity.h"
+#include "markup/QvProductMarkupSerializationHelper.h"
+#include "prc/graphics/QvCamera.h"
+#include "prc/graphics/QvFilter.h"
+#include "prc/graphics/QvLight.h"
+#include "prc/graphics/QvSceneDisplayParameters.h"
+#include "prc/graphics/QvTransformation3d.h"
+#include "prc/graphics/QvView.h"
+#include "prc/model/QvArrayOfModellerAttributes.h"
+#include "prc/model/QvPartDefinition.h"
+#include "prc/model/QvProductInformationGeneric.h"
+#include "prc/model/QvStepEntityReference.h"
+#include "prc/reading/QvDeserialization.h"
+#include "prc/reading/QvDeserializationHelper.h"
+
+QvProductOccurence::QvProductOccurence() = default;
+
+QvProductOccurence::~QvProductOccurence() { LeaveSons(); }
+
+// Those below may live on, held by others.
+void QvProductOccurence::LeaveSons() {
+  for (const QvPtr<QvProductOccurence>& son : m_sons) {
+    if (son && son->m_father == this) son->m_father = nullptr;
+  }
+  if (m_external && m_external->m_father == this) m_external->m_father = nullptr;
+}
+
+// Links
+
+bool QvProductOccurence::AcceptLink(const QvProductOccurence* other) {
+  if (!other) return true;
+  // Files link an occurrence only to itself or to those read before it, which are complete: its
+  // height then tells all there is to know.
+  if (other == this || other->m_height >= kMaxNesting) return false;
+  m_height = std::max(m_height, other->m_height + 1);
+  m_unfoldedSize = 0;
+  return true;
+}
+
+int QvProductOccurence::AddProductOccurence(const QvPtr<QvProductOccurence>& son) {
+  if (!AcceptLink(son)) return -1;
+  if (son) son->m_father = this;
+  return static_cast<int>(m_sons.Add(son));
+}
+
+int QvProductOccurence::SetProductPrototypeData(const QvPtr<QvProductOccurence>& prototype) {
+  if (!AcceptLink(prototype)) return -1;
+  m_prototype = prototype;
+  return 0;
+}
+
+int QvProductOccurence::SetExternal(const QvPtr<QvProductOccurence>& external) {
+  if (!AcceptLink(external)) return -1;
+  m_external = external;
+  if (m_external) m_external->m_father = this;
+  return 0;
+}
+
+// What it shows
+
+const QvSArray<QvPtr<QvProductOccurence>>& QvProductOccurence::ProductOccurences() const {
+  const QvProductOccurence* shown = this;
+  while (shown->m_sons.GetSize() == 0 && shown->m_prototype) shown = shown->m_prototype;
+  return shown->m_sons;
+}
+
+const QvPtr<QvProductOccurence>& QvProductOccurence::External() const {
+  const QvProductOccurence* shown = this;
+  while (!shown->m_external && shown->m_prototype) shown = shown->m_prototype;
+  return shown->m_external;
+}
+
+void QvProductOccurence::Sons(QvSArray<QvPtr<QvProductOccurence>>& sons) const {
+  sons = ProductOccurences();
+  const QvProductOccurence* shown = this;
+  // An empty shell shows what its external data shows; beside other sons the external data is
+  // one more of them.
+  while (const QvPtr<QvProductOccurence>& external = shown->External()) {
+    if (sons.GetSize() > 0) {
+      sons.Add(external);
+      break;
+    }
+    shown = external;
+    sons = shown->ProductOccurences();
+  }
+}
+
+bool QvProductOccurence::HasSons() const {
+  const QvProductOccurence* shown = this;
+  while (shown->ProductOccurences().GetSize() == 0) {
+    shown = shown->External();
+    if (!shown) return false;
+  }
+  return true;
+}
+
+const QvPtr<QvPartDefinition>& QvProductOccurence::Part() const {
+  const QvProductOccurence* shown = this;
+  while (true) {
+    for (const QvProductOccurence* p = shown; p; p = p->m_prototype) {
+      if (p->m_part) return p->m_part;
+    }
+    const QvPtr<QvProductOccurence>& external = shown->External();
+    if (shown->m_sons.GetSize() > 0 || !external) return shown->m_part;
+    shown = external;
+  }
+}
+
+// The place of an occurrence that is its external data's, its own or its prototype's.  Whoever has
+// answered "none" once in a query is not asked again: records that name the same one both ways
+// would double the questions at each step.
+static const QvPtr<QvTransformation3d>* stLocation(
+    const QvProductOccurence& occurence, std::unordered_set<const QvProductOccurence*>& without) {
+  if (without.count(&occurence)) return nullptr;
+  if (const QvPtr<QvProductOccurence>& external = occurence.External()) {
+    if (const auto* location = stLocation(*external, without)) return location;
+  }
+  if (occurence.LocationData()) return &occurence.LocationData();
+  if (occurence.ProductPrototype()) {
+    if (const auto* location = stLocation(*occurence.ProductPrototype(), without)) return location;
+  }
+  without.insert(&occurence);
+  return nullptr;
+}
+
+const QvPtr<QvTransformation3d>& QvProductOccurence::Location() const {
+  std::unordered_set<const QvProductOccurence*> without;
+  const QvPtr<QvTransformation3d>* location = stLocation(*this, without);
+  return location ? *location : m_location;
+}
+
+const QvSArray<QvPtr<QvView>>& QvProductOccurence::ViewsRecurse() const {
+  const QvProductOccurence* shown = this;
+  while (shown->m_views.GetSize() == 0 && shown->m_prototype) shown = shown->m_prototype;
+  return shown->m_views;
+}
+
+const QvSArray<QvPtr<QvAnnotationEntity>>& QvProductOccurence::AnnotationEntities() const {
+  const QvProductOccurence* shown = this;
+  while (shown->m_annotationEntities.GetSize() == 0 && shown->m_prototype) {
+    shown = shown->m_prototype;
+  }
+  return shown->m_annotationEntities;
+}
+
+const QvSArray<QvPtr<QvStepEntityReference>>& QvProductOccurence::StepEntityReferences() const {
+  const QvProductOccurence* shown = this;
+  while (shown->m_entityReferences.GetSize() == 0 && shown->m_prototype) {
+    shown = shown->m_prototype;
+  }
+  return shown->m_entityReferences;
+}
+
+const wchar_t* QvProductOccurence::OccurenceName() const {
+  for (const QvProductOccurence* shown = this; shown; shown = shown->m_prototype) {
+    if (shown->HasName()) return shown->NameVal();
+  }
+  return nullptr;
+}
+
+const QvPtr<QvProductInformation>& QvProductOccurence::ShallowestProductInformation() const {
+  const QvProductOccurence* shown = this;
+  while (!shown->m_information && shown->m_prototype) shown = shown->m_prototype;
+  return shown->m_information;
+}
+
+const QvPtr<QvProductInformation>& QvProductOccurence::DeepestProductInformation() const {
+  const QvProductOccurence* shown = this;
+  while (true) {
+    if (shown->m_prototype) {
+      shown = shown->m_prototype;
+    } else if (shown->m_external && shown->m_sons.GetSize() == 0) {
+      shown = shown->m_external;
+    } else {
+      return shown->m_information;
+    }
+  }
+}
+
+const QvProductOccurence& QvProductOccurence::DeepestPrototypeOrExternal() const {
+  const QvProductOccurence* shown = this;
+  while (shown->m_prototype || shown->m_external) {
+    shown = shown->m_prototype ? shown->m_prototype : shown->m_external;
+  }
+  return *shown;
+}
+
+const QvProductOccurenceStatus& QvProductOccurence::DeepestProductOccurenceStatus() const {
+  return DeepestPrototypeOrExternal().m_status;
+}
+
+double QvProductOccurence::Unit() const {
+  const QvPtr<QvProductInformation>& information = DeepestProductInformation();
+  return information ? information->Unit() : QvProductInformation::DefaultUnit();
+}
+
+const QvArrayOfModellerAttributes* QvProductOccurence::GetModellerAttributes() const {
+  for (const QvProductOccurence* shown = this; shown; shown = shown->m_prototype) {
+    if (const auto* attributes = shown->QvPRCAllBase::GetModellerAttributes()) return attributes;
+  }
+  return nullptr;
+}
+
+QvArrayOfModellerAttributes* QvProductOccurence::GetModellerAttributes() {
+  return const_cast<QvArrayOfModellerAttributes*>(
+      static_cast<const QvProductOccurence*>(this)->GetModellerAttributes());
+}
+
+void QvProductOccurence::CopyModellerAttributes(QvSArray<QvModellerAttribute>& attributes,
+                                                bool merge) const {
+  const auto copy = [&](const QvArrayOfModellerAttributes* from) {
+    if (from) from->CopyAttributes(attributes, merge);
+  };
+  if (const QvPtr<QvPartDefinition>& part = Part()) copy(part->GetModellerAttributes());
+  if (m_prototype) m_prototype->CopyModellerAttributes(attributes, merge);
+  copy(QvPRCAllBase::GetModellerAttributes());
+}
+
+// Sizes, which never wrap.
+static unsigned int stSum(unsigned int a, unsigned int b) {
+  return UIntAdditionOverflow(a, b) ? 0xFFFFFFFF : a + b;
+}
+
+unsigned int QvProductOccurence::ShownBelow() const {
+  unsigned int size = 0;
+  QvSArray<QvPtr<QvProductOccurence>> sons;
+  Sons(sons);
+  for (const QvPtr<QvProductOccurence>& son : sons) {
+    if (son) size = stSum(size, son->UnfoldedSize());
+  }
+  return size;
+}
+
+unsigned int QvProductOccurence::UnfoldedSize() const {
+  if (m_unfoldedSize == 0) {
+    const QvPtr<QvPartDefinition>& part = Part();
+    m_unfoldedSize = stSum(stSum(1, part ? part->ItemCount() : 0), ShownBelow());
+  }
+  return m_unfoldedSize;
+}
+
+// Reading
+
+int QvProductOccurence::Deserialize2(QvDeserialization* reader) {
+  QvProductOccurenceToSerialize* record = reader->Helper()->CurrentOccurence();
+  if (!reader->ModelFile() || !record) return reader->Fail();
+  if (!QvStep::Deserialize2(reader)) return 0;
+  reader->Helper()->AddEntityByIdentifier(this);
+  if (!record->DeserializeAllReferences2(reader)) return 0;
+  if (!ReadProductInformation(reader)) return 0;
+
+  bool hasLocation = false;
+  if (!reader->get_boolean(&hasLocation)) return reader->Fail();
+  if (hasLocation && !reader->DeserializeTransformation3d(m_location)) return 0;
+  if (!ReadLists(reader)) return 0;
+  return reader->EndRecord(kPrcProductOccurence, QvDeserialization::kUserDataTolerated);
+}
+
+// The flags, the unit, and how far the product was loaded when the file was written.
+int QvProductOccurence::ReadProductInformation(QvDeserialization* reader) {
+  const bool hasStatus = reader->FileVersion() > 7042;
+  unsigned int behaviour = 0;
+  if (hasStatus && !reader->get_bits(8, &behaviour)) return reader->Fail();
+
+  const QvPtr<QvProductInformationGeneric> information = new QvProductInformationGeneric;
+  if (!information->DeserializeUnit2(reader)) return 0;
+  if (hasStatus) {
+    unsigned int flags = 0;
+    int status = 0;
+    if (!reader->get_bits(8, &flags) || !reader->get_integer(&status)) return reader->Fail();
+    m_status.SetFromFlagsAndStatus(static_cast<unsigned char>(flags), status);
+    m_status.SetIsSuppressed((behaviour & 1) != 0);  // whatever the flags say
+  } else {
+    bool isInternal = false;
+    if (!reader->get_boolean(&isInternal)) return reader->Fail();
+    m_status.SetIsInternal(isInternal);
+  }
+  m_information = information;
+  return 1;
+}
+
+template <class T>
+static int stReadInto(QvDeserialization* reader, QvSArray<QvPtr<T>>& list) {
+  const QvPtr<T> entry = new T;
+  if (!entry->Deserialize2(reader)) return 0;
+  list.Add(entry);
+  return 1;
+}
+
+int QvProductOccurence::ReadLists(QvDeserialization* reader) {
+  if (!reader->ReadTypedList(kPrcEntityReference,
+                             [&] { return stReadInto(reader, m_entityReferences); })) {
+    return 0;
+  }
+  // The markups' helper lives on while the views are read: it alone keeps linked items that only
+  // views name.
+  QvProductMarkupSerializationHelper markups(m_annotationEntities);
+  if (!markups.Deserialize2(reader)) return 0;
+  if (!reader->ReadTypedList(kPrcView, [&] { return stReadInto(reader, m_views); })) return 0;
+
+  bool hasFilter = false;
+  if (!reader->get_boolean(&hasFilter)) return reader->Fail();
+  if (hasFilter && !reader->ReadTyped(kPrcFilter, [&] {
+        m_entityFilter = new QvFilter;
+        return m_entityFilter->Deserialize2(reader);
+      })) {
+    return 0;
+  }
+  if (!reader->ReadTypedList(kPrcFilter, [&] { return stReadInto(reader, m_displayFilters); })) {
+    return 0;
+  }
+  if (reader->FileVersion() <= 7030) return ReadOldLightsAndCameras(reader);
+  return reader->ReadTypedList(kPrcSceneDisplayParameters,
+                               [&] { return stReadInto(reader, m_sceneDisplayParameters); });
+}
+
+// Nobody shows these; they are read to get past them.
+int QvProductOccurence::ReadOldLightsAndCameras(QvDeserialization* reader) {
+  const auto readLight = [&] {
+    QvPtr<QvLight> light;
+    return QvLight::DeserializeQvLight2(reader, light);
+  };
+  const auto readCamera = [&] {
+    const QvPtr<QvCamera> camera = new QvCamera;
+    return camera->Deserialize2(reader);
+  };
+  return reader->ReadList(readLight) &&
+         reader->ReadTypedList(kPrcSceneDisplayParameters, readCamera);
+}

@@ -1,0 +1,68 @@
+#include "prc/model/QvRepresentationItem.h"
+
+#include "prc/graphics/QvTransformation3d.h"
+#include "prc/model/QvCoordinateSystem.h"
+#include "prc/model/QvStepSession.h"
+#include "prc/reading/QvDeserialization.h"
+#include "prc/reading/QvDeserializationHelper.h"
+#include "tessellation/data/QvBaseTessData.h"
+
+QvRepresentationItem::QvRepresentationItem() = default;
+QvRepresentationItem::~QvRepresentationItem() = default;
+
+QvRepresentationItem::QvRepresentationItem(const QvRepresentationItem& other)
+    : QvKind(other),
+      m_coordinateSystem(other.m_coordinateSystem),
+      m_tessellation(other.m_tessellation) {
+  if (Source()) Source()->Graphics().SetReserved1(false);
+}
+
+int QvRepresentationItem::Transform(const QvTransformation3d& transformation) {
+  const auto* cartesian = QvCast<QvCartesianTransformation3d>(&transformation);
+  if (cartesian && cartesian->IsIdentity()) return 0;
+  // The placement may be shared, so the item gets one of its own.
+  const QvPtr<QvCoordinateSystem> moved =
+      m_coordinateSystem ? m_coordinateSystem->Clone() : new QvCoordinateSystem;
+  const int status = moved->Transform(transformation);
+  if (status != 0) return status;
+  thepStepSession->InsertCoordSystem(moved);
+  m_coordinateSystem = moved;
+  return 0;
+}
+
+int QvRepresentationItem::PopulateProductTessellation(bool, QvProductTessellation&) { return -1; }
+
+int QvRepresentationItem::SetBaseTessData(QvBaseTessData* tessData) {
+  if (tessData && (TessellationKind() == 0 || !tessData->IsKindOf(TessellationKind()))) {
+    return kStatusNullPointer;
+  }
+  m_tessellation = tessData;
+  return 0;
+}
+
+QvBaseTessData* QvRepresentationItem::BaseTessData() const { return m_tessellation; }
+
+int QvRepresentationItem::RemoveBaseTessData() { return SetBaseTessData(nullptr); }
+
+int QvRepresentationItem::Deserialize2(QvDeserialization* reader) {
+  if (!QvStep::Deserialize2(reader)) return 0;
+  reader->Helper()->AddEntityByIdentifier(this);
+  if (!reader->get_coordinate_system(m_coordinateSystem)) return 0;
+  unsigned int tessellation = 0;
+  if (!reader->get_unsigned_integer(&tessellation)) return reader->Fail();
+  reader->Helper()->AddNeedTessPtr(tessellation, this);
+  return reader->CheckSchemaForNewData(kPrcRepresentationItemBase) ? 1 : reader->Fail();
+}
+
+int QvRepresentationItem::ReadBodyReference(QvDeserialization* reader) {
+  bool hasBody = false;
+  if (!reader->get_boolean(&hasBody)) return reader->Fail();
+  if (!hasBody) return 1;
+  unsigned int context = 0;
+  unsigned int body = 0;
+  if (!reader->get_unsigned_integer(&context) || !reader->get_unsigned_integer(&body)) {
+    return reader->Fail();
+  }
+  reader->Helper()->AddNeedBodyPtrOnContext(context, body, this);
+  return 1;
+}
