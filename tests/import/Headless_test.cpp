@@ -22,7 +22,8 @@ struct Result {
 // The arguments may redirect what is printed.  The demonstration plug-in leaks on purpose, and
 // that is for the host to find, not for the sanitizer.
 Result RunHost(const std::string& arguments) {
-  const std::string command = "ASAN_OPTIONS=detect_leaks=0 " IMPORTER_BINARY_DIR "/headless" + arguments;
+  const std::string command =
+      "ASAN_OPTIONS=detect_leaks=0 " IMPORTER_BINARY_DIR "/headless" + arguments;
   std::FILE* pipe = popen(command.c_str(), "r");
   Result result;
   char piece[4096];

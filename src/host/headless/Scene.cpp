@@ -99,8 +99,8 @@ bool Scene::RemoveNode(e3_NODE* given) {
   for (Node* node : removed) node->scene = nullptr;
   // Most nodes that are removed are young, so the search starts at the end.
   auto place = allNodes.end();
-  for (std::size_t found = 0; found < removed.size();) found += !static_cast<Node*>(*--place)->scene;
   const auto gone = [](e3_NODE* node) { return !static_cast<Node*>(node)->scene; };
+  for (std::size_t found = 0; found < removed.size();) found += gone(*--place);
   allNodes.erase(std::remove_if(place, allNodes.end(), gone), allNodes.end());
   for (Node* node : removed) Free(*node);
   UpdateLists();

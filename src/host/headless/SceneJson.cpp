@@ -124,7 +124,8 @@ class SceneJson {
       const char* name;
       e3_MAPITEM item;
     } kNumbers[] = {{"tiles_x", kMapTilesX},   {"tiles_y", kMapTilesY}, {"offset_x", kMapOffsetX},
-                    {"offset_y", kMapOffsetY}, {"angle", kMapAngle},    {"percentage", kMapPercentage}};
+                    {"offset_y", kMapOffsetY}, {"angle", kMapAngle},
+                    {"percentage", kMapPercentage}};
     for (const auto& number : kNumbers) {
       WriteFloat(number.name, parameters, MapParameter(channel, number.item));
     }
@@ -208,7 +209,8 @@ class SceneJson {
     json.Key("unique_name").Bool(node.uniqueName);
     json.Key("kind").Text(Kind(node));
     json.Key("style").Number(static_cast<long long>(node.style));
-    json.Key("extended_style").Number(static_cast<long long>(node.parameters.Word(kParamExtendedStyle)));
+    const e3_WORD extendedStyle = node.parameters.Word(kParamExtendedStyle);
+    json.Key("extended_style").Number(static_cast<long long>(extendedStyle));
     json.Key("shown").Bool(!(node.style & kStyleHidden));
     json.Key("matrix").Numbers(node.GetMatrix().m[0], 16);
     json.Key("world").Numbers(world.m[0], 16);
@@ -222,7 +224,8 @@ class SceneJson {
     WriteMap(metadata ? static_cast<e3_varObject*>(metadata->object) : nullptr);
     WritePosition("mesh", meshes.Of(node.GetObject(kTypeMesh)));
     json.Key("sprite");
-    if (e3_GENERIC* sprite = node.GetObject(kTypeSprite)) WriteSprite(static_cast<Sprite&>(*sprite));
+    e3_GENERIC* sprite = node.GetObject(kTypeSprite);
+    if (sprite) WriteSprite(static_cast<Sprite&>(*sprite));
     else json.Null();
     WritePosition("camera", cameras.Of(node.GetObject(kTypeCamera)));
   }
@@ -284,7 +287,8 @@ class SceneJson {
     WritePoint("up_point", camera.upPoint);
     if (camera.fieldOfView) json.Key("field_of_view").Number(*camera.fieldOfView);
     else json.Key("field_of_view").Null();
-    json.Key("near_far").Numbers(camera.nearFar ? &camera.nearFar->x : nullptr, camera.nearFar ? 2 : 0);
+    const bool limited = camera.nearFar.has_value();
+    json.Key("near_far").Numbers(limited ? &camera.nearFar->x : nullptr, limited ? 2 : 0);
     json.Key("orthographic").Bool(camera.orthographic);
     WriteFloat("zoom", camera.parameters, kParamZoom);
     WriteList("sections", camera.sections,
@@ -368,7 +372,8 @@ class SceneJson {
     else json.Key(name).Null();
   }
   void WriteText(const char* name, const ParameterStore& parameters, int id) {
-    if (const auto* text = parameters.Find<std::string>(id)) json.Key(name).Text(Utf8(text->c_str()));
+    const auto* text = parameters.Find<std::string>(id);
+    if (text) json.Key(name).Text(Utf8(text->c_str()));
     else json.Key(name).Null();
   }
 

@@ -14,6 +14,9 @@ namespace headless {
 
 namespace {
 
+// Deeper nodes are not indented further: a very deep tree would be made of spaces.
+constexpr int kDeepestIndent = 100;
+
 std::string Format(const char* format, double a, double b = 0, double c = 0) {
   char text[128];
   std::snprintf(text, sizeof text, format, a, b, c);
@@ -129,17 +132,16 @@ void PrintTree(std::FILE* out, Scene& scene) {
   PrintSummary(out, scene);
   std::fputc('\n', out);
 
-  std::string indent;
+  int depth = 0;
   const auto enter = [&](Node& node) {
     const std::wstring& name = node.displayName.empty() ? node.name : node.displayName;
-    std::fprintf(out, "%s%s (%s, %s)%s\n", indent.c_str(),
+    std::fprintf(out, "%*s%s (%s, %s)%s\n", 2 * std::min(depth++, kDeepestIndent), "",
                  name.empty() ? "-" : Printable(Utf8(name)).c_str(), Kind(node),
                  node.style & kStyleHidden ? "hidden" : "shown",
                  DescribeObject(node, scene).c_str());
-    indent += "  ";
     return true;
   };
-  WalkNodes(scene.FirstNode(), enter, [&](Node&) { indent.resize(indent.size() - 2); });
+  WalkNodes(scene.FirstNode(), enter, [&](Node&) { --depth; });
 }
 
 }  // namespace headless

@@ -50,7 +50,9 @@ std::string Utf8(const char* text) {
     constexpr unsigned long kSmallest[] = {0, 0x80, 0x800, 0x10000};
     unsigned long value = more > 0 ? lead & (0x3F >> more) : lead;
     int taken = 0;
-    while (taken < more && (next[taken] & 0xC0) == 0x80) value = value << 6 | (next[taken++] & 0x3F);
+    while (taken < more && (next[taken] & 0xC0) == 0x80) {
+      value = value << 6 | (next[taken++] & 0x3F);
+    }
     const bool good = more >= 0 && taken == more && value >= kSmallest[more];
     Append(bytes, good ? value : 0xFFFD);
     if (good) next += taken;

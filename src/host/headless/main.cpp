@@ -51,7 +51,9 @@ bool ReadOptions(int count, char** arguments, Options& options, std::string& fau
       options.plugIn = arguments[++i];
     } else if (argument == "--json" || argument == "--twice" || argument == "--info" ||
                argument == "--slots" || argument == "--help") {
-      if (!options.action.empty()) fault = options.action + " and " + argument + " exclude each other";
+      if (!options.action.empty()) {
+        fault = options.action + " and " + argument + " exclude each other";
+      }
       options.action = argument;
     } else if (argument.size() > 1 && argument[0] == '-') {
       fault = "unknown option " + argument + "; --help lists the options";
@@ -62,7 +64,8 @@ bool ReadOptions(int count, char** arguments, Options& options, std::string& fau
     }
     if (!fault.empty()) return false;
   }
-  const bool needsFile = options.action.empty() || options.action == "--json" || options.action == "--twice";
+  const bool needsFile =
+      options.action.empty() || options.action == "--json" || options.action == "--twice";
   if (needsFile && options.file.empty()) fault = "no file is given: ./run FILE.prc";
   return fault.empty();
 }
@@ -91,7 +94,8 @@ void PrintInfo(std::FILE* out, PlugIn& plugIn) {
   for (const unsigned int message : {0x1010u, 0x1006u, 0x1020u, 0x1021u, 0x1002u}) {
     wchar_t text[kTextSize] = {};
     const int answer = plugIn.Send(message, text);
-    std::fprintf(out, "  0x%x       %d%s%s\n", message, answer, text[0] ? "  " : "", Utf8(text).c_str());
+    std::fprintf(out, "  0x%x       %d%s%s\n", message, answer, text[0] ? "  " : "",
+                 Utf8(text).c_str());
   }
 }
 
@@ -105,7 +109,7 @@ bool Compare(std::FILE* a, std::FILE* b) {
     const char* readB = std::fgets(lineB, sizeof lineB, b);
     if (!readA && !readB) return true;
     if (!readA || !readB || std::strcmp(lineA, lineB) != 0) {
-      std::fprintf(stderr, "The scenes differ.  First:  %s\nSecond: %s\n", readA ? lineA : "(ends)\n",
+      std::fprintf(stderr, "The scenes differ.\nFirst:  %sSecond: %s", readA ? lineA : "(ends)\n",
                    readB ? lineB : "(ends)\n");
       return false;
     }
