@@ -1,0 +1,316 @@
+#include "tessellation/data/Qv3DTessData.h"
+
+#include <gtest/gtest.h>
+
+#include <random>
+
+#include "tessellation/data/QvTessDataIteratorTriangleNormal.h"
+#include "tests/support/PrcTessellation.h"
+#include "tests/support/RecordReader.h"
+
+namespace {
+
+struct Corner {
+  unsigned point = 0;
+  unsigned normal = 0;
+  std::vector<unsigned> textures;
+  std::vector<unsigned char> colour;
+
+  bool operator==(const Corner& other) const {
+    return point == other.point && normal == other.normal && textures == other.textures &&
+           colour == other.colour;
+  }
+};
+
+struct Triangle {
+  Corner corners[3];
+  int entity = 0;
+
+  bool operator==(const Triangle& other) const {
+    return std::equal(corners, corners + 3, other.corners) && entity == other.entity;
+  }
+};
+
+// Meshes of random faces, in any mix of the twelve kinds of entities, with their triangles.
+class RandomMesh {
+ public:
+  RandomMesh(unsigned seed, bool storesNormals) : m_random(seed), m_storesNormals(storesNormals) {
+    mesh.coordinates.resize(3 * 20, 1.5);
+    mesh.normals.resize(storesNormals ? 3 * 15 : 0, 0.5);
+    mesh.textureCoordinates.resize(2 * 10, 0.25);
+    mesh.recalculateNormals = !storesNormals;
+    for (unsigned faces = Random(0, 5); faces > 0; --faces) AddFace();
+  }
+
+  PrcTriangles mesh;
+  std::vector<std::vector<Triangle>> triangles;  // of each face
+
+ private:
+  unsigned Random(unsigned least, unsigned most) {
+    return std::uniform_int_distribution<unsigned>(least, most)(m_random);
+  }
+
+  void AddFace() {
+    triangles.emplace_back();
+    PrcFace& face = mesh.faces.Add<PrcFace>();
+    face.startOfTriangles = m_place;
+    face.textureCoordinates = Random(0, 3);
+    face.usedEntities = Random(0, 0xFFFF) & 0xEEEE;
+    m_colourSize = Random(0, 1) ? 0 : Random(3, 4);
+    m_entity = 0;
+    for (unsigned kind = 0x0002; kind <= 0x8000; kind *= 2) {
+      if ((face.usedEntities & kind) == 0) continue;
+      const unsigned entities = Random(0, 3);
+      face.triangleSizes.push_back(entities);
+      for (unsigned i = 0; i < entities; ++i) AddEntity(face, kind);
+    }
+  }
+
+  void AddEntity(PrcFace& face, unsigned kind) {
+    const bool isTriangle = (kind & 0x2222) != 0;
+    const bool isFan = (kind & 0x4444) != 0;
+    const bool isTextured = (kind & 0xFF00) != 0;
+    const bool oneNormal = (kind & 0xF0F0) != 0 && (isTriangle || Random(0, 1));
+    const unsigned size = isTriangle ? 3 : Random(0, 4) ? Random(3, 7) : 0;
+    if (!isTriangle) face.triangleSizes.push_back(size | (oneNormal && size ? 0x40000000 : 0));
+
+    const unsigned sharedNormal = size > 0 && oneNormal ? AddNormal() : 0;
+    std::vector<Corner> vertices(size);
+    for (Corner& vertex : vertices) {
+      vertex.normal = oneNormal ? sharedNormal : AddNormal();
+      for (unsigned i = 0; isTextured && i < face.textureCoordinates; ++i) {
+        vertex.textures.push_back(AddIndex(2 * Random(0, 9)));
+      }
+      vertex.point = AddIndex(3 * Random(0, 19));
+      for (unsigned i = 0; i < m_colourSize; ++i) vertex.colour.push_back(Random(0, 1));
+      if (m_colourSize > 0) face.colours.push_back(vertex.colour);
+      if (!isTextured) vertex.textures.resize(face.textureCoordinates, -1u);
+    }
+    for (unsigned k = 0; k + 2 < size; ++k) {
+      const bool isTurned = !isTriangle && !isFan && k % 2 == 1;
+      const Corner &a = vertices[isFan ? 0 : k], &b = vertices[k + 1], &c = vertices[k + 2];
+      if (!isTurned) {
+        triangles.back().push_back({{a, b, c}, m_entity});
+      } else if (isTextured) {
+        triangles.back().push_back({{a, c, b}, m_entity});
+      } else {
+        triangles.back().push_back({{c, b, a}, m_entity});
+      }
+    }
+    ++m_entity;
+  }
+
+  unsigned AddIndex(unsigned index) {
+    ++m_place;
+    mesh.triangleIndices.push_back(index);
+    return index;
+  }
+  // Where the file leaves the normals out, faces count their places all the same.
+  unsigned AddNormal() {
+    if (m_storesNormals) return AddIndex(3 * Random(0, 14));
+    ++m_place;
+    return 0;
+  }
+
+  std::mt19937 m_random;
+  bool m_storesNormals;
+  unsigned m_place = 0;
+  unsigned m_colourSize = 0;
+  int m_entity = 0;
+};
+
+std::vector<Triangle> Walk(const Qv3DTessData& tessellation, const QvFaceTessData& face) {
+  QvTessDataIteratorTriangleNormal walk(face, tessellation, 0xFFFF, /*allUV=*/true);
+  const unsigned sets = walk.NumberOfUVCoordinates();
+  std::vector<Triangle> triangles;
+  int corners[6];
+  std::vector<int> textures(3 * sets);
+  const unsigned char* colours[3];
+  while (walk.GetNext(corners, textures.data(), colours) == 0) {
+    Triangle triangle;
+    triangle.entity = walk.GetCurrentEntity();
+    for (int i = 0; i < 3; ++i) {
+      Corner& corner = triangle.corners[i];
+      corner.point = corners[2 * i];
+      corner.normal = corners[2 * i + 1];
+      corner.textures.assign(textures.begin() + i * sets, textures.begin() + (i + 1) * sets);
+      if (colours[i]) corner.colour.assign(colours[i], colours[i] + face.ColorStride());
+    }
+    triangles.push_back(triangle);
+  }
+  EXPECT_EQ(-1, walk.GetNext(corners));
+  return triangles;
+}
+
+// Two faces with a square each, the second with its normals given once for each triangle, and a
+// wire around each.
+PrcTriangles TwoSquares() {
+  PrcTriangles mesh;
+  mesh.coordinates = {0, 0, 0, 1, 0, 0, 1, 1, 0, 0, 1, 0};
+  mesh.normals = {0, 0, 1, 0, 0, 2};
+  mesh.triangleIndices = {3, 0, 3, 3, 3, 6, 3, 9, 3, 0, 3, 6, 3, 0, 6, 9};
+  mesh.wireIndices = {0, 3, 6, 9, 0, 0, 3, 6, 9, 0};
+  PrcFace& strip = mesh.faces.Add<PrcFace>();
+  strip.usedEntities = 0x0004;
+  strip.triangleSizes = {1, 4};
+  strip.wireSizes = {0x8005};
+  PrcFace& triangles = mesh.faces.Add<PrcFace>();
+  triangles.usedEntities = 0x0020;
+  triangles.startOfTriangles = 8;
+  triangles.triangleSizes = {2};
+  triangles.startOfWires = 5;
+  triangles.wireSizes = {0x8005};
+  return mesh;
+}
+
+PrcFace& Face(PrcTriangles& mesh, int i) { return static_cast<PrcFace&>(*mesh.faces.All()[i]); }
+
+}  // namespace
+
+TEST(Qv3DTessData, TrianglesOfAllKindsComeBackAsTheyWere) {
+  for (unsigned seed = 0; seed < 600; ++seed) {
+    SCOPED_TRACE(seed);
+    const RandomMesh random(seed, /*storesNormals=*/seed % 3 != 0);
+    RecordReader reader(random.mesh.Body());
+    Qv3DTessData tessellation;
+    ASSERT_EQ(1, tessellation.Deserialize2(reader));
+    ASSERT_EQ(random.triangles.size(), tessellation.GetNumberFaceTessData());
+    std::size_t facets = 0;
+    for (std::size_t i = 0; i < random.triangles.size(); ++i) {
+      EXPECT_TRUE(random.triangles[i] == Walk(tessellation, tessellation.FaceTessData()[i])) << i;
+      facets += random.triangles[i].size();
+    }
+    EXPECT_EQ(facets, tessellation.GetNumberOfFacets());
+  }
+}
+
+TEST(Qv3DTessData, EachVersionIsReadToItsLastBit) {
+  for (const unsigned version : {7038u, 7039u, 7046u, 7047u, 8137u}) {
+    for (const bool recalculate : {false, true}) {
+      SCOPED_TRACE(std::to_string(version) + (recalculate ? ", normals to come" : ""));
+      PrcTriangles mesh = TwoSquares();
+      mesh.hasLoops = true;
+      mesh.creaseAngle = 30;
+      mesh.recalculateNormals = recalculate;
+      PrcWriter writer(version);
+      mesh.WriteBody(writer);
+      writer.UInt(1234567);
+      RecordReader reader(writer.Bytes(), version);
+      Qv3DTessData tessellation;
+      ASSERT_EQ(1, tessellation.Deserialize2(reader));
+      unsigned int next = 0;
+      EXPECT_TRUE(reader->get_unsigned_integer(&next) && next == 1234567);
+      EXPECT_EQ(version > 7038, tessellation.IsLoopTopology());
+      EXPECT_EQ(version > 7046 && recalculate, tessellation.MustRecalculateNormals());
+      EXPECT_EQ(version <= 7046 || recalculate ? 30 : -1, tessellation.CreaseAngle());
+    }
+  }
+}
+
+TEST(Qv3DTessData, DamageCostsAsLittleAsItCan) {
+  const struct {
+    const char* what;
+    void (*damage)(PrcTriangles&);
+    unsigned triangles[2];
+    unsigned wires[2];
+  } cases[] = {
+      {"nothing", [](PrcTriangles&) {}, {2, 2}, {1, 1}},
+      {"a wire leads beyond the points", [](PrcTriangles& m) { m.wireIndices[7] = 12; },
+       {2, 2}, {0, 0}},
+      {"a wire ends beyond the list", [](PrcTriangles& m) { Face(m, 1).wireSizes = {6}; },
+       {2, 0}, {1, 0}},
+      {"a triangle leads beyond the points", [](PrcTriangles& m) { m.triangleIndices[1] = 12; },
+       {0, 2}, {0, 1}},
+      {"a triangle leads into a point", [](PrcTriangles& m) { m.triangleIndices[15] = 8; },
+       {2, 0}, {1, 0}},
+      {"the last point is incomplete", [](PrcTriangles& m) { m.coordinates.pop_back(); },
+       {0, 0}, {0, 0}},
+      {"a wrong normal", [](PrcTriangles& m) { m.triangleIndices[8] = 5; }, {2, 2}, {1, 1}},
+      {"no normal at all", [](PrcTriangles& m) { m.normals = {0, 1}; }, {0, 0}, {0, 0}},
+      {"a face starts near 2^32", [](PrcTriangles& m) { Face(m, 0).startOfTriangles = -4u; },
+       {0, 2}, {0, 1}},
+      {"a face is longer than the list", [](PrcTriangles& m) { Face(m, 1).triangleSizes = {3}; },
+       {2, 0}, {1, 0}},
+      {"2^30 triangles", [](PrcTriangles& m) { Face(m, 1).triangleSizes = {0x3FFFFFFF}; },
+       {2, 0}, {1, 0}},
+      {"more fans than sizes", [](PrcTriangles& m) { Face(m, 0).triangleSizes = {2, 4}; },
+       {0, 2}, {0, 1}},
+      {"a fan of two points has no indexes",
+       [](PrcTriangles& m) { Face(m, 0).triangleSizes = {2, 2, 4}; }, {2, 2}, {1, 1}},
+      {"too few colours for the vertices", [](PrcTriangles& m) {
+         Face(m, 0).triangleSizes = {2, 2, 4};
+         Face(m, 0).colours.resize(6, {1, 2, 3});
+       }, {0, 2}, {0, 1}},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    PrcTriangles mesh = TwoSquares();
+    c.damage(mesh);
+    RecordReader reader(mesh.Body());
+    Qv3DTessData tessellation;
+    ASSERT_EQ(1, tessellation.Deserialize2(reader));
+    for (int i = 0; i < 2; ++i) {
+      const QvFaceTessData& face = tessellation.FaceTessData()[i];
+      EXPECT_EQ(c.triangles[i], Walk(tessellation, face).size()) << i;
+      EXPECT_EQ(c.wires[i], face.SizeWires().GetSize()) << i;
+    }
+  }
+}
+
+// Where normals are left out, the faces behind a damaged one still find their own indexes.
+TEST(Qv3DTessData, DamageMovesNoOtherFace) {
+  PrcTriangles mesh = TwoSquares();
+  mesh.recalculateNormals = true;
+  mesh.triangleIndices = {0, 3, 6, 99, 0, 3, 6, 0, 6, 9};
+  mesh.normals.clear();
+  RecordReader reader(mesh.Body());
+  Qv3DTessData tessellation;
+  ASSERT_EQ(1, tessellation.Deserialize2(reader));
+  EXPECT_EQ(0u, Walk(tessellation, tessellation.FaceTessData()[0]).size());
+  const std::vector<Triangle> left = Walk(tessellation, tessellation.FaceTessData()[1]);
+  ASSERT_EQ(2u, left.size());
+  EXPECT_EQ(0u, left[1].corners[0].point);
+  EXPECT_EQ(9u, left[1].corners[2].point);
+}
+
+// Thousands of faces over the same triangles would take hours to show.
+TEST(Qv3DTessData, FacesShareTrianglesOnlyWithFewOthers) {
+  PrcTriangles mesh = TwoSquares();
+  for (int i = 0; i < 100; ++i) mesh.faces.Add(Face(mesh, 0));
+  RecordReader reader(mesh.Body());
+  Qv3DTessData tessellation;
+  ASSERT_EQ(1, tessellation.Deserialize2(reader));
+  EXPECT_EQ(2u, tessellation.FaceTessData()[2].GetNumberOfFacets());
+  EXPECT_GT(20u, tessellation.GetNumberOfFacets());
+}
+
+TEST(Qv3DTessData, DamagedBytesLeadNowhereElse) {
+  for (unsigned seed = 0; seed < 4; ++seed) {
+    const std::vector<unsigned char> bytes = RandomMesh(seed, seed % 2 == 0).mesh.Body();
+    const auto read = [](const std::vector<unsigned char>& damaged) {
+      RecordReader reader(damaged);
+      Qv3DTessData tessellation;
+      if (!tessellation.Deserialize2(reader)) return 0;
+      for (const QvFaceTessData& face : tessellation.FaceTessData()) {
+        for (const Triangle& triangle : Walk(tessellation, face)) {  // reads all colours
+          for (const Corner& corner : triangle.corners) {
+            EXPECT_TRUE(tessellation.HasPoint(corner.point));
+            EXPECT_LT(corner.normal + 2, tessellation.Normals().GetSize());
+            for (const unsigned uv : corner.textures) {
+              EXPECT_TRUE(uv == -1u || uv + 1 < tessellation.TextureUV().GetSize());
+            }
+          }
+        }
+      }
+      return 1;
+    };
+    for (std::size_t i = 0; i < bytes.size(); ++i) {
+      EXPECT_EQ(0, read({bytes.begin(), bytes.begin() + i}));
+      for (int bit = 0; bit < 8; ++bit) {
+        std::vector<unsigned char> damaged = bytes;
+        damaged[i] ^= 1 << bit;
+        read(damaged);
+      }
+    }
+  }
+}
