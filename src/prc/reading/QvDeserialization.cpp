@@ -156,25 +156,28 @@ int QvDeserialization::get_string_UTF8(std::unique_ptr<char[]>& text) {
   return 1;
 }
 
-int QvDeserialization::SkipUserData() {
+static int stSkipBits(QvDeserialization& reader) {
   unsigned int bits = 0;
-  if (!get_unsigned_integer(&bits)) return Fail();
+  if (!reader.get_unsigned_integer(&bits)) return reader.Fail();
   for (unsigned int skipped = 0; bits > 0; bits -= skipped) {
     skipped = std::min(bits, 32u);
     unsigned int word = 0;
-    if (!get_bits(skipped, &word)) return Fail();
+    if (!reader.get_bits(skipped, &word)) return reader.Fail();
   }
   return 1;
 }
 
-int QvDeserialization::EndRecord(unsigned int type, EUserData userData) {
-  if (!CheckSchemaForNewData(type)) return Fail();
-  if (userData == kUserDataRequired) return SkipUserData();
+int QvDeserialization::SkipUserData(EUserData userData) {
   // Tolerated damage is no error of the file either.
   const int error = LastError();
-  SkipUserData();
+  if (stSkipBits(*this)) return 1;
+  if (userData == kUserDataRequired) return 0;
   SetLastError(error);
   return 1;
+}
+
+int QvDeserialization::EndRecord(unsigned int type, EUserData userData) {
+  return CheckSchemaForNewData(type) && SkipUserData(userData);
 }
 
 int QvDeserialization::CheckSchemaForNewData(unsigned int type) {

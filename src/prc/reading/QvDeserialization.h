@@ -82,16 +82,15 @@ class QvDeserialization : public QvgDeserialization {
   int get_string(QvString& text) override;
   /// A string left in UTF-8; null when the file has none.
   int get_string_UTF8(std::unique_ptr<char[]>& text);
-  int SkipUserData();
-
   /// Whether the file's schema takes care of `type`: 1 when it describes nothing newer (and
   /// nothing was read), or when what it describes was stepped over.
   int CheckSchemaForNewData(unsigned int type) override;
   int DeserializeFromSchema(const QvgSchema& schema) override;
 
-  /// How a record ends: what newer writers appended to `type`, then user data.  Some records
-  /// stand although their user data is damaged.
+  /// The user data that ends most records is dropped.  Some records stand although it is damaged.
   enum EUserData { kUserDataRequired, kUserDataTolerated };
+  int SkipUserData(EUserData userData = kUserDataRequired);
+  /// How a record ends: what newer writers appended to `type`, then user data.
   int EndRecord(unsigned int type, EUserData userData);
 
   /// Reads a count, then calls `readOne` that many times; it answers 1, or 0 to fail the list.

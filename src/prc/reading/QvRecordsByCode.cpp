@@ -4,15 +4,30 @@
 #include <algorithm>
 #include <iterator>
 
+#include "markup/QvAnnotationEntity.h"
+#include "markup/QvMarkup.h"
+#include "markup/QvMarkupLeader.h"
+#include "markup/QvMarkupLinkedItem.h"
+#include "prc/graphics/QvCamera.h"
+#include "prc/graphics/QvFilter.h"
+#include "prc/graphics/QvLight.h"
+#include "prc/graphics/QvSceneDisplayParameters.h"
+#include "prc/graphics/QvTransformation3d.h"
+#include "prc/graphics/QvView.h"
 #include "prc/model/QvBrepModel.h"
 #include "prc/model/QvCoordinateSystem.h"
 #include "prc/model/QvCurve.h"
+#include "prc/model/QvModellerAttribute.h"
 #include "prc/model/QvPRCBase.h"
+#include "prc/model/QvPartDefinition.h"
 #include "prc/model/QvPointSet.h"
 #include "prc/model/QvPolyWire.h"
+#include "prc/model/QvReferenceOnTopoItem.h"
 #include "prc/model/QvSet.h"
+#include "prc/model/QvStepEntityReference.h"
 #include "prc/reading/QvDeserialization.h"
 #include "prc/reading/QvDeserializationHelper.h"
+#include "prc/reading/QvUniqueIdForPdf.h"
 #include "tessellation/data/Qv3DTessData.h"
 #include "tessellation/data/Qv3DWireTessData.h"
 #include "tessellation/data/QvMarkupTessData.h"
@@ -41,6 +56,14 @@ class CompactTessData : public Qv3DTessData {
   }
 };
 
+// What all items have in common.
+class ItemBase : public QvPolyWire {
+ public:
+  int Deserialize2(QvDeserialization* reader) override {
+    return QvRepresentationItem::Deserialize2(reader);
+  }
+};
+
 const Kind<QvRepresentationItem> kItems[] = {
     {kPrcBrepModel, New<QvBrepModel>},
     {kPrcCurve, New<QvCurve>},
@@ -51,6 +74,21 @@ const Kind<QvRepresentationItem> kItems[] = {
     {kPrcPolyWire, New<QvPolyWire>},
     {kPrcSet, New<QvSet>},
     {kPrcCoordinateSystem, New<QvCoordinateSystem>},
+};
+
+const Kind<QvMarkup> kMarkups[] = {
+    {kPrcMarkup, New<QvMarkup>},
+};
+
+const Kind<QvAnnotationEntity> kAnnotationEntities[] = {
+    {kPrcAnnotationItem, New<QvAnnotationItem>},
+    {kPrcAnnotationSet, New<QvAnnotationSet>},
+    {kPrcReferenceFrame, New<QvReferenceFrame>},
+};
+
+const Kind<QvTransformation3d> kTransformations[] = {
+    {kPrcCartesianTransformation, New<QvCartesianTransformation3d>},
+    {kPrcGeneralTransformation, New<QvGeneralTransformation3d>},
 };
 
 const Kind<QvBaseTessData> kTessellations[] = {
@@ -94,16 +132,31 @@ const Kind<QvPRCAllBase> kParents[] = {
     {kPrcEntityBase, New<QvPRCBase>},
     {kPrcEntityBaseWithGraphics, New<QvStep>},
     {3, New<QvPRCBase>},
+    {kPrcEntityReference, New<QvStepEntityReference>},
+    {kPrcMarkupLinkedItem, New<QvMarkupLinkedItem>},
+    {kPrcReferenceOnTopoItem, New<QvReferenceOnTopoItem>},
+    {kPrcRepresentationItemBase, New<ItemBase>},
+    {kPrcPartDefinition, New<QvPartDefinition>},
+    {kPrcFilter, New<QvFilter>},
+    {kPrcView, New<QvView>},
+    {kPrcMarkupLeader, New<QvMarkupLeader>},
+    {kPrcAmbientLight, New<QvLight>},
+    {kPrcPointLight, New<QvPointLight>},
+    {kPrcDirectionalLight, New<QvDirectionalLight>},
+    {kPrcSpotLight, New<QvSpotLight>},
+    {kPrcSceneDisplayParameters, New<QvSceneDisplayParameters>},
+    {kPrcCamera, New<QvCamera>},
 };
 
-// Kinds that cannot stand within another record: sections, and the occurrences with their links to
-// the lists of the file; and exact geometry, which is passed over by whole sections.
+// Kinds that cannot stand within another record: sections, occurrences with their links to the lists
+// of the file, and faces, which share the lists of their body; and exact geometry, which is passed
+// over by whole sections.
 bool stCannotBeParent(unsigned int type) {
   static const struct {
     unsigned int first;
     unsigned int last;
-  } ranges[] = {{10, 10},   {12, 26},   {75, 75},   {77, 84},   {86, 93},   {141, 154},
-                {157, 157}, {301, 307}, {310, 310}, {901, 906}, {910, 912}, {920, 920}};
+  } ranges[] = {{10, 10},   {12, 26},   {75, 75},   {77, 84},   {86, 93},   {141, 154}, {157, 157},
+                {174, 174}, {301, 307}, {310, 310}, {901, 906}, {910, 912}, {920, 920}};
   for (const auto& range : ranges) {
     if (type >= range.first && type <= range.last) return true;
   }
@@ -112,17 +165,56 @@ bool stCannotBeParent(unsigned int type) {
 
 }  // namespace
 
+int QvDeserialization::DeserializeRepresentationItem(QvPtr<QvRepresentationItem>& item) {
+  return stRead(*this, kItems, item);
+}
+
+int QvDeserialization::DeserializeQvMarkup2(QvPtr<QvMarkup>& markup) {
+  if (!stRead(*this, kMarkups, markup)) return 0;
+  return markup ? SkipUserData(kUserDataTolerated) : 1;
+}
+
+int QvDeserialization::DeserializeQvAnnotationEntity2(QvPtr<QvAnnotationEntity>& entity) {
+  return stRead(*this, kAnnotationEntities, entity);
+}
+
+int QvDeserialization::DeserializeTransformation3d(QvPtr<QvTransformation3d>& transformation) {
+  return stRead(*this, kTransformations, transformation);
+}
+
+int QvDeserialization::DeserializeQvTessData2(QvPtr<QvBaseTessData>& record) {
+  return stRead(*this, kTessellations, record);
+}
+
+int QvDeserialization::DeserializeReference2(QvStepEntityReference* owner,
+                                             QvPtr<QvPRCAllBase>& entity) {
+  entity = nullptr;
+  bool isPresent = false;
+  if (!get_boolean(&isPresent)) return Fail();
+  return isPresent ? QvUniqueIdForPdf::DeserializeUniqueId2(this, owner, entity) : 1;
+}
+
 int QvDeserialization::DeserializeParentType(unsigned int type, bool& isKnown) {
   isKnown = true;
-  if (const QvPtr<QvPRCAllBase> entity = stMake(kParents, type)) return stReadParent(*this, entity);
-  if (const QvPtr<QvRepresentationItem> item = stMake(kItems, type)) {
-    return stReadParent(*this, item);
+  if (const auto entity = stMake(kParents, type)) return stReadParent(*this, entity);
+  if (const auto item = stMake(kItems, type)) return stReadParent(*this, item);
+  if (const auto markup = stMake(kMarkups, type)) return stReadParent(*this, markup);
+  if (const auto entity = stMake(kAnnotationEntities, type)) return stReadParent(*this, entity);
+  if (const auto record = stMake(kTransformations, type)) return record->Deserialize2(this);
+  if (const auto record = stMake(kTessellations, type)) return record->Deserialize2(this);
+  switch (type) {
+    case kPrcTessBase: return QvBaseTessData().Deserialize2(this);
+    case kPrcModellerAttribute: return QvModellerAttribute().Deserialize2(this);
+    case kPrcReferenceOnBase: {
+      // With an owner the entity may still come.
+      const QvPtr<QvStepEntityReference> owner = new QvStepEntityReference;
+      QvPtr<QvPRCAllBase> entity;
+      return QvUniqueIdForPdf::DeserializeUniqueId2(this, owner, entity);
+    }
+    default:
+      isKnown = stCannotBeParent(type);
+      return 0;
   }
-  if (const QvPtr<QvBaseTessData> tessellation = stMake(kTessellations, type)) {
-    return tessellation->Deserialize2(this);
-  }
-  isKnown = stCannotBeParent(type);
-  return 0;
 }
 
 int QvDeserialization::DeserializePtr(unsigned int family) {
@@ -130,18 +222,14 @@ int QvDeserialization::DeserializePtr(unsigned int family) {
     QvPtr<QvRepresentationItem> item;
     return DeserializeRepresentationItem(item);
   }
+  if (family == kPrcMarkup) {
+    QvPtr<QvMarkup> markup;
+    return DeserializeQvMarkup2(markup);
+  }
   // Exact geometry and topology cannot be passed over.
   static const unsigned int exact[] = {10,  75,  140, 901,  910,  920,
                                        921, 925, 926, 1101, 1104, 1108};
   unsigned int code = 0;
   if (std::find(std::begin(exact), std::end(exact), family) != std::end(exact)) return Fail();
   return get_unsigned_integer(&code) ? CheckSchemaForNewData(family) : Fail();
-}
-
-int QvDeserialization::DeserializeRepresentationItem(QvPtr<QvRepresentationItem>& item) {
-  return stRead(*this, kItems, item);
-}
-
-int QvDeserialization::DeserializeQvTessData2(QvPtr<QvBaseTessData>& record) {
-  return stRead(*this, kTessellations, record);
 }

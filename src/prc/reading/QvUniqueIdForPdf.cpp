@@ -1,8 +1,12 @@
 #include "prc/reading/QvUniqueIdForPdf.h"
 
 #include "foundation/QvTypeCodes.h"
+#include "markup/QvProductMarkupSerializationHelper.h"
+#include "prc/model/QvReferenceOnTopoItem.h"
+#include "prc/model/QvStepEntityReference.h"
+#include "prc/reading/QvDeserialization.h"
+#include "prc/reading/QvDeserializationHelper.h"
 #include "prc/reading/QvSerializationCallback.h"
-#include "prc/reading/QvgDeserialization.h"
 #include "prc/reading/QvgSerialization.h"
 
 QvString QvUniqueIdForPdf::ConvertToString() const {
@@ -70,4 +74,47 @@ bool QvUniqueIdForPdf::EligibleForTopologicalReference(unsigned int type) {
   constexpr unsigned int coedge = 147;  // edges and faces are named, not how one borders the other
   constexpr unsigned int shells = 151;
   return type >= vertex && type <= shells && type != coedge;
+}
+
+// The reference of an entity by its identifier, behind its kind and type.
+static int stReadReferenceOnBase(QvDeserialization& reader, unsigned int type,
+                                 QvStepEntityReference* owner, QvPtr<QvPRCAllBase>& entity) {
+  QvDeserializationHelper& helper = *reader.Helper();
+  bool isInThisFile = false;
+  if (!reader.get_boolean(&isInThisFile)) return reader.Fail();
+  QvSerializationUUID file = helper.Information().FileStructureUUID();
+  if (!isInThisFile && !file.DeserializeCompressed(&reader)) return 0;
+  unsigned int identifier = 0;
+  if (!reader.get_unsigned_integer(&identifier)) return reader.Fail();
+
+  const QvUniqueIdForPdf id(file, type, identifier);
+  entity = helper.GetEntityByIdentifier(id);
+  if (!owner) return entity ? 1 : reader.Fail();
+  if (!entity && helper.CurrentMarkups()) helper.CurrentMarkups()->AddReferencedEntity(owner, id);
+  return reader.CheckSchemaForNewData(kPrcReferenceOnBase);
+}
+
+int QvUniqueIdForPdf::DeserializeUniqueId2(QvDeserialization* reader, QvStepEntityReference* owner,
+                                           QvPtr<QvPRCAllBase>& entity) {
+  entity = nullptr;
+  const bool hasKind = reader->FileVersion() > 7045;  // older files state the type alone
+  unsigned int kind = 0;
+  unsigned int type = 0;
+  if (hasKind && !reader->get_unsigned_integer(&kind)) return reader->Fail();
+  if (!hasKind || kind == kPrcReferenceOnBase) {
+    if (!reader->get_unsigned_integer(&type)) return reader->Fail();
+  }
+  if (!hasKind) {
+    if (EligibleForReference(type)) kind = kPrcReferenceOnBase;
+    else if (EligibleForTopologicalReference(type)) kind = kPrcReferenceOnTopoItem;
+    else return reader->Fail();
+  }
+
+  if (kind == kPrcReferenceOnBase) return stReadReferenceOnBase(*reader, type, owner, entity);
+  if (kind != kPrcReferenceOnTopoItem) return reader->CheckSchemaForNewData(kind);
+  const QvPtr<QvReferenceOnTopoItem> reference = new QvReferenceOnTopoItem;
+  if (!hasKind) reference->SetTopoItemType(QvReferenceOnTopoItem::TopoItemTypeFromFile(type));
+  if (!reference->Deserialize2(reader)) return 0;
+  entity = reference;
+  return 1;
 }
