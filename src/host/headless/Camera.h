@@ -9,7 +9,7 @@
 
 namespace headless {
 
-class Camera final : public Object<e3_CAMERA, kTypeCamera> {
+class Camera final : public Object<e3_CAMERA, kClassCamera> {
  public:
   void SetPosition(const plain::POINT3D& eye) override { position = eye; }
   void SetTarget(const plain::POINT3D& point) override { target = point; }

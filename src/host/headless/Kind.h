@@ -6,7 +6,7 @@
 namespace headless {
 
 inline const char* Kind(Node& node) {
-  if (node.GetObject(kTypeCamera)) return "camera";
+  if (node.GetObject(kClassCamera)) return "camera";
   const auto style = static_cast<unsigned int>(node.parameters.Word(kParamExtendedStyle));
 
   constexpr unsigned int kOfEntity = 0x20000000;   // bits 20 to 23 count through these

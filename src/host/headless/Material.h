@@ -6,6 +6,6 @@
 
 namespace headless {
 
-class Material final : public Object<e3_MATERIAL, kTypeMaterial> {};
+class Material final : public Object<e3_MATERIAL, kClassMaterial> {};
 
 }  // namespace headless

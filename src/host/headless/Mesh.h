@@ -8,7 +8,7 @@
 
 namespace headless {
 
-class Mesh final : public Object<e3_MESH, kTypeMesh> {
+class Mesh final : public Object<e3_MESH, kClassMesh> {
  public:
   Mesh() = default;
   ~Mesh() override;

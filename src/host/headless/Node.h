@@ -10,7 +10,7 @@ namespace headless {
 
 class Scene;
 
-class Node final : public Object<e3_NODE, kTypeNode> {
+class Node final : public Object<e3_NODE, kClassNode> {
  public:
   Node(Scene& owner, int ownNumber) : scene(&owner), number(ownNumber) {}
 

@@ -13,12 +13,12 @@ namespace headless {
 
 inline const char* ClassName(e3_TYPE type) {
   switch (type) {
-    case kTypeMesh: return "e3_mesh";
-    case kTypeNode: return "e3_node";
-    case kTypeSprite: return "e3_sprite";
-    case kTypeCamera: return "e3_camera";
-    case kTypeMaterial: return "e3_material";
-    case kTypeScene: return "e3_scene";
+    case kClassMesh: return "e3_mesh";
+    case kClassNode: return "e3_node";
+    case kClassSprite: return "e3_sprite";
+    case kClassCamera: return "e3_camera";
+    case kClassMaterial: return "e3_material";
+    case kClassScene: return "e3_scene";
   }
   return "?";
 }

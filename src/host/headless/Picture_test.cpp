@@ -59,7 +59,7 @@ TEST(HeadlessPicture, SurvivesFilesThatEndEarly) {
 TEST(HeadlessStream, ReadsWhatThereIs) {
   auto* stream = new MemoryStream("abcdef", 6);
   char buffer[10] = {};
-  EXPECT_EQ(0, stream->Seek(2, kSeekFromEnd));
+  EXPECT_EQ(0, stream->Seek(2, kSeekEnd));
   EXPECT_EQ(2u, stream->Read(10, buffer, 1));
   EXPECT_STREQ("ef", buffer);
   EXPECT_EQ(0u, stream->Read(10, buffer, 1));

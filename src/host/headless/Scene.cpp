@@ -55,7 +55,7 @@ bool Scene::GetBoundingBox(plain::BOX3D& box, const plain::MATRIX3D& matrix, int
     worlds.push_back(Multiply(node.GetMatrix(), worlds.back()));
     if (mode != kBoxMarked && hidden) return false;
     if (mode == kBoxMarked && !(node.style & kStyleMark)) return true;
-    if (auto* mesh = static_cast<Mesh*>(node.GetObject(kTypeMesh))) {
+    if (auto* mesh = static_cast<Mesh*>(node.GetObject(kClassMesh))) {
       const plain::MATRIX3D place = Multiply(node.GetAnchor(), worlds.back());
       for (int i = 0; i < mesh->vertexCount; ++i) Extend(box, Transform(mesh->vertices[i], place));
     }
@@ -183,7 +183,7 @@ bool Scene::RestoreTemplate(unsigned char id) {
 }
 
 bool Scene::LinkTemplate(unsigned char id, e3_NODE* node) {
-  auto* camera = node ? static_cast<Camera*>(node->GetObject(kTypeCamera)) : nullptr;
+  auto* camera = node ? static_cast<Camera*>(node->GetObject(kClassCamera)) : nullptr;
   if (!camera || id == 0 || !templates.count(id)) {
     Complain("e3_scene cannot link template %d to %s", id, camera ? "a camera" : "no camera");
     return false;

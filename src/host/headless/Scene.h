@@ -11,7 +11,7 @@
 
 namespace headless {
 
-class Scene final : public Object<e3_SCENE, kTypeScene> {
+class Scene final : public Object<e3_SCENE, kClassScene> {
  public:
   Scene();
   ~Scene() override;

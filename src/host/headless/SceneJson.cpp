@@ -41,8 +41,8 @@ class SceneJson {
   SceneJson(std::FILE* out, Scene& written) : json(out), scene(written) {
     for (e3_MATERIAL* material : scene.materials) materials.Add(material);
     const auto enter = [&](Node& node) {
-      if (e3_GENERIC* mesh = node.GetObject(kTypeMesh)) meshes.Add(mesh);
-      if (e3_GENERIC* camera = node.GetObject(kTypeCamera)) cameras.Add(camera);
+      if (e3_GENERIC* mesh = node.GetObject(kClassMesh)) meshes.Add(mesh);
+      if (e3_GENERIC* camera = node.GetObject(kClassCamera)) cameras.Add(camera);
       return true;
     };
     WalkNodes(scene.FirstNode(), enter, [](Node&) {});
@@ -222,12 +222,12 @@ class SceneJson {
     const auto* metadata = node.parameters.Find<Reference>(kParamMetadata);
     json.Key("metadata");
     WriteMap(metadata ? static_cast<e3_varObject*>(metadata->object) : nullptr);
-    WritePosition("mesh", meshes.Of(node.GetObject(kTypeMesh)));
+    WritePosition("mesh", meshes.Of(node.GetObject(kClassMesh)));
     json.Key("sprite");
-    e3_GENERIC* sprite = node.GetObject(kTypeSprite);
+    e3_GENERIC* sprite = node.GetObject(kClassSprite);
     if (sprite) WriteSprite(static_cast<Sprite&>(*sprite));
     else json.Null();
-    WritePosition("camera", cameras.Of(node.GetObject(kTypeCamera)));
+    WritePosition("camera", cameras.Of(node.GetObject(kClassCamera)));
   }
 
   void WriteMap(e3_varObject* map) {

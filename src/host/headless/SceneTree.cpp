@@ -68,18 +68,18 @@ std::string DescribeMaterials(const Mesh& mesh) {
 
 std::string DescribeObject(Node& node, const Scene& scene) {
   std::string text;
-  if (e3_GENERIC* object = node.GetObject(kTypeMesh)) {
+  if (e3_GENERIC* object = node.GetObject(kClassMesh)) {
     const auto& mesh = static_cast<const Mesh&>(*object);
     Add(text, Count(mesh.vertexCount, "point"));
     if (mesh.faceCount) Add(text, Count(mesh.faceCount, "triangle"));
     if (mesh.lineCount) Add(text, Count(mesh.lineCount, "line"));
     return ": " + text + DescribeMaterials(mesh);
   }
-  if (e3_GENERIC* object = node.GetObject(kTypeSprite)) {
+  if (e3_GENERIC* object = node.GetObject(kClassSprite)) {
     const auto& sprite = static_cast<const Sprite&>(*object);
     return ": sprite at " + Point(sprite.position) + ", " + Count(sprite.lines.size(), "line");
   }
-  if (e3_GENERIC* object = node.GetObject(kTypeCamera)) {
+  if (e3_GENERIC* object = node.GetObject(kClassCamera)) {
     const auto& camera = static_cast<const Camera&>(*object);
     if (camera.position) Add(text, "at " + Point(*camera.position));
     if (camera.target) Add(text, "towards " + Point(*camera.target));
@@ -101,7 +101,7 @@ void PrintSummary(std::FILE* out, Scene& scene) {
   std::unordered_set<e3_GENERIC*> meshes;
   long long triangles = 0;
   for (e3_NODE* node : scene.nodes) {
-    e3_GENERIC* mesh = node->GetObject(kTypeMesh);
+    e3_GENERIC* mesh = node->GetObject(kClassMesh);
     if (mesh && meshes.insert(mesh).second) triangles += static_cast<Mesh*>(mesh)->faceCount;
   }
   std::fprintf(out, "%s, %s, %s, %s\n", Count(scene.nodes.count, "node").c_str(),

@@ -9,7 +9,7 @@
 
 namespace headless {
 
-class Sprite final : public Object<e3_SPRITE, kTypeSprite> {
+class Sprite final : public Object<e3_SPRITE, kClassSprite> {
  public:
   void SetText(const wchar_t* given) override { text = given ? given : L""; }
   e3_SPRITEVERTEX* NewVertex() override { return &vertices.emplace_back(); }

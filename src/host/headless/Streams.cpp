@@ -8,7 +8,7 @@
 namespace headless {
 
 int FileStream::Seek(std::int64_t offset, int origin) {
-  if (origin == kSeekFromEnd) return fseeko(file, -offset, SEEK_END);
+  if (origin == kSeekEnd) return fseeko(file, -offset, SEEK_END);
   return fseeko(file, offset, origin == kSeekStart ? SEEK_SET : SEEK_CUR);
 }
 
@@ -19,7 +19,7 @@ MemoryStream::MemoryStream(const void* data, std::size_t size) {
 int MemoryStream::Seek(std::int64_t offset, int origin) {
   std::int64_t place = offset;
   if (origin == kSeekCurrent) place = Tell() + offset;
-  if (origin == kSeekFromEnd) place = static_cast<std::int64_t>(bytes.size()) - offset;
+  if (origin == kSeekEnd) place = static_cast<std::int64_t>(bytes.size()) - offset;
   if (place < 0) return -1;
   position = static_cast<std::size_t>(place);
   return 0;

@@ -55,7 +55,7 @@ constexpr plain::e3_GUID kPictureJPEG = {
     0x6d2f04b1, 0x93c8, 0x4a57, {0xb0, 0x1e, 0x5c, 0x77, 0x20, 0xf4, 0x8a, 0x03}};
 
 /// Bytes, from a file or in memory.
-enum e3_SEEK { kSeekCurrent = 0, kSeekFromEnd = 1, kSeekStart = 2 };
+enum e3_SEEK { kSeekCurrent = 0, kSeekEnd = 1, kSeekStart = 2 };
 
 E3_SLOTS_FOLLOW(e3_STREAM, 9, e3_EXTENSION);
 

@@ -11,12 +11,12 @@
 class e3_GENERIC;
 
 enum e3_TYPE {
-  kTypeMesh = 1,
-  kTypeNode = 2,
-  kTypeSprite = 3,
-  kTypeCamera = 4,   // the camera itself; the node that carries it is a kTypeNode
-  kTypeMaterial = 5,
-  kTypeScene = 6
+  kClassMesh = 1,
+  kClassNode = 2,
+  kClassSprite = 3,
+  kClassCamera = 4,   // the camera itself; the node that carries it is a kClassNode
+  kClassMaterial = 5,
+  kClassScene = 6
 };
 
 /// Bits of the style word.

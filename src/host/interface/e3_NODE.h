@@ -33,7 +33,7 @@ E3_SLOT(e3_NODE, 48) { virtual bool RemoveChild(e3_NODE* child) = 0; };
 /// reference of its own.  Many nodes may share one object.
 E3_SLOT(e3_NODE, 50) { virtual void SetObject(e3_GENERIC* object) = 0; };
 
-/// The attached object when it is a kTypeMesh or kTypeCamera, as asked, else null.
+/// The attached object when it is a kClassMesh or kClassCamera, as asked, else null.
 E3_SLOT(e3_NODE, 60) { virtual e3_GENERIC* GetObject(int type) = 0; };
 
 /// Notes whether the node is shown, and its matrix, in a template of the scene: the default one

@@ -113,7 +113,7 @@ void FillScene(e3_STREAM* file, e3_SCENE* scene, e3_API* api) {
   for (e3_NODE* each : scene->nodes) each->RecordState(&view, true);
   e3_NODE* camera = scene->CreateNode(0, 0, "e3_camera");
   camera->SetName(L"front");
-  auto* lens = static_cast<e3_CAMERA*>(camera->GetObject(kTypeCamera));
+  auto* lens = static_cast<e3_CAMERA*>(camera->GetObject(kClassCamera));
   lens->SetPosition({0, 0, 9});
   lens->SetTarget({0, 0, 0});
   lens->SetZoomFactor(0.5f);
