@@ -11,8 +11,9 @@ class QvMarkup;
 class QvMarkupLinkedItem;
 class QvView;
 
-/// The copies to which the copy of a tree of annotations shall lead: from each markup and view to
-/// its copy.  What is missing here is copied by each entity that needs it.
+/// From markups and views to their copies, to which the copy of a tree of annotations leads.  What
+/// the tree needs and does not find here is copied, and noted here: a new view must be listed by
+/// an occurrence or a part, since annotations don't keep it.
 struct QvAnnotationCopies {
   std::unordered_map<const QvMarkup*, QvPtr<QvMarkup>> markups;
   std::unordered_map<const QvView*, QvPtr<QvView>> views;
@@ -31,7 +32,7 @@ class QvAnnotationEntity
                           QvUniqueList<QvAnnotationEntity>* entities = nullptr);
 
   /// A copy of the whole tree, with its markups and views.
-  virtual QvAnnotationEntity* Clone(const QvAnnotationCopies& copies = {}) const;
+  virtual QvPtr<QvAnnotationEntity> Clone(QvAnnotationCopies& copies) const;
 
   // See QvPRCAllBase.
   int Deserialize2(QvDeserialization* reader) override;
@@ -51,7 +52,7 @@ class QvAnnotationItem : public QvKind<QvAnnotationItem, QvAnnotationEntity, kTy
   // See QvAnnotationEntity.
   void GetMarkups(QvUniqueList<QvMarkup>& markups,
                   QvUniqueList<QvAnnotationEntity>* entities = nullptr) override;
-  QvAnnotationItem* Clone(const QvAnnotationCopies& copies = {}) const override;
+  QvPtr<QvAnnotationEntity> Clone(QvAnnotationCopies& copies) const override;
   int Deserialize2(QvDeserialization* reader) override;
 
  private:
@@ -77,8 +78,11 @@ class QvAnnotationSet : public QvKind<QvAnnotationSet, QvAnnotationEntity, kType
   // See QvAnnotationEntity.
   void GetMarkups(QvUniqueList<QvMarkup>& markups,
                   QvUniqueList<QvAnnotationEntity>* entities = nullptr) override;
-  QvAnnotationSet* Clone(const QvAnnotationCopies& copies = {}) const override;
+  QvPtr<QvAnnotationEntity> Clone(QvAnnotationCopies& copies) const override;
   int Deserialize2(QvDeserialization* reader) override;
+
+ protected:
+  void CloneEntities(QvAnnotationCopies& copies);
 
  private:
   QvSArray<QvPtr<QvAnnotationEntity>> m_entities;
@@ -90,8 +94,8 @@ class QvAnnotationViewSet
  public:
   QvAnnotationViewSet() = default;
   explicit QvAnnotationViewSet(QvView* view) { SetView(view); }
-  /// Shares the entities and the view, which does not list the copy.
-  QvAnnotationViewSet(const QvAnnotationViewSet& other);
+  /// Shares the entities, and belongs to no view.
+  QvAnnotationViewSet(const QvAnnotationViewSet& other) : QvKind(other) {}
   QvAnnotationViewSet& operator=(const QvAnnotationViewSet&) = delete;
   ~QvAnnotationViewSet() override;
 
@@ -101,14 +105,12 @@ class QvAnnotationViewSet
   void SetView(QvView* view);
 
   // See QvAnnotationEntity.
-  QvAnnotationViewSet* Clone(const QvAnnotationCopies& copies = {}) const override;
+  QvPtr<QvAnnotationEntity> Clone(QvAnnotationCopies& copies) const override;
 
  protected:
   void ForgetSon(const QvPRCAllBase* son) override;
 
  private:
-  void NameView(QvView* view);
-
   QvView* m_view = nullptr;
 };
 
@@ -119,9 +121,12 @@ class QvAnnotationTreeElement : public QvKind<QvAnnotationTreeElement, QvAnnotat
   QvSArray<QvPtr<QvMarkupLinkedItem>>& LinkedItems() { return m_linkedItems; }
   const QvSArray<QvPtr<QvMarkupLinkedItem>>& LinkedItems() const { return m_linkedItems; }
 
-  // See QvAnnotationEntity.  The copy has links of its own.
-  QvAnnotationTreeElement* Clone(const QvAnnotationCopies& copies = {}) const override;
+  // See QvAnnotationEntity.
+  QvPtr<QvAnnotationEntity> Clone(QvAnnotationCopies& copies) const override;
   int Deserialize2(QvDeserialization* reader) override;
+
+ protected:
+  void CloneLinkedItems();
 
  private:
   QvSArray<QvPtr<QvMarkupLinkedItem>> m_linkedItems;
@@ -132,6 +137,6 @@ class QvReferenceFrame
     : public QvKind<QvReferenceFrame, QvAnnotationTreeElement, kTypeReferenceFrame> {
  public:
   // See QvAnnotationEntity.
-  QvReferenceFrame* Clone(const QvAnnotationCopies& copies = {}) const override;
+  QvPtr<QvAnnotationEntity> Clone(QvAnnotationCopies& copies) const override;
   int Deserialize2(QvDeserialization* reader) override;
 };

@@ -12,10 +12,26 @@
 
 QvView::QvView() = default;
 
-QvView::~QvView() {
-  for (const QvPtr<QvMarkupLinkedItem>& item : m_linkedItems) {
-    item->RemoveReferenceOnFather(this, /*withOccurence=*/true);
+QvView::QvView(const QvView& other)
+    : QvKind(other),
+      m_isAnnotationView(other.m_isAnnotationView),
+      m_isDefaultView(other.m_isDefaultView),
+      m_plane(other.m_plane),
+      m_sceneDisplayParameters(other.m_sceneDisplayParameters),
+      m_displayFilters(other.m_displayFilters) {
+  for (const QvPtr<QvMarkupLinkedItem>& item : other.m_linkedItems) {
+    AddMarkupLinkedItem(new QvMarkupLinkedItem(*item));
   }
+}
+
+QvView::~QvView() { LeaveSons(); }
+
+void QvView::AddAnnotationChild(const QvPtr<QvAnnotationEntity>& annotation) {
+  m_annotations.AddUnique(annotation);
+}
+
+void QvView::RemoveAnnotationChild(const QvPtr<QvAnnotationEntity>& annotation) {
+  m_annotations.Remove(annotation);
 }
 
 void QvView::AddMarkupLinkedItem(const QvPtr<QvMarkupLinkedItem>& item) {

@@ -15,7 +15,8 @@ class QvView : public QvKind<QvView, QvStep, kTypeView, kPrcView> {
  public:
   QvView();
   ~QvView() override;
-  QvView(const QvView&) = delete;
+  /// The copy has links of its own, and no annotations.
+  QvView(const QvView& other);
   QvView& operator=(const QvView&) = delete;
 
   /// Whether its annotations lie in its plane; else it is a view of the product.
@@ -23,6 +24,8 @@ class QvView : public QvKind<QvView, QvStep, kTypeView, kPrcView> {
   bool DefaultView() const { return m_isDefaultView; }
   const QvPtr<QvgPlane>& Plane() const { return m_plane; }  // null for none
   const QvSArray<QvPtr<QvAnnotationEntity>>& AnnotationChildren() const { return m_annotations; }
+  void AddAnnotationChild(const QvPtr<QvAnnotationEntity>& annotation);  // once
+  void RemoveAnnotationChild(const QvPtr<QvAnnotationEntity>& annotation);
   /// The entities that the view shows or hides.
   const QvSArray<QvPtr<QvMarkupLinkedItem>>& LinkedItemChildren() const { return m_linkedItems; }
   const QvPtr<QvSceneDisplayParameters>& SceneDisplayParameters() const {

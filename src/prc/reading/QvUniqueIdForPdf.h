@@ -2,10 +2,10 @@
 
 #include "foundation/QvPtr.h"
 #include "foundation/QvString.h"
+#include "prc/model/QvPRCAllBase.h"
 #include "prc/reading/QvSerializationUUID.h"
 
 class QvDeserialization;
-class QvPRCAllBase;
 class QvStepEntityReference;
 
 /// Names an entity from anywhere in a file: the file structure that holds it, its stored type
@@ -35,6 +35,14 @@ class QvUniqueIdForPdf {
   /// of its markup block, and `entity` stays null.  1, or 0 with the reader's error set.
   static int DeserializeUniqueId2(QvDeserialization* reader, QvStepEntityReference* owner,
                                   QvPtr<QvPRCAllBase>& entity);
+  /// The same for an entity that was read before, as a T; null when it is something else.
+  template <class T>
+  static int DeserializeUniqueId2(QvDeserialization* reader, QvPtr<T>& entity) {
+    QvPtr<QvPRCAllBase> found;
+    if (!DeserializeUniqueId2(reader, nullptr, found)) return 0;
+    entity = QvCast<T>(found.Value());
+    return 1;
+  }
 
  private:
   QvSerializationUUID m_uuid;

@@ -1,0 +1,176 @@
+#include "markup/QvAnnotationEntity.h"
+
+#include "markup/QvMarkup.h"
+#include "markup/QvMarkupLinkedItem.h"
+#include "prc/graphics/QvView.h"
+#include "prc/reading/QvDeserialization.h"
+#include "prc/reading/QvDeserializationHelper.h"
+#include "prc/reading/QvUniqueIdForPdf.h"
+
+// Markups
+
+void QvAnnotationEntity::GetMarkups(QvUniqueList<QvMarkup>&, QvUniqueList<QvAnnotationEntity>*) {}
+
+void QvAnnotationItem::GetMarkups(QvUniqueList<QvMarkup>& markups,
+                                  QvUniqueList<QvAnnotationEntity>* entities) {
+  if (m_markup) markups.Add(m_markup);
+  if (entities) entities->Add(this);
+}
+
+void QvAnnotationSet::GetMarkups(QvUniqueList<QvMarkup>& markups,
+                                 QvUniqueList<QvAnnotationEntity>* entities) {
+  if (entities) entities->Add(this);
+  for (const QvPtr<QvAnnotationEntity>& entity : m_entities) entity->GetMarkups(markups, entities);
+}
+
+// Sets
+
+int QvAnnotationSet::AddEntity(const QvPtr<QvAnnotationEntity>& entity) {
+  return entity ? m_entities.AddUnique(entity) : -1;
+}
+
+bool QvAnnotationSet::RemoveEntity(const QvAnnotationEntity* entity, bool removeEmptySets) {
+  for (unsigned int i = 0; i < m_entities.GetSize(); ++i) {
+    if (m_entities[i] == entity) {
+      m_entities.RemoveAt(i);
+      return true;
+    }
+    auto* set = QvCast<QvAnnotationSet>(m_entities[i].Value());
+    if (!set || !set->RemoveEntity(entity, removeEmptySets)) continue;
+    if (removeEmptySets && set->m_entities.GetSize() == 0) m_entities.RemoveAt(i);
+    return true;
+  }
+  return false;
+}
+
+bool QvAnnotationSet::FindEntity(const QvAnnotationEntity* entity, QvTArray<int>& path) const {
+  for (unsigned int i = 0; i < m_entities.GetSize(); ++i) {
+    if (m_entities[i] != entity) continue;
+    path.Add(i);
+    return true;
+  }
+  for (unsigned int i = 0; i < m_entities.GetSize(); ++i) {
+    const auto* set = QvCast<QvAnnotationSet>(m_entities[i].Value());
+    if (!set) continue;
+    path.Add(i);
+    if (set->FindEntity(entity, path)) return true;
+    path.SetSize(path.GetSize() - 1);
+  }
+  return false;
+}
+
+// Views
+
+QvAnnotationViewSet::~QvAnnotationViewSet() { LeaveSons(); }
+
+void QvAnnotationViewSet::SetView(QvView* view) {
+  if (view == m_view) return;
+  // The old view may be all that holds this set.
+  const QvPtr<QvAnnotationViewSet> self = IsOwned() ? this : nullptr;
+  if (m_view) {
+    m_view->RemoveCyclicReferenceFather(this);
+    m_view->RemoveAnnotationChild(this);
+  }
+  m_view = view;
+  if (m_view) {
+    m_view->AddCyclicReferenceFather(this);
+    m_view->AddAnnotationChild(this);
+  }
+}
+
+void QvAnnotationViewSet::ForgetSon(const QvPRCAllBase* son) {
+  if (son == m_view) m_view = nullptr;
+}
+
+// Copies
+
+template <class T>
+static QvPtr<T> stCopyOf(const T& source, std::unordered_map<const T*, QvPtr<T>>& copies) {
+  QvPtr<T>& copy = copies[&source];
+  if (!copy) copy = new T(source);
+  return copy;
+}
+
+QvPtr<QvAnnotationEntity> QvAnnotationEntity::Clone(QvAnnotationCopies&) const {
+  return new QvAnnotationEntity(*this);
+}
+
+QvPtr<QvAnnotationEntity> QvAnnotationItem::Clone(QvAnnotationCopies& copies) const {
+  const QvPtr<QvAnnotationItem> copy = new QvAnnotationItem(*this);
+  if (m_markup) copy->m_markup = stCopyOf(*m_markup, copies.markups);
+  return copy;
+}
+
+void QvAnnotationSet::CloneEntities(QvAnnotationCopies& copies) {
+  for (QvPtr<QvAnnotationEntity>& entity : m_entities) entity = entity->Clone(copies);
+}
+
+QvPtr<QvAnnotationEntity> QvAnnotationSet::Clone(QvAnnotationCopies& copies) const {
+  const QvPtr<QvAnnotationSet> copy = new QvAnnotationSet(*this);
+  copy->CloneEntities(copies);
+  return copy;
+}
+
+QvPtr<QvAnnotationEntity> QvAnnotationViewSet::Clone(QvAnnotationCopies& copies) const {
+  const QvPtr<QvAnnotationViewSet> copy = new QvAnnotationViewSet(*this);
+  copy->CloneEntities(copies);
+  if (m_view) copy->SetView(stCopyOf(*m_view, copies.views));
+  return copy;
+}
+
+void QvAnnotationTreeElement::CloneLinkedItems() {
+  for (QvPtr<QvMarkupLinkedItem>& item : m_linkedItems) item = new QvMarkupLinkedItem(*item);
+}
+
+QvPtr<QvAnnotationEntity> QvAnnotationTreeElement::Clone(QvAnnotationCopies&) const {
+  const QvPtr<QvAnnotationTreeElement> copy = new QvAnnotationTreeElement(*this);
+  copy->CloneLinkedItems();
+  return copy;
+}
+
+QvPtr<QvAnnotationEntity> QvReferenceFrame::Clone(QvAnnotationCopies&) const {
+  const QvPtr<QvReferenceFrame> copy = new QvReferenceFrame(*this);
+  copy->CloneLinkedItems();
+  return copy;
+}
+
+// Reading
+
+int QvAnnotationEntity::Deserialize2(QvDeserialization* reader) {
+  if (!QvStep::Deserialize2(reader)) return 0;
+  reader->Helper()->AddEntityByIdentifier(this);
+  return 1;
+}
+
+int QvAnnotationItem::Deserialize2(QvDeserialization* reader) {
+  if (!QvAnnotationEntity::Deserialize2(reader)) return 0;
+  if (!QvUniqueIdForPdf::DeserializeUniqueId2(reader, m_markup)) return 0;
+  return reader->EndRecord(kPrcAnnotationItem, QvDeserialization::kUserDataTolerated);
+}
+
+int QvAnnotationSet::Deserialize2(QvDeserialization* reader) {
+  if (!QvAnnotationEntity::Deserialize2(reader)) return 0;
+  const auto readEntity = [&] {
+    QvPtr<QvAnnotationEntity> entity;
+    if (!reader->DeserializeQvAnnotationEntity2(entity)) return 0;
+    if (entity) m_entities.Add(entity);
+    return 1;
+  };
+  if (!reader->ReadList(readEntity)) return 0;
+  return reader->EndRecord(kPrcAnnotationSet, QvDeserialization::kUserDataTolerated);
+}
+
+int QvAnnotationTreeElement::Deserialize2(QvDeserialization* reader) {
+  if (!QvAnnotationEntity::Deserialize2(reader)) return 0;
+  return reader->ReadList([&] {
+    QvPtr<QvMarkupLinkedItem> item;
+    if (!QvUniqueIdForPdf::DeserializeUniqueId2(reader, item)) return 0;
+    if (item) m_linkedItems.Add(item);
+    return 1;
+  });
+}
+
+int QvReferenceFrame::Deserialize2(QvDeserialization* reader) {
+  if (!QvAnnotationTreeElement::Deserialize2(reader)) return 0;
+  return reader->EndRecord(kPrcReferenceFrame, QvDeserialization::kUserDataTolerated);
+}

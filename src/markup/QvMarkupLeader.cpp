@@ -1,0 +1,71 @@
+#include "markup/QvMarkupLeader.h"
+
+#include "markup/QvMarkupLinkedItem.h"
+#include "prc/reading/QvDeserialization.h"
+#include "prc/reading/QvDeserializationHelper.h"
+#include "prc/reading/QvUniqueIdForPdf.h"
+#include "tessellation/data/QvMarkupTessData.h"
+
+QvMarkupLeader::QvMarkupLeader() = default;
+
+// In a loop, like whatever follows a chain here: it can be longer than the stack is deep.
+QvMarkupLeader::QvMarkupLeader(const QvMarkupLeader& other) : QvKind(other) {
+  QvMarkupLeader* copy = this;
+  for (const QvMarkupLeader* source = &other; source; source = source->m_next) {
+    if (source != &other) {
+      const QvPtr<QvMarkupLeader> next = new QvMarkupLeader;
+      next->QvStep::operator=(*source);
+      copy->SetNext(next);
+      copy = next;
+    }
+    copy->SetLinkedItem(source->m_linkedItem);
+    copy->m_tessellation = source->m_tessellation;
+  }
+}
+
+QvMarkupLeader::~QvMarkupLeader() {
+  LeaveSons();
+  while (m_next && !m_next->IsShared()) m_next = std::move(m_next->m_next);
+}
+
+void QvMarkupLeader::SetLinkedItem(QvMarkupLinkedItem* item) {
+  if (m_linkedItem) m_linkedItem->RemoveCyclicReferenceFather(this);
+  m_linkedItem = item;
+  if (m_linkedItem) m_linkedItem->AddCyclicReferenceFather(this);
+}
+
+void QvMarkupLeader::ForgetSon(const QvPRCAllBase* son) {
+  if (son == m_linkedItem) m_linkedItem = nullptr;
+}
+
+int QvMarkupLeader::SetNext(const QvPtr<QvMarkupLeader>& next) {
+  // A leader that follows no other can't be reached, unless it is `next` itself.
+  for (const QvMarkupLeader* leader = next; leader; leader = m_isNext ? leader->m_next : nullptr) {
+    if (leader == this) return -1;
+  }
+  if (next) next->m_isNext = true;
+  m_next = next;
+  return 0;
+}
+
+int QvMarkupLeader::Deserialize2(QvDeserialization* reader) {
+  if (!QvStep::Deserialize2(reader)) return 0;
+  reader->Helper()->AddEntityByIdentifier(this);
+  bool has = false;
+  if (!reader->get_boolean(&has)) return reader->Fail();
+  if (has) {
+    QvPtr<QvMarkupLinkedItem> item;
+    if (!QvUniqueIdForPdf::DeserializeUniqueId2(reader, item)) return 0;
+    SetLinkedItem(item);
+  }
+  if (!reader->get_boolean(&has)) return reader->Fail();
+  if (has) {
+    QvPtr<QvMarkupLeader> next;
+    if (!QvUniqueIdForPdf::DeserializeUniqueId2(reader, next)) return 0;
+    SetNext(next);  // a leader that names itself stays the last one
+  }
+  unsigned int tessellation = 0;
+  if (!reader->get_unsigned_integer(&tessellation)) return reader->Fail();
+  reader->Helper()->AddNeedTessPtr(tessellation, this);
+  return reader->EndRecord(kPrcMarkupLeader, QvDeserialization::kUserDataTolerated);
+}
