@@ -67,9 +67,9 @@ int QvFileStructureTessellation::Deserialize2(QvDeserialization* reader) {
 }
 
 int QvFileStructureGeometry::Deserialize2(QvDeserialization* reader) {
-  // The bodies behind the base data are left: the end of the section drops them with its block,
-  // and the items that asked for them stay without a body.
-  return QvPRCBase::Deserialize2(reader);
+  // The bodies are left: the end of the section drops them with its block, and the items that asked
+  // for them stay without a body.
+  return QvPRCBase::Deserialize2(reader) && reader->Helper()->ContextHelper().Deserialize2(reader);
 }
 
 int QvFileStructureExtraGeometry::Deserialize2(QvDeserialization* reader) {
