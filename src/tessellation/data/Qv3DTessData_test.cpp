@@ -84,7 +84,6 @@ class RandomMesh {
       vertex.point = AddIndex(3 * Random(0, 19));
       for (unsigned i = 0; i < m_colourSize; ++i) vertex.colour.push_back(Random(0, 1));
       if (m_colourSize > 0) face.colours.push_back(vertex.colour);
-      if (!isTextured) vertex.textures.resize(face.textureCoordinates, -1u);
     }
     for (unsigned k = 0; k + 2 < size; ++k) {
       const bool isTurned = !isTriangle && !isFan && k % 2 == 1;
@@ -120,20 +119,21 @@ class RandomMesh {
 };
 
 std::vector<Triangle> Walk(const Qv3DTessData& tessellation, const QvFaceTessData& face) {
-  QvTessDataIteratorTriangleNormal walk(face, tessellation, 0xFFFF, /*allUV=*/true);
-  const unsigned sets = walk.NumberOfUVCoordinates();
+  QvTessDataIteratorTriangleNormal walk(face, tessellation);
   std::vector<Triangle> triangles;
   int corners[6];
-  std::vector<int> textures(3 * sets);
+  const unsigned* textures[3];
   const unsigned char* colours[3];
-  while (walk.GetNext(corners, textures.data(), colours) == 0) {
+  while (walk.GetNext(corners, textures, colours) == 0) {
     Triangle triangle;
     triangle.entity = walk.GetCurrentEntity();
     for (int i = 0; i < 3; ++i) {
       Corner& corner = triangle.corners[i];
       corner.point = corners[2 * i];
       corner.normal = corners[2 * i + 1];
-      corner.textures.assign(textures.begin() + i * sets, textures.begin() + (i + 1) * sets);
+      if (textures[i]) {
+        corner.textures.assign(textures[i], textures[i] + face.NumberOfUVCoordinates());
+      }
       if (colours[i]) corner.colour.assign(colours[i], colours[i] + face.ColorStride());
     }
     triangles.push_back(triangle);

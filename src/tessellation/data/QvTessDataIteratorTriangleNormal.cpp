@@ -1,12 +1,10 @@
 #include "tessellation/data/QvTessDataIteratorTriangleNormal.h"
 
 QvTessDataIteratorTriangleNormal::QvTessDataIteratorTriangleNormal(
-    const QvFaceTessData& face, const Qv3DTessData& tessellation, unsigned short, bool allUV)
+    const QvFaceTessData& face, const Qv3DTessData& tessellation)
     : QvTessDataIterator(face, tessellation),
       m_colors(face.HasPointsColors() ? face.ArrayPointsColor().begin() + 1 : nullptr),
-      m_colorStride(face.ColorStride()) {
-  if (allUV) m_uvCount = face.NumberOfUVCoordinates();
-}
+      m_colorStride(face.ColorStride()) {}
 
 inline bool QvTessDataIteratorTriangleNormal::NextTriangle() {
   if (m_triangle == m_triangles) {
@@ -42,14 +40,9 @@ int QvTessDataIteratorTriangleNormal::GetNext(int corners[6], const unsigned cha
   return 0;
 }
 
-int QvTessDataIteratorTriangleNormal::GetNext(int corners[6], int* textures,
+int QvTessDataIteratorTriangleNormal::GetNext(int corners[6], const unsigned int* textures[3],
                                               const unsigned char* colors[3]) {
   if (GetNext(corners, colors) != 0) return -1;
-  for (int i = 0; i < 3; ++i) {
-    const unsigned int* stored = IsTextured() ? Textures(m_corners[i]) + m_firstUV : nullptr;
-    for (unsigned int uv = 0; uv < m_uvCount; ++uv) {
-      *textures++ = stored ? static_cast<int>(stored[uv]) : -1;
-    }
-  }
+  for (int i = 0; i < 3; ++i) textures[i] = IsTextured() ? Textures(m_corners[i]) : nullptr;
   return 0;
 }
