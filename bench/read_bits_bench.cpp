@@ -97,7 +97,7 @@ BENCHMARK(BM_ReadMemory)->Arg(1'000'000)->Unit(benchmark::kMillisecond);
 // taken through a window of 64 bits, 9 at a time.
 static void BM_InflateOnly(benchmark::State& state) {
   const Section section(state.range(0));
-  QvTArray<unsigned char> plain;
+  std::vector<unsigned char> plain;
   for (auto _ : state) {
     QvDeserializationGzip::InflateOneShot(section.stored.GetDataArray(), section.stored.GetSize(),
                                           plain);

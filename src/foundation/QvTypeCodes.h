@@ -73,10 +73,17 @@ constexpr unsigned int kTypeFileStructureGeometry = 1001704;
 constexpr unsigned int kTypeFileStructureExtraGeometry = 1001705;
 
 // Run-time codes: looks and views.
+constexpr unsigned int kTypePattern = 1001500;
+constexpr unsigned int kTypeHatchingPattern = 1001501;
 constexpr unsigned int kTypeSolidPattern = 1001502;
+constexpr unsigned int kTypeDottingPattern = 1001503;
+constexpr unsigned int kTypeVPicturePattern = 1001504;
 constexpr unsigned int kTypeCategory1LineStyle = 1001601;
 constexpr unsigned int kTypeMaterialGeneric = 1001602;
+constexpr unsigned int kTypePicture = 1001603;
+constexpr unsigned int kTypeMaterial = 1001604;
 constexpr unsigned int kTypeTextureApplication = 1001611;
+constexpr unsigned int kTypeTextureDefinition = 1001612;
 constexpr unsigned int kTypeLinePattern = 1001621;
 constexpr unsigned int kTypeLight = 1001631;  // all four kinds of light
 constexpr unsigned int kTypeSceneDisplayParameters = 1001641;
@@ -137,6 +144,7 @@ constexpr unsigned int kPrcTextureApplication = 711;
 constexpr unsigned int kPrcTextureDefinition = 712;
 constexpr unsigned int kPrcTextureTransformation = 713;
 constexpr unsigned int kPrcLinePattern = 721;
+constexpr unsigned int kPrcPattern = 722;
 constexpr unsigned int kPrcDottingPattern = 723;
 constexpr unsigned int kPrcHatchingPattern = 724;
 constexpr unsigned int kPrcSolidPattern = 725;

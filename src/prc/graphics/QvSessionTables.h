@@ -20,13 +20,18 @@ class QvTextureDefinition;
 /// name them by index.  The name that each file structure gave an entry is kept beside it.
 ///
 /// An entry's class has, beside QvPRCBase, `bool EqualData(const Entry&) const` and
-/// `std::size_t DataHash() const`, which is the same for equal data.
+/// `std::size_t DataHash() const`, which is the same for equal data (QvDataHash).
 template <class Entry>
 class QvSessionTable {
  public:
   /// Keeps `entry`, or finds an equal one: its index.  With a file structure the entry's name goes
   /// beside it, and the entry itself is kept without one.
   unsigned int Insert(const QvPtr<Entry>& entry, const QvSerializationUUID* fileStructure);
+
+  /// For an entry that must have its index before it is complete: it is equal to none until
+  /// `Settle`, which answers the index to use from then on.
+  unsigned int InsertUnsettled(const QvPtr<Entry>& entry, const QvSerializationUUID* fileStructure);
+  unsigned int Settle(unsigned int index);
 
   unsigned int Size() const { return m_entries.GetSize(); }
   bool ValidIndex(int index) const {
@@ -43,6 +48,8 @@ class QvSessionTable {
   void ReSet();
 
  private:
+  unsigned int FindEqual(const Entry& entry) const;  // the first one, or Size()
+
   QvSArray<QvPtr<Entry>> m_entries;
   QvSArray<QvArrayOfPRCBaseWithFileStructure> m_names;
   std::unordered_multimap<std::size_t, unsigned int> m_byHash;
@@ -56,28 +63,50 @@ using QvPatterns = QvSessionTable<QvPattern>;
 using QvLinePatterns = QvSessionTable<QvLinePattern>;
 
 template <class Entry>
+unsigned int QvSessionTable<Entry>::FindEqual(const Entry& entry) const {
+  unsigned int found = Size();
+  const auto [first, last] = m_byHash.equal_range(entry.DataHash());
+  for (auto it = first; it != last; ++it) {
+    if (it->second < found && entry.EqualData(*m_entries[it->second])) found = it->second;
+  }
+  return found;
+}
+
+template <class Entry>
 unsigned int QvSessionTable<Entry>::Insert(const QvPtr<Entry>& entry,
                                            const QvSerializationUUID* fileStructure) {
-  const std::size_t hash = entry->DataHash();
-  unsigned int index = Size();
-  const auto [first, last] = m_byHash.equal_range(hash);
-  for (auto it = first; it != last; ++it) {
-    if (it->second < index && entry->EqualData(*m_entries[it->second])) index = it->second;
+  const unsigned int found = FindEqual(*entry);
+  if (found == Size()) {
+    m_byHash.emplace(entry->DataHash(), found);
+    return InsertUnsettled(entry, fileStructure);
   }
-  if (index == Size()) {
-    QvPtr<Entry> kept = entry;
-    if (fileStructure) {
-      kept = Clone(*entry);
-      static_cast<QvPRCBase&>(*kept) = QvPRCBase();
-    }
-    m_entries.Add(kept);
-    m_names.Add(QvArrayOfPRCBaseWithFileStructure());
-    m_byHash.emplace(hash, index);
-  }
+  if (fileStructure) m_names[found].AddUniqueSorted({*fileStructure, *entry});
+  return found;
+}
+
+template <class Entry>
+unsigned int QvSessionTable<Entry>::InsertUnsettled(const QvPtr<Entry>& entry,
+                                                    const QvSerializationUUID* fileStructure) {
+  QvPtr<Entry> kept = entry;
+  QvArrayOfPRCBaseWithFileStructure names;
   if (fileStructure) {
-    m_names[index].AddUniqueSorted(QvPRCBaseWithFileStructure(*fileStructure, *entry));
+    names.AddUniqueSorted({*fileStructure, *entry});
+    kept = Clone(*entry);
+    static_cast<QvPRCBase&>(*kept) = QvPRCBase();
   }
-  return index;
+  m_names.Add(names);
+  return m_entries.Add(kept);
+}
+
+template <class Entry>
+unsigned int QvSessionTable<Entry>::Settle(unsigned int index) {
+  const unsigned int found = FindEqual(*m_entries[index]);
+  if (found == Size()) {
+    m_byHash.emplace(m_entries[index]->DataHash(), index);
+    return index;
+  }
+  for (const auto& name : m_names[index].SortedValues()) m_names[found].AddUniqueSorted(name);
+  return found;
 }
 
 template <class Entry>

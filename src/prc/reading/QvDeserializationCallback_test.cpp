@@ -172,14 +172,16 @@ TEST(QvDeserializationCallback, ReadsAnOpenFile) {
 TEST(QvDeserializationGzip, InflatesAPictureAtOnce) {
   const std::vector<unsigned char> flat(1000000, 7);
   const std::vector<unsigned char> stored = Deflated(flat, 9);
-  QvTArray<unsigned char> picture;
+  std::vector<unsigned char> picture;
+  EXPECT_EQ(0, QvDeserializationGzip::InflateOneShot(stored.data(), stored.size(), picture, 70000));
+  EXPECT_EQ(70000u, picture.size());
   EXPECT_EQ(0, QvDeserializationGzip::InflateOneShot(stored.data(), stored.size(), picture));
-  EXPECT_EQ(flat, std::vector<unsigned char>(picture.begin(), picture.end()));
+  EXPECT_EQ(flat, picture);
 
   // A picture that lost its end shows what is left of it; one that is not compressed is kept.
   EXPECT_EQ(0, QvDeserializationGzip::InflateOneShot(stored.data(), stored.size() / 2, picture));
-  EXPECT_GT(picture.GetSize(), 100000u);
-  const unsigned int size = picture.GetSize();
+  EXPECT_GT(picture.size(), 100000u);
+  const std::size_t size = picture.size();
   EXPECT_EQ(3, QvDeserializationGzip::InflateOneShot(flat.data(), flat.size(), picture));
-  EXPECT_EQ(size, picture.GetSize());
+  EXPECT_EQ(size, picture.size());
 }

@@ -1,7 +1,6 @@
 #include "prc/reading/QvDeserializationGzip.h"
 
 #include <algorithm>
-#include <vector>
 
 QvDeserializationGzip::QvDeserializationGzip() : m_state(inflateInit(&m_stream)) {}
 
@@ -33,22 +32,22 @@ int QvDeserializationGzip::InflateManyShots(unsigned char* output, std::size_t r
 }
 
 int QvDeserializationGzip::InflateOneShot(const unsigned char* bytes, unsigned int count,
-                                          QvTArray<unsigned char>& output) {
+                                          std::vector<unsigned char>& output, std::size_t limit) {
   QvDeserializationGzip inflater;
   if (inflater.m_state != Z_OK) return 2;
   inflater.SetInput(bytes, count);
 
   std::vector<unsigned char> inflated;
   bool endOfStream = false;
-  for (std::size_t produced = 1; produced != 0 && !endOfStream;) {
+  for (std::size_t produced = 1; produced != 0 && !endOfStream && inflated.size() < limit;) {
     const std::size_t size = inflated.size();
-    inflated.resize(size + std::max<std::size_t>(size, 65536));
+    inflated.resize(size + std::min(std::max<std::size_t>(size, 65536), limit - size));
     if (inflater.InflateManyShots(inflated.data() + size, inflated.size() - size, produced,
                                   endOfStream)) {
       return 3;
     }
     inflated.resize(size + produced);
   }
-  output = QvTArray<unsigned char>(inflated.size(), inflated.data());
+  output.swap(inflated);
   return 0;
 }

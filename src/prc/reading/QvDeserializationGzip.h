@@ -3,8 +3,8 @@
 #include <zlib.h>
 
 #include <cstddef>
-
-#include "foundation/QvArrays.h"
+#include <cstdint>
+#include <vector>
 
 /// Inflates zlib streams, piece by piece or at once.
 class QvDeserializationGzip {
@@ -25,10 +25,11 @@ class QvDeserializationGzip {
   int InflateManyShots(unsigned char* output, std::size_t room, std::size_t& produced,
                        bool& endOfStream);
 
-  /// Inflates a whole stream held in memory.  A stream that is cut gives what it holds.  0, or 2
-  /// when zlib cannot start and 3 when the data is no zlib stream; `output` is then unchanged.
+  /// Inflates a stream held in memory, to its end or to `limit` bytes.  A stream that is cut gives
+  /// what it holds.  0, or 2 when zlib cannot start and 3 when the data is no zlib stream; `output`
+  /// is then unchanged.
   static int InflateOneShot(const unsigned char* bytes, unsigned int count,
-                            QvTArray<unsigned char>& output);
+                            std::vector<unsigned char>& output, std::size_t limit = SIZE_MAX);
 
  private:
   z_stream m_stream = {};

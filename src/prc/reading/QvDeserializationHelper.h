@@ -2,6 +2,7 @@
 
 #include <map>
 #include <memory>
+#include <unordered_map>
 #include <vector>
 
 #include "foundation/QvArrays.h"
@@ -92,6 +93,11 @@ class QvDeserializationHelper {
   std::vector<std::shared_ptr<const std::vector<unsigned char>>>& UncompressedFiles() {
     return m_uncompressedFiles;
   }
+  /// The pixels of those that are deflated pictures, by the same number, as far as they were needed.
+  std::unordered_map<unsigned int, std::shared_ptr<const std::vector<unsigned char>>>&
+  InflatedFiles() {
+    return m_inflatedFiles;
+  }
 
   /// What is being read right now.  A scope sets it and puts the old value back:
   ///
@@ -123,6 +129,8 @@ class QvDeserializationHelper {
   bool m_registersEntities = false;
   int m_ownIndex = -1;
   std::vector<std::shared_ptr<const std::vector<unsigned char>>> m_uncompressedFiles;
+  std::unordered_map<unsigned int, std::shared_ptr<const std::vector<unsigned char>>>
+      m_inflatedFiles;
   QvSArray<QvProductOccurenceToSerialize> m_productOccurences;
   unsigned int m_productOccurenceCount = 0;
   QvSArray<QvProductOccurenceToSerialize> m_partDefinitions;

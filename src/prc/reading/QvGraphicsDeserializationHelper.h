@@ -6,6 +6,11 @@
 /// session's tables, which all file structures share.  -1 stands for none.
 class QvGraphicsDeserializationHelper {
  public:
+  /// What a map has for an index: -1 outside of it.
+  static int Entry(const QvTArray<int>& map, int index) {
+    return index >= 0 && static_cast<unsigned int>(index) < map.GetSize() ? map[index] : -1;
+  }
+
   int GetLineStyleToSet(int index) const { return Entry(m_lineStyles, index); }
   int GetNativeMaterialToSet(int index) const { return Entry(m_materials, index); }
   int GetPatternToSet(int index) const { return Entry(m_patterns, index); }
@@ -20,10 +25,6 @@ class QvGraphicsDeserializationHelper {
   QvTArray<int>& TextureDefinitions() { return m_textureDefinitions; }
 
  private:
-  static int Entry(const QvTArray<int>& map, int index) {
-    return index >= 0 && static_cast<unsigned int>(index) < map.GetSize() ? map[index] : -1;
-  }
-
   QvTArray<int> m_lineStyles;
   QvTArray<int> m_materials;
   QvTArray<int> m_patterns;

@@ -9,11 +9,21 @@
 #include "markup/QvMarkupLeader.h"
 #include "markup/QvMarkupLinkedItem.h"
 #include "prc/graphics/QvCamera.h"
+#include "prc/graphics/QvCategory1LineStyle.h"
+#include "prc/graphics/QvDottingPattern.h"
 #include "prc/graphics/QvFilter.h"
+#include "prc/graphics/QvHatchingPattern.h"
 #include "prc/graphics/QvLight.h"
+#include "prc/graphics/QvLinePattern.h"
+#include "prc/graphics/QvMaterialGeneric.h"
+#include "prc/graphics/QvPicture.h"
 #include "prc/graphics/QvSceneDisplayParameters.h"
+#include "prc/graphics/QvSolidPattern.h"
+#include "prc/graphics/QvTextureApplication.h"
+#include "prc/graphics/QvTextureDefinition.h"
 #include "prc/graphics/QvTransformation3d.h"
 #include "prc/graphics/QvView.h"
+#include "prc/graphics/QvVPicturePattern.h"
 #include "prc/model/QvBrepModel.h"
 #include "prc/model/QvCoordinateSystem.h"
 #include "prc/model/QvCurve.h"
@@ -98,6 +108,18 @@ const Kind<QvBaseTessData> kTessellations[] = {
     {kPrcTessMarkup, New<QvMarkupTessData>},
 };
 
+const Kind<QvMaterial> kMaterials[] = {
+    {kPrcMaterial, New<QvMaterialGeneric>},
+    {kPrcTextureApplication, New<QvTextureApplication>},
+};
+
+const Kind<QvPattern> kPatterns[] = {
+    {kPrcDottingPattern, New<QvDottingPattern>},
+    {kPrcHatchingPattern, New<QvHatchingPattern>},
+    {kPrcSolidPattern, New<QvSolidPattern>},
+    {kPrcVPicturePattern, New<QvVPicturePattern>},
+};
+
 // Null for a code without a row.
 template <class Base, std::size_t count>
 QvPtr<Base> stMake(const Kind<Base> (&kinds)[count], unsigned int code) {
@@ -128,6 +150,12 @@ int stReadParent(QvDeserialization& reader, const QvPtr<QvPRCAllBase>& entity) {
   return entity->Deserialize2(&reader);
 }
 
+// What all fill patterns have in common.
+class CommonPattern : public QvDottingPattern {
+ public:
+  int Deserialize2(QvDeserialization* reader) override { return QvPattern::Deserialize2(reader); }
+};
+
 const Kind<QvPRCAllBase> kParents[] = {
     {kPrcEntityBase, New<QvPRCBase>},
     {kPrcEntityBaseWithGraphics, New<QvStep>},
@@ -146,6 +174,11 @@ const Kind<QvPRCAllBase> kParents[] = {
     {kPrcSpotLight, New<QvSpotLight>},
     {kPrcSceneDisplayParameters, New<QvSceneDisplayParameters>},
     {kPrcCamera, New<QvCamera>},
+    {kPrcStyle, New<QvCategory1LineStyle>},
+    {kPrcPicture, New<QvPicture>},
+    {kPrcTextureDefinition, New<QvTextureDefinition>},
+    {kPrcLinePattern, New<QvLinePattern>},
+    {kPrcPattern, New<CommonPattern>},
 };
 
 // Kinds that cannot stand within another record: sections, occurrences with their links to the lists
@@ -182,6 +215,14 @@ int QvDeserialization::DeserializeTransformation3d(QvPtr<QvTransformation3d>& tr
   return stRead(*this, kTransformations, transformation);
 }
 
+int QvDeserialization::DeserializeQvMaterial2(QvPtr<QvMaterial>& material) {
+  return stRead(*this, kMaterials, material);
+}
+
+int QvDeserialization::DeserializeQvPattern(QvPtr<QvPattern>& pattern) {
+  return stRead(*this, kPatterns, pattern);
+}
+
 int QvDeserialization::DeserializeQvTessData2(QvPtr<QvBaseTessData>& record) {
   return stRead(*this, kTessellations, record);
 }
@@ -200,11 +241,14 @@ int QvDeserialization::DeserializeParentType(unsigned int type, bool& isKnown) {
   if (const auto item = stMake(kItems, type)) return stReadParent(*this, item);
   if (const auto markup = stMake(kMarkups, type)) return stReadParent(*this, markup);
   if (const auto entity = stMake(kAnnotationEntities, type)) return stReadParent(*this, entity);
+  if (const auto material = stMake(kMaterials, type)) return stReadParent(*this, material);
+  if (const auto pattern = stMake(kPatterns, type)) return stReadParent(*this, pattern);
   if (const auto record = stMake(kTransformations, type)) return record->Deserialize2(this);
   if (const auto record = stMake(kTessellations, type)) return record->Deserialize2(this);
   switch (type) {
     case kPrcTessBase: return QvBaseTessData().Deserialize2(this);
     case kPrcModellerAttribute: return QvModellerAttribute().Deserialize2(this);
+    case kPrcTextureTransformation: return QvTextureTransformation().Deserialize2(this);
     case kPrcReferenceOnBase: {
       // With an owner the entity may still come.
       const QvPtr<QvStepEntityReference> owner = new QvStepEntityReference;

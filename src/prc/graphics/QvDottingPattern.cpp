@@ -1,0 +1,26 @@
+#include "prc/graphics/QvDottingPattern.h"
+
+#include "foundation/QvgMath.h"
+#include "prc/graphics/QvDataHash.h"
+#include "prc/reading/QvDeserialization.h"
+#include "prc/reading/QvGraphicsDeserializationHelper.h"
+
+void QvDottingPattern::UpdateIndexes(const QvTArray<int>& colors, const QvTArray<int>&) {
+  m_color = QvGraphicsDeserializationHelper::Entry(colors, m_color);
+}
+
+bool QvDottingPattern::EqualData(const QvPattern& other) const {
+  const auto* dots = QvCast<QvDottingPattern>(&other);
+  return dots && m_zigzag == dots->m_zigzag && m_color == dots->m_color &&
+         QvgMath::IsEqual(m_pitch, dots->m_pitch);
+}
+
+std::size_t QvDottingPattern::DataHash() const { return QvDataHash(this, m_zigzag, m_color); }
+
+int QvDottingPattern::Deserialize2(QvDeserialization* reader) {
+  if (!QvPattern::Deserialize2(reader)) return 0;
+  if (!reader->get_double(&m_pitch)) return reader->Fail();
+  if (!reader->get_boolean(&m_zigzag)) return reader->Fail();
+  if (!reader->get_integer(&m_color)) return reader->Fail();  // counts from 0, unlike all others
+  return reader->CheckSchemaForNewData(kPrcDottingPattern) ? 1 : reader->Fail();
+}

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "prc/graphics/QvPattern.h"
+
+/// Fills an area with dots, in a square grid or zigzag.
+class QvDottingPattern
+    : public QvKind<QvDottingPattern, QvPattern, kTypeDottingPattern, kPrcDottingPattern> {
+ public:
+  double Pitch() const { return m_pitch; }
+  bool ZigZag() const { return m_zigzag; }
+  int ColorIndex() const { return m_color; }  // -1 for none
+
+  // See QvPattern.
+  void UpdateIndexes(const QvTArray<int>& colors, const QvTArray<int>& materials) override;
+  bool EqualData(const QvPattern& other) const override;
+  std::size_t DataHash() const override;
+  QvDottingPattern* Clone() const override { return new QvDottingPattern(*this); }
+  int Deserialize2(QvDeserialization* reader) override;
+
+ private:
+  double m_pitch = 1;
+  bool m_zigzag = false;
+  int m_color = -1;
+};

@@ -1,0 +1,44 @@
+#pragma once
+
+#include <cstddef>
+#include <memory>
+#include <vector>
+
+#include "prc/model/QvPRCBase.h"
+
+/// What the bytes of a picture are: an encoded file, or pixels row by row.
+enum EDrwPDataFormat {
+  kPictureUnknown = 0,
+  kPicturePng = 2,
+  kPictureJpeg = 3,
+  kPictureRgb = 4,
+  kPictureRgba = 5,
+  kPictureGrey = 6,
+  kPictureGreyAlpha = 7
+};
+
+/// An image for textures.
+class QvPicture : public QvKind<QvPicture, QvPRCBase, kTypePicture, kPrcPicture> {
+ public:
+  EDrwPDataFormat Format() const { return m_format; }
+  unsigned int GetPixelWidth() const { return m_width; }
+  unsigned int GetPixelHeight() const { return m_height; }
+  /// Pixels are at least as many as width and height ask for.
+  const std::vector<unsigned char>& GetBinaryData() const { return *m_bytes; }
+
+  // See QvSessionTable.
+  bool EqualData(const QvPicture& other) const;
+  std::size_t DataHash() const;
+
+  int Deserialize2(QvDeserialization* reader) override;  // see QvPRCAllBase
+
+ private:
+  int TakePixels(QvDeserialization* reader, unsigned int file);
+
+  EDrwPDataFormat m_format = kPictureUnknown;
+  unsigned int m_width = 0;
+  unsigned int m_height = 0;
+  // Never null.  Shared with the other pictures of the same bytes.
+  std::shared_ptr<const std::vector<unsigned char>> m_bytes =
+      std::make_shared<std::vector<unsigned char>>();
+};

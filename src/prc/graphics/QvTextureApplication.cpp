@@ -1,0 +1,43 @@
+#include "prc/graphics/QvTextureApplication.h"
+
+#include "prc/graphics/QvDataHash.h"
+#include "prc/graphics/QvMaterialGeneric.h"
+#include "prc/graphics/QvTextureDefinition.h"
+#include "prc/model/QvStepSession.h"
+#include "prc/reading/QvDeserialization.h"
+#include "prc/reading/QvDeserializationHelper.h"
+
+const QvTextureDefinition& QvTextureApplication::TextureDefinition() const {
+  static const QvTextureDefinition none;
+  const QvTextureDefinitions& definitions = thepStepSession->TextureDefinitions();
+  return definitions.ValidIndex(m_definition) ? *definitions.Value(m_definition) : none;
+}
+
+// A texture over a texture has no colours: names in a ring would never end.
+const QvMaterialGeneric* QvTextureApplication::Colors() const {
+  const QvMaterials& materials = thepStepSession->Materials();
+  if (!materials.ValidIndex(m_material)) return nullptr;
+  return QvCast<QvMaterialGeneric>(materials.Value(m_material).Value());
+}
+
+bool QvTextureApplication::EqualData(const QvMaterial& other) const {
+  const auto* texture = QvCast<QvTextureApplication>(&other);
+  return texture && m_uvCoordinates == texture->m_uvCoordinates &&
+         m_material == texture->m_material && m_definition == texture->m_definition &&
+         m_next == texture->m_next;
+}
+
+std::size_t QvTextureApplication::DataHash() const {
+  return QvDataHash(this, m_uvCoordinates, m_material, m_definition, m_next);
+}
+
+int QvTextureApplication::Deserialize2(QvDeserialization* reader) {
+  if (!QvPRCBase::Deserialize2(reader)) return 0;
+  for (int* index : {&m_material, &m_definition, &m_next, &m_uvCoordinates}) {
+    unsigned int number = 0;
+    if (!reader->get_unsigned_integer(&number)) return reader->Fail();
+    *index = static_cast<int>(number - 1);  // 0 is none
+  }
+  m_definition = reader->Helper()->GraphicsMaps().GetTextureDefinitionToSet(m_definition);
+  return reader->CheckSchemaForNewData(kPrcTextureApplication) ? 1 : reader->Fail();
+}

@@ -1,0 +1,154 @@
+#include "prc/graphics/QvTextureDefinition.h"
+
+#include <algorithm>
+#include <string_view>
+
+#include "prc/graphics/QvDataHash.h"
+#include "prc/graphics/QvPicture.h"
+#include "prc/graphics/QvTransformation3d.h"
+#include "prc/model/QvStepSession.h"
+#include "prc/reading/QvDeserialization.h"
+#include "prc/reading/QvDeserializationHelper.h"
+
+// Reads one of the values 0 to `last`; others are 0, which stands for unknown.
+static int stReadChoice(QvDeserialization* reader, int last, int& choice) {
+  if (!reader->get_integer(&choice)) return reader->Fail();
+  if (choice < 0 || choice > last) choice = 0;
+  return 1;
+}
+
+static int stReadByte(QvDeserialization* reader, unsigned char& byte) {
+  unsigned int value = 0;
+  if (!reader->get_bits(8, &value)) return reader->Fail();
+  byte = static_cast<unsigned char>(value);
+  return 1;
+}
+
+bool QvMappingType::operator==(const QvMappingType& other) const {
+  if (type != other.type || mappingOperator != other.mappingOperator) return false;
+  if (!transfo || !other.transfo) return !transfo && !other.transfo;
+  return transfo->IsEqual(*other.transfo, QvgMath::ZeroTol());
+}
+
+int QvMappingType::Deserialize(QvDeserialization* reader) {
+  if (!stReadChoice(reader, kOperator, type)) return 0;
+  if (type != kOperator) return 1;
+  bool isPlaced = false;
+  if (!stReadChoice(reader, kCubical, mappingOperator)) return 0;
+  if (!reader->get_boolean(&isPlaced)) return reader->Fail();
+  return !isPlaced || reader->ReadTyped(kPrcCartesianTransformation, [&] {
+    transfo = new QvCartesianTransformation3d;
+    return transfo->Deserialize2(reader);
+  });
+}
+
+const QvPicture& QvTextureDefinition::GetPictureConst() const {
+  static const QvPicture none;
+  const QvPictures& pictures = thepStepSession->Pictures();
+  return pictures.ValidIndex(m_picture) ? *pictures.Value(m_picture) : none;
+}
+
+// The bytes count, so that 0.0 and -0.0 differ.
+static std::string_view stBytes(const QvTArray<double>& values) {
+  return {reinterpret_cast<const char*>(values.begin()), values.GetSize() * sizeof(double)};
+}
+
+bool QvTextureDefinition::EqualData(const QvTextureDefinition& other) const {
+  if (&other == this) return true;
+  const auto isEqual = [](double a, double b) { return QvgMath::IsEqual(a, b); };
+  if (m_picture != other.m_picture || m_dimension != other.m_dimension ||
+      m_attributes != other.m_attributes || m_function != other.m_function ||
+      !std::equal(std::begin(m_blendFactors), std::end(m_blendFactors), other.m_blendFactors) ||
+      m_applyingMode != other.m_applyingMode || m_wrapping[0] != other.m_wrapping[0] ||
+      m_wrapping[1] != other.m_wrapping[1] || !(m_mapping == other.m_mapping)) {
+    return false;
+  }
+  if (m_function == kBlend && !std::equal(std::begin(m_blendColor), std::end(m_blendColor),
+                                          other.m_blendColor, isEqual)) {
+    return false;
+  }
+  if (TextureApplyingMode(kAlphaTest) &&
+      (m_alphaTest != other.m_alphaTest || !isEqual(m_alphaReference, other.m_alphaReference))) {
+    return false;
+  }
+  if (m_transformation.has_value() != other.m_transformation.has_value() ||
+      (m_transformation &&
+       !m_transformation->IsEqual(*other.m_transformation, QvgMath::ZeroTol()))) {
+    return false;
+  }
+  return stBytes(m_intensities) == stBytes(other.m_intensities) &&
+         m_components == other.m_components;
+}
+
+std::size_t QvTextureDefinition::DataHash() const {
+  return QvDataHash(this, m_picture, m_attributes, m_function, m_wrapping[0], m_wrapping[1],
+                    stBytes(m_intensities));
+}
+
+int QvTextureDefinition::Deserialize2(QvDeserialization* reader) {
+  if (!QvPRCBase::Deserialize2(reader)) return 0;
+  unsigned int picture = 0;
+  if (!reader->get_unsigned_integer(&picture)) return reader->Fail();
+  m_picture =
+      reader->Helper()->GraphicsMaps().GetPictureToSet(static_cast<int>(picture - 1));  // 0: none
+  if (!stReadByte(reader, m_dimension)) return 0;
+  if (!m_mapping.Deserialize(reader) || !ReadAttributes(reader)) return 0;
+  if (!ReadBlending(reader) || !ReadAlphaTest(reader)) return 0;
+  for (int i = 0; i < 3 && (i == 0 || i < m_dimension); ++i) {
+    if (!stReadChoice(reader, kMirroredRepeat, m_wrapping[i])) return 0;
+  }
+  if (!ReadTransformation(reader)) return 0;
+  return reader->CheckSchemaForNewData(kPrcTextureDefinition) ? 1 : reader->Fail();
+}
+
+int QvTextureDefinition::ReadAttributes(QvDeserialization* reader) {
+  if (!reader->get_unsigned_integer(&m_attributes)) return reader->Fail();
+  const auto readIntensity = [&] {
+    double intensity = 0;
+    if (!reader->get_double(&intensity)) return 0;
+    m_intensities.Add(intensity);
+    return 1;
+  };
+  const auto readComponents = [&] {
+    unsigned char components = 0;
+    if (!stReadByte(reader, components)) return 0;
+    // Up to this version writers meant all four, and wrote 0x15 for 0x0F.
+    if (reader->FileVersion() <= 8029 && components == 0x15) components = 0x0F;
+    m_components.Add(components);
+    return 1;
+  };
+  return reader->ReadList(readIntensity) && reader->ReadList(readComponents);
+}
+
+int QvTextureDefinition::ReadBlending(QvDeserialization* reader) {
+  if (!stReadChoice(reader, kDecal, m_function)) return 0;
+  for (int i = 0; m_function == kBlend && i < 4; ++i) {
+    if (!reader->get_double(&m_blendColor[i])) return reader->Fail();
+  }
+  // Each source factor has a destination, unless it is unknown.
+  constexpr int lastFactor = 11;
+  for (int source = 0; source < 4; source += 2) {
+    if (!stReadChoice(reader, lastFactor, m_blendFactors[source])) return 0;
+    if (m_blendFactors[source] != 0 &&
+        !stReadChoice(reader, lastFactor, m_blendFactors[source + 1])) {
+      return 0;
+    }
+  }
+  return 1;
+}
+
+int QvTextureDefinition::ReadAlphaTest(QvDeserialization* reader) {
+  if (!stReadByte(reader, m_applyingMode)) return 0;
+  if (!TextureApplyingMode(kAlphaTest)) return 1;
+  constexpr int lastTest = 8;
+  if (!stReadChoice(reader, lastTest, m_alphaTest)) return 0;
+  return reader->get_double(&m_alphaReference) ? 1 : reader->Fail();
+}
+
+int QvTextureDefinition::ReadTransformation(QvDeserialization* reader) {
+  bool isMoved = false;
+  if (!reader->get_boolean(&isMoved)) return reader->Fail();
+  return !isMoved || reader->ReadTyped(kPrcTextureTransformation, [&] {
+    return m_transformation.emplace().Deserialize2(reader);
+  });
+}

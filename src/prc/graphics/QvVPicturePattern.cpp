@@ -1,0 +1,26 @@
+#include "prc/graphics/QvVPicturePattern.h"
+
+#include <algorithm>
+
+#include "prc/reading/QvDeserialization.h"
+#include "tessellation/data/QvMarkupTessData.h"
+
+bool QvVPicturePattern::EqualData(const QvPattern& other) const {
+  const auto* picture = QvCast<QvVPicturePattern>(&other);
+  if (!picture) return false;
+  const QvTArray<float>&a = m_drawing->Coords(), &b = picture->m_drawing->Coords();
+  return std::equal(a.begin(), a.end(), b.begin(), b.end(),
+                    [](float x, float y) { return QvgMath::IsEqual(x, y); });
+}
+
+std::size_t QvVPicturePattern::DataHash() const { return m_drawing->Coords().GetSize(); }
+
+int QvVPicturePattern::Deserialize2(QvDeserialization* reader) {
+  if (!QvPattern::Deserialize2(reader)) return 0;
+  if (!m_boxSize.Deserialize(reader)) return 0;
+  QvPtr<QvBaseTessData> drawing;
+  if (!reader->DeserializeQvTessData2(drawing)) return 0;
+  m_drawing = QvCast<QvMarkupTessData>(drawing.Value());
+  if (!m_drawing) return reader->Fail();
+  return reader->CheckSchemaForNewData(kPrcVPicturePattern) ? 1 : reader->Fail();
+}

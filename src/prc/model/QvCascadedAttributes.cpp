@@ -1,0 +1,160 @@
+#include "prc/model/QvCascadedAttributes.h"
+
+#include <unordered_set>
+
+#include "prc/model/QvPartDefinition.h"
+#include "prc/model/QvProductOccurence.h"
+#include "prc/model/QvRepresentationItem.h"
+#include "prc/model/QvStepEntityReference.h"
+#include "prc/model/QvStepSession.h"
+
+QvEntityReferenceIndex::QvEntityReferenceIndex(
+    const QvSArray<QvPtr<QvStepEntityReference>>& references) {
+  for (const QvPtr<QvStepEntityReference>& reference : references) {
+    if (reference && reference->Reference()) m_references[reference->Reference()] = reference;
+  }
+}
+
+const QvStepEntityReference* QvEntityReferenceIndex::Find(const QvStep* entity) const {
+  const auto found = m_references.find(entity);
+  return found == m_references.end() ? nullptr : found->second.Value();
+}
+
+void QvCascadedAttributes::Push(const QvStep& entity, const QvCascadedAttributes& father) {
+  const QvSource* source = entity.Source();
+  QvString name(entity.NameVal());
+  const QvCoordinateSystem* coordinateSystem = nullptr;
+  QvSource replaced;
+  if (const auto* reference = father.m_references ? father.m_references->Find(&entity) : nullptr) {
+    coordinateSystem = reference->CoordinateSystem();
+    if (const QvSource* given = reference->Source()) {
+      replaced = *given;
+      if (source) {
+        replaced.Graphics().SetFiltered(source->Graphics().Filtered());
+        if (replaced.NameVal()) name = replaced.NameVal();
+      }
+      source = &replaced;
+    } else {
+      source = nullptr;
+    }
+  }
+  PushSource(source, father);
+  m_name = name;
+  m_coordinateSystem = coordinateSystem;
+}
+
+void QvCascadedAttributes::PushSource(const QvSource* source, const QvCascadedAttributes& father) {
+  QvCascadedAttributes::operator=(father);
+  if (source) {
+    const QvGraphics& graphics = source->Graphics();
+    m_removed = m_removed || graphics.Removed();
+    if (!m_noShowFromFilterAbove && TakesValue(QvGraphics::kHeritageShow, graphics)) {
+      m_show = graphics.Show();
+    }
+    const bool hasLayer = graphics.LayerIndex() != QvGraphics::kNone;
+    if (hasLayer && TakesValue(QvGraphics::kHeritageLayer, graphics)) {
+      m_layer = graphics.LayerIndex();
+    }
+    TakeStyle(graphics);
+  }
+  ApplyFilter(source);
+}
+
+// Whether the entity's own value of an attribute counts, after what stands above; and what holds
+// from here on.
+bool QvCascadedAttributes::TakesValue(QvGraphics::EHeritage attribute,
+                                      const QvGraphics& graphics) {
+  const bool insists = graphics.ForceHeritage(attribute, /*son=*/true);
+  if (m_heritage.ForceHeritage(attribute, /*son=*/true)) return insists;
+  if (insists) {
+    m_heritage.SetHeritage(attribute, true, /*son=*/true);
+    return true;
+  }
+  if (m_heritage.ForceHeritage(attribute, /*son=*/false)) return false;
+  const bool settles = graphics.ForceHeritage(attribute, /*son=*/false);
+  m_heritage.SetHeritage(attribute, settles, /*son=*/false);
+  return true;
+}
+
+void QvCascadedAttributes::TakeStyle(const QvGraphics& graphics) {
+  const QvCategory1LineStyles& styles = thepStepSession->LineStyles();
+  if (!styles.ValidIndex(graphics.InitialLineAttr())) return;
+  const QvCategory1LineStyle& style = *styles.Value(graphics.InitialLineAttr());
+  if (TakesValue(QvGraphics::kHeritageColor, graphics) && style.LineColorValue() != -1) {
+    m_style.SetLineColorValue(style.LineColorValue());
+  }
+  if (TakesValue(QvGraphics::kHeritageLinePattern, graphics)) {
+    if (style.IsLinePatternVPicture()) {
+      m_style.SetVPictureLinePatternIndex(style.VPictureLinePatternIndex());
+    } else {
+      m_style.SetLinePatternIndex(style.LinePatternIndex());
+    }
+  }
+  if (TakesValue(QvGraphics::kHeritageLineWidth, graphics)) {
+    m_style.SetLineWidth(style.LineWidth());
+  }
+  if (TakesValue(QvGraphics::kHeritageTransparency, graphics)) {
+    if (style.TransparencyDefined()) {
+      m_style.SetTransparency(style.Transparency());
+      m_style.SetTransparencyDefined(true);
+    }
+    m_style.SetRenderingFlags(style);
+  }
+}
+
+void QvCascadedAttributes::ApplyFilter(const QvSource* source) {
+  if (!m_filtered) return;
+  const bool marked = source && source->Graphics().Filtered();
+  if (marked == m_filterInclusive) return;
+  m_show = false;
+  m_noShowFromFilterAbove = true;
+}
+
+namespace {
+
+// Walks all that stands below an entity, each thing once, however often it is shared.
+class Marker {
+ public:
+  Marker(const QvSArray<QvPtr<QvStepEntityReference>>& references, bool mark) : m_mark(mark) {
+    for (const QvPtr<QvStepEntityReference>& reference : references) {
+      if (reference) m_named.insert(reference->Reference());
+    }
+  }
+
+  bool Visit(QvStep* entity) {
+    if (!entity) return false;
+    const auto [known, isNew] = m_visited.emplace(entity, false);
+    if (!isNew) return known->second;
+    if (m_named.count(entity) == 0 && !VisitBelow(*entity)) return false;
+    if (!entity->Source()) entity->SetSource(new QvSource);
+    entity->Source()->Graphics().SetFiltered(m_mark);
+    return m_visited[entity] = true;
+  }
+
+ private:
+  bool VisitBelow(QvStep& entity) {
+    bool marked = false;
+    if (auto* part = QvCast<QvPartDefinition>(&entity)) {
+      for (const QvPtr<QvRepresentationItem>& item : part->RepresentationItems()) {
+        marked |= Visit(item);
+      }
+    } else if (auto* occurence = QvCast<QvProductOccurence>(&entity)) {
+      marked = Visit(occurence->Part());
+      for (const QvPtr<QvProductOccurence>& son : occurence->ProductOccurencesData()) {
+        marked |= Visit(son);
+      }
+    }
+    return marked;
+  }
+
+  bool m_mark = false;
+  std::unordered_set<const QvStep*> m_named;
+  std::unordered_map<const QvStep*, bool> m_visited;  // and whether it was marked
+};
+
+}  // namespace
+
+bool ApplyFilter(QvStep& entity, const QvSArray<QvPtr<QvStepEntityReference>>& references,
+                 bool mark) {
+  return Marker(references, mark).Visit(&entity);
+}

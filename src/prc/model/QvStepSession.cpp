@@ -1,0 +1,60 @@
+#include "prc/model/QvStepSession.h"
+
+#include "foundation/QvMessageCatalogue.h"
+#include "prc/graphics/QvCategory1LineStyle.h"
+#include "prc/graphics/QvLinePattern.h"
+#include "prc/graphics/QvMaterial.h"
+#include "prc/graphics/QvPattern.h"
+#include "prc/graphics/QvPicture.h"
+#include "prc/graphics/QvTextureDefinition.h"
+#include "prc/model/QvCoordinateSystem.h"
+#include "prc/model/QvModelFile.h"
+
+QvStepSession* thepStepSession = nullptr;
+
+int InitStep30() {
+  thepStepSession = new QvStepSession;
+  return 0;
+}
+
+int EndStep30() {
+  delete std::exchange(thepStepSession, nullptr);
+  gettxt_free();
+  return 0;
+}
+
+QvStepSession::QvStepSession() { AddStandardPatterns(m_linePatterns); }
+QvStepSession::~QvStepSession() = default;
+
+unsigned int QvStepSession::InsertCoordSystem(const QvPtr<QvCoordinateSystem>& system) {
+  if (!system) return 0xFFFFFFFF;
+  const auto [place, isNew] = m_coordSystemPositions.emplace(system, m_coordSystems.GetSize());
+  if (isNew) m_coordSystems.Add(system);
+  return place->second;
+}
+
+void QvStepSession::AddModelFile(QvModelFile* model) { m_modelFiles.AddUnique(model); }
+
+void QvStepSession::RemoveModelFile(QvModelFile* model) {
+  const int index = m_modelFiles.Remove(model);
+  if (index < 0 || m_currentModelFile < index) return;
+  m_currentModelFile = m_currentModelFile == index ? -1 : m_currentModelFile - 1;
+}
+
+void QvStepSession::SetCurrentModelFile(const QvModelFile* model) {
+  m_currentModelFile = m_modelFiles.FindElement(const_cast<QvModelFile*>(model));
+}
+
+QvModelFile* QvStepSession::CurrentModelFile() const {
+  return m_currentModelFile < 0 ? nullptr : m_modelFiles[m_currentModelFile];
+}
+
+void QvStepSession::Reset() {
+  m_coordSystems.SetDataSize(0);  // not only the size: freed slots would keep their systems alive
+  m_coordSystemPositions.clear();
+  m_lineStyles.ReSet();
+  m_colors.ReSet();
+  m_materials.ReSet();
+  m_modelFiles.ReSet();
+  m_currentModelFile = -1;
+}
