@@ -2,6 +2,27 @@
 
 #include <algorithm>
 
+void QvSortByPoint(std::vector<std::uint64_t>& keys) {
+  if (keys.empty()) return;
+  const auto [least, most] = std::minmax_element(keys.begin(), keys.end());
+  const std::uint64_t first = *least >> 32;
+  const std::uint64_t range = (*most >> 32) - first;
+  int shift = 0;  // neighbouring points share a bucket, so that there are no more of these than keys
+  while (range >> shift > keys.size()) ++shift;
+  const auto bucketOf = [&](std::uint64_t key) { return ((key >> 32) - first) >> shift; };
+
+  std::vector<unsigned int> ends((range >> shift) + 1);
+  for (const std::uint64_t key : keys) ++ends[bucketOf(key)];
+  for (std::size_t i = 1; i < ends.size(); ++i) ends[i] += ends[i - 1];
+  std::vector<std::uint64_t> sorted(keys.size());
+  std::vector<unsigned int> starts = ends;
+  for (const std::uint64_t key : keys) sorted[--starts[bucketOf(key)]] = key;
+  for (std::size_t i = 0; i < ends.size(); ++i) {
+    std::sort(sorted.begin() + starts[i], sorted.begin() + ends[i]);
+  }
+  keys.swap(sorted);
+}
+
 unsigned int QvArrayOfEdgeTri::StartFindStripes(int face) {
   m_sides.clear();
   std::vector<std::uint64_t> ends;  // the point above, the side and which end of it below
@@ -12,7 +33,7 @@ unsigned int QvArrayOfEdgeTri::StartFindStripes(int face) {
     ends.push_back(std::uint64_t(edge.high) << 32 | (2 * side + 1));
     m_sides.push_back({&edge});
   }
-  std::sort(ends.begin(), ends.end());
+  QvSortByPoint(ends);
 
   m_corners.clear();
   m_sidesByCorner.clear();

@@ -5,6 +5,10 @@
 
 #include "foundation/QvArrays.h"
 
+/// Sorts keys that have the place of a point in their upper half.  A mesh has a few for each of its
+/// points, which makes this several times faster than std::sort.
+void QvSortByPoint(std::vector<std::uint64_t>& keys);
+
 /// An edge at the border of a face: its two points, the smaller index first, and the faces that
 /// have it.  `second` is -1 as long as no other face has it.
 struct EdgeTri {

@@ -146,7 +146,7 @@ int QvFaceTessData::PreComputeStripes(const Qv3DTessData& tessellation, int face
       last = point;
     }
   }
-  std::sort(edges.begin(), edges.end());
+  QvSortByPoint(edges);
 
   QvTStructArray<EdgeTri>& known = table.Edges();
   const unsigned int knownBefore = known.GetSize();
