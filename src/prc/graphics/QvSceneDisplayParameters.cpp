@@ -1,0 +1,59 @@
+#include "prc/graphics/QvSceneDisplayParameters.h"
+
+#include "prc/geometry/QvgPlane.h"
+#include "prc/graphics/QvCamera.h"
+#include "prc/graphics/QvCategory1LineStyle.h"
+#include "prc/graphics/QvLight.h"
+#include "prc/reading/QvDeserialization.h"
+#include "prc/reading/QvDeserializationHelper.h"
+
+QvSceneDisplayParameters::QvSceneDisplayParameters() = default;
+QvSceneDisplayParameters::~QvSceneDisplayParameters() = default;
+
+int QvSceneDisplayParameters::Deserialize2(QvDeserialization* reader) {
+  if (!QvPRCBase::Deserialize2(reader)) return 0;
+  if (!reader->get_boolean(&m_isActive)) return reader->Fail();
+  const auto readLight = [&] {
+    QvPtr<QvLight> light;
+    if (!QvLight::DeserializeQvLight2(reader, light)) return 0;
+    if (light) m_lights.Add(light);
+    return 1;
+  };
+  if (!reader->ReadList(readLight) || !ReadCamera(reader)) return 0;
+  const auto readPlane = [&] {
+    QvPtr<QvgPlane> plane;
+    if (!QvgPlane::DeserializeSurface2(reader, plane)) return 0;
+    if (plane) m_clippingPlanes.Add(plane);
+    return 1;
+  };
+  if (!reader->ReadList(readPlane) || !ReadStyles(reader)) return 0;
+  if (reader->FileVersion() > 8136 && !reader->get_boolean(&m_isAbsolute)) return reader->Fail();
+  return reader->CheckSchemaForNewData(kPrcSceneDisplayParameters);
+}
+
+int QvSceneDisplayParameters::ReadCamera(QvDeserialization* reader) {
+  bool hasCamera = false;
+  if (!reader->get_boolean(&hasCamera)) return reader->Fail();
+  if (hasCamera && !reader->ReadTyped(kPrcCamera, [&] {
+        m_camera = new QvCamera;
+        return m_camera->Deserialize2(reader);
+      })) {
+    return 0;
+  }
+  bool hasRotationCenter = false;
+  if (!reader->get_boolean(&hasRotationCenter)) return reader->Fail();
+  return !hasRotationCenter || m_rotationCenter.emplace().Deserialize(reader);
+}
+
+int QvSceneDisplayParameters::ReadStyles(QvDeserialization* reader) {
+  if (!DeserializeLineAttr(reader, m_backgroundStyle) || !DeserializeLineAttr(reader, m_defaultStyle)) {
+    return 0;
+  }
+  return reader->ReadList([&] {
+    StyleOfType entry;
+    if (!reader->get_unsigned_integer(&entry.type)) return 0;
+    if (!DeserializeLineAttr(reader, entry.style)) return 0;
+    m_stylesOfTypes.Add(entry);
+    return 1;
+  });
+}
