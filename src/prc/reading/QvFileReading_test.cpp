@@ -1,0 +1,381 @@
+// Whole files, from the bytes to the model.
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <fstream>
+#include <functional>
+#include <iterator>
+#include <set>
+#include <string>
+
+#include "foundation/QvMessages.h"
+#include "markup/QvAnnotationEntity.h"
+#include "prc/model/QvBrepModel.h"
+#include "prc/model/QvFileStructure.h"
+#include "prc/model/QvModelFile.h"
+#include "prc/model/QvPartDefinition.h"
+#include "prc/model/QvProductOccurence.h"
+#include "prc/model/QvStepSession.h"
+#include "prc/reading/QvDeserialization.h"
+#include "prc/reading/QvDeserializationHelper.h"
+#include "prc/reading/QvInfoLoadFile.h"
+#include "prc/reading/QvReadParameters.h"
+#include "tests/support/PrcEveryRecord.h"
+
+namespace {
+
+using Bytes = std::vector<unsigned char>;
+
+int theMessageCount = 0;
+int CountMessage(const _S_internal_code*, const wchar_t*, ...) { return ++theMessageCount; }
+
+// Reads files as an import does, and notes what the device was asked for.
+class FileReading : public testing::Test {
+ protected:
+  FileReading() {
+    InitStep30();
+    qv_io_and_progress.error = CountMessage;
+    options.GraphicParameters().SetKeepGeometryOption(kReleaseTessellatedGeometry);
+  }
+  ~FileReading() override {
+    model = nullptr;
+    EndStep30();
+    qv_io_and_progress = S_io_and_progress();
+  }
+
+  int Read(const Bytes& file) {
+    m_file = file;
+    m_position = 0;
+    touched.assign(file.size(), false);
+    theMessageCount = 0;
+    model = new QvModelFile;
+
+    QvReadStreamDevice device(Seek, Tell, Read, this);
+    QvInfoLoadFile info(options);
+    QvDeserializationHelper helper;
+    helper.SetCreateZentrixNames(createNames);
+    QvDeserialization reader(device);
+    reader.Initialize(&helper, model);
+    reader.SetInfoLoadFile(&info);
+    const int isRead = model->Deserialize2(&reader);
+    error = info.ReaderError();
+    messages = theMessageCount;
+    return isRead;
+  }
+
+  QvPtr<QvModelFile> model;
+  QvReadParameters options;
+  bool createNames = false;
+  EReaderError error = kReaderNoResult;
+  int messages = 0;
+  std::vector<bool> touched;  // the bytes that were asked for
+
+ private:
+  static int Seek(long long offset, ESeekOrigin origin, void* handle) {
+    auto& test = *static_cast<FileReading*>(handle);
+    const long long size = test.m_file.size();
+    test.m_position = origin == kSeekFromCurrent ? test.m_position + offset
+                      : origin == kSeekFromEnd   ? size - offset
+                                                 : offset;
+    return 0;
+  }
+  static long long Tell(void* handle) { return static_cast<FileReading*>(handle)->m_position; }
+  static std::size_t Read(std::size_t count, void* destination, void* handle) {
+    auto& test = *static_cast<FileReading*>(handle);
+    const long long begin = std::min<long long>(test.m_position, test.m_file.size());
+    const long long end = std::min<long long>(begin + count, test.m_file.size());
+    std::copy(test.m_file.begin() + begin, test.m_file.begin() + end,
+              static_cast<unsigned char*>(destination));
+    std::fill(test.touched.begin() + begin, test.touched.begin() + end, true);
+    test.m_position = end;
+    return end - begin;
+  }
+
+  Bytes m_file;
+  long long m_position = 0;
+};
+
+// The names of an occurrence, its part and its sons, in one line: "car(wheel, wheel:tyre)".
+std::wstring Tree(const QvProductOccurence& occurence) {
+  std::wstring text = occurence.OccurenceName() ? occurence.OccurenceName() : L"-";
+  if (const auto& part = occurence.Part()) text += L":" + std::wstring(part->LocalName());
+  std::wstring sons;
+  for (const QvPtr<QvProductOccurence>& son : occurence.ProductOccurences()) {
+    sons += (sons.empty() ? L"" : L", ") + (son ? Tree(*son) : L"?");
+  }
+  return sons.empty() ? text : text + L"(" + sons + L")";
+}
+
+// What hangs below an occurrence, itself included.
+struct Contents {
+  explicit Contents(const QvProductOccurence& root) { Add(root); }
+  void Add(const QvProductOccurence& occurence) {
+    ++occurences;
+    const QvPtr<QvPartDefinition>& part = occurence.Part();
+    if (part && parts.insert(part).second) items += part->RepresentationItems().GetSize();
+    for (const QvPtr<QvProductOccurence>& son : occurence.ProductOccurences()) Add(*son);
+  }
+
+  unsigned int occurences = 0;
+  std::set<const QvPartDefinition*> parts;
+  unsigned int items = 0;
+};
+
+}  // namespace
+
+TEST_F(FileReading, ReadsTheSamples) {
+  const struct {
+    const char* name;
+    unsigned int occurences;
+    unsigned int parts;
+    unsigned int items;
+  } cases[] = {
+      {"ball-smooth", 1, 1, 1},      {"curves", 6, 6, 36},
+      {"groups-nested", 10, 9, 13},  {"label", 3, 2, 30},
+      {"lines-thick", 4, 3, 26},     {"lines-thin", 6, 6, 17},
+      {"named-groups", 1, 1, 2},     {"pyramid", 1, 1, 1},
+      {"pyramid-coloured", 1, 1, 1}, {"roof-transparent", 1, 1, 3},
+      {"solids-analytic", 2, 2, 10}, {"torus-compressed", 1, 1, 96},
+      {"torus-exact", 1, 1, 96},     {"tube-compressed", 2, 2, 17},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    const std::string path = IMPORTER_SOURCE_DIR "/samples/" + std::string(c.name) + ".prc";
+    std::ifstream file(path, std::ios::binary);
+    EXPECT_EQ(1, Read(Bytes(std::istreambuf_iterator<char>(file), {})));
+    EXPECT_EQ(kReaderNoResult, error);
+    EXPECT_EQ(0, messages);
+    EXPECT_STREQ(L"PRC file", model->NameVal());
+    EXPECT_NEAR(0.352778, model->Unit(), 1e-6);
+    ASSERT_EQ(1u, model->ProductOccurences().GetSize());
+    const Contents contents(*model->ProductOccurences()[0]);
+    EXPECT_EQ(c.occurences, contents.occurences);
+    EXPECT_EQ(c.parts, contents.parts.size());
+    EXPECT_EQ(c.items, contents.items);
+  }
+}
+
+TEST_F(FileReading, TiesFileStructuresTogether) {
+  PrcModel file;
+  PrcOccurrence& wheel = file.AddOccurrence("wheel", file.AddPart("tyre"));
+  PrcFileStructure& second = file.AddFile();
+  PrcOccurrence& left = second.AddOccurrence("left");
+  left.prototype = wheel;
+  PrcOccurrence& axle = second.AddOccurrence("axle", {}, {left});
+  PrcFileStructure& third = file.AddFile();
+  PrcOccurrence& front = third.AddOccurrence("front");
+  front.external = axle;
+  third.AddOccurrence("car", third.AddPart("body"), {front});
+  file.unit = 25.4;
+  file.positions = {2, 0, 1};
+  file.roots = {{*third.occurrences.All().back(), true}, {wheel, false}};
+
+  ASSERT_EQ(1, Read(file.Write()));
+  EXPECT_EQ(25.4, model->Unit());
+  ASSERT_EQ(2u, model->ProductOccurences().GetSize());
+  EXPECT_EQ(L"car:body(front)", Tree(*model->ProductOccurences()[0]));
+  EXPECT_EQ(L"wheel:tyre", Tree(*model->ProductOccurences()[1]));
+  ASSERT_EQ(1u, model->ActiveProductOccurencesIndexes().GetSize());
+  EXPECT_EQ(0u, model->ActiveProductOccurencesIndexes()[0]);
+  const QvPtr<QvProductOccurence> external =
+      model->ProductOccurences()[0]->ProductOccurences()[0]->External();
+  ASSERT_TRUE(external);
+  EXPECT_EQ(L"axle(left:tyre)", Tree(*external));
+
+  const auto& structures = model->FileStructures();
+  ASSERT_EQ(3u, structures.GetSize());
+  EXPECT_EQ(L"axle(left:tyre)", Tree(*structures[0]->ProductOccurences()[0]));
+  EXPECT_EQ(L"car:body(front)", Tree(*structures[1]->ProductOccurences()[0]));
+  EXPECT_EQ(L"wheel:tyre", Tree(*structures[2]->ProductOccurences()[0]));
+}
+
+TEST_F(FileReading, ReadsTheFilesOfAllVersions) {
+  PrcModel file;
+  PrcPart& part = file.AddPart("pyramid");
+  const unsigned int red = file.AddStyle({1, 0, 0});
+  part.AddMesh({{0, 0, 0}, {4, 0, 0}, {0, 4, 0}}, {{0, 1, 2}}, red).name = "mesh";
+  file.AddOccurrence("top", {}, {file.AddOccurrence("left", part)});
+  for (const unsigned int version : {6300u, 7030u, 7031u, 7042u, 7043u, 7044u, 7045u, 7046u, 7093u,
+                                     7094u, 7308u, 7309u, 8015u, 8016u, 8137u}) {
+    SCOPED_TRACE(version);
+    ASSERT_EQ(1, Read(file.Write(version)));
+    EXPECT_EQ(kReaderNoResult, error);
+    ASSERT_EQ(1u, model->ProductOccurences().GetSize());
+    const QvProductOccurence& top = *model->ProductOccurences()[0];
+    EXPECT_EQ(L"top(left:pyramid)", Tree(top));
+    const auto& items = top.ProductOccurences()[0]->Part()->RepresentationItems();
+    ASSERT_EQ(1u, items.GetSize());
+    EXPECT_STREQ(L"mesh", items[0]->NameVal());
+    EXPECT_TRUE(items[0]->BaseTessData());
+  }
+}
+
+TEST_F(FileReading, ReadsExactGeometryWhenSomethingNeedsIt) {
+  const auto triangles = std::make_shared<PrcTriangles>();
+  const auto withBody = [](auto item, std::shared_ptr<PrcRecord> tessellation) {
+    item.place = PrcBodyPlace();
+    item.tessellation = std::move(tessellation);
+    return item;
+  };
+  const struct {
+    const char* what;
+    std::function<void(PrcRecords&)> add;
+    EKeepGeometryOption option;
+    bool isRead;
+  } cases[] = {
+      {"no item", [](PrcRecords&) {}, kReleaseTessellatedGeometry, false},
+      {"a body with triangles",
+       [&](PrcRecords& items) { items.Add(withBody(PrcBrepItem(), triangles)); },
+       kReleaseTessellatedGeometry, false},
+      {"the same, for a user who keeps it",
+       [&](PrcRecords& items) { items.Add(withBody(PrcBrepItem(), triangles)); }, kKeepGeometry,
+       true},
+      {"a body without triangles",
+       [&](PrcRecords& items) {
+         items.Add(withBody(PrcBrepItem(), triangles));
+         items.Add(withBody(PrcBrepItem(), nullptr));
+       },
+       kReleaseTessellatedGeometry, true},
+      {"a curve without lines",
+       [&](PrcRecords& items) { items.Add(withBody(PrcCurveItem(), nullptr)); },
+       kReleaseTessellatedGeometry, true},
+      {"a plane is not drawn",
+       [&](PrcRecords& items) { items.Add(withBody(PrcPlaneItem(), nullptr)); },
+       kReleaseTessellatedGeometry, false},
+      {"an item without a body", [&](PrcRecords& items) { items.Add(PrcBrepItem()); },
+       kReleaseTessellatedGeometry, false},
+  };
+  // The end of the section's stream stands alone in the last piece that is read of it.
+  const std::size_t storedSize = 500003;
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    PrcModel file;
+    PrcPart& part = file.AddPart("part");
+    c.add(part.items);
+    file.AddOccurrence("root", part);
+    file.File().geometry.content = [](PrcWriter& out) { out.UInt(1); };
+    file.File().geometry.storedSize = storedSize;
+    const Bytes bytes = file.Write();
+    options.GraphicParameters().SetKeepGeometryOption(c.option);
+
+    ASSERT_EQ(1, Read(bytes));
+    EXPECT_EQ(L"root:part", Tree(*model->ProductOccurences()[0]));
+    const unsigned int begin = PrcGetWord(bytes, kPrcFirstOffset + 4 * 4);
+    const auto geometry = touched.begin() + begin;
+    EXPECT_EQ(c.isRead, std::count(geometry, geometry + storedSize, true) > 0);
+  }
+}
+
+TEST_F(FileReading, TakesTheSettingsOfTheFile) {
+  PrcModel file;
+  file.File().chordHeightRatio = 300;
+  file.File().angleTolerance = 20;
+  options.GraphicParameters().SetChordHeightRatio(600);
+  ASSERT_EQ(1, Read(file.Write()));
+  EXPECT_EQ(300, options.GraphicParameters().ChordHeightRatio());
+  EXPECT_EQ(20, options.GraphicParameters().AngleToleranceDeg());
+}
+
+TEST_F(FileReading, ReadsPastWhatANewerWriterAdded) {
+  PrcModel file;
+  file.minimalVersion = 8137;
+  PrcFileStructure& structure = file.File();
+  // New fields behind what entities and triangles had, and items of a kind that nobody knows.
+  structure.schemas = {{kPrcEntityBase, {20, 9000, 17, 0, 3, 18, 5, 21}},
+                       {kPrcPolyBrepModel, {19, 20, 8000, 3, 21, 20, 9000, 16, 8, 21, 21}},
+                       {250, {20, 9000, 6, 231, 24, 1, 3, 15, 25, 1, 12, 230, 21}}};
+  structure.newData[kPrcEntityBase] = [](PrcWriter& out) {
+    out.Bit(true);
+    out.UInt(17);
+  };
+  structure.newData[kPrcPolyBrepModel] = [](PrcWriter& out) {
+    out.UInt(2);
+    out.Doubles({0.1, 0.2, 0.3, 0.4, 0.5, 0.6});
+  };
+  file.schemas = {{kPrcModelFile, {20, 9000, 5, 21}}};
+  file.newData[kPrcModelFile] = [](PrcWriter& out) { out.Text("new"); };
+
+  PrcPart& part = file.AddPart("part");
+  struct NewItem : PrcItem {
+    NewItem() : PrcItem(250) {}
+    void WriteBody(PrcWriter& out) const override {
+      WriteItem(out);
+      out.UInt(2);
+      for (int i = 0; i < 2; ++i) PrcPointSet().Write(out);
+    }
+  };
+  part.items.Add(NewItem()).name = "new";
+  part.AddMesh({{0, 0, 0}, {4, 0, 0}, {0, 4, 0}}, {{0, 1, 2}}).name = "mesh";
+  part.items.Add(NewItem()).name = "new too";
+  part.items.Add(PrcPointSet()).name = "points";
+  file.AddOccurrence("root", part);
+
+  ASSERT_EQ(1, Read(file.Write(9000)));
+  EXPECT_EQ(L"root:part", Tree(*model->ProductOccurences()[0]));
+  const auto& items = model->ProductOccurences()[0]->Part()->RepresentationItems();
+  ASSERT_EQ(2u, items.GetSize());
+  EXPECT_STREQ(L"mesh", items[0]->NameVal());
+  EXPECT_TRUE(items[0]->BaseTessData());
+  EXPECT_STREQ(L"points", items[1]->NameVal());
+}
+
+TEST_F(FileReading, TellsWhyItStopped) {
+  PrcModel file;
+  PrcPart& part = file.AddPart("part");
+  part.AddMesh({{0, 0, 0}, {4, 0, 0}, {0, 4, 0}}, {{0, 1, 2}});
+  file.AddOccurrence("root", part);
+  const Bytes good = file.Write();
+  const auto offset = [&](int i) { return PrcGetWord(good, kPrcFirstOffset + 4 * i); };
+  const auto damaged = [&](std::size_t position) {
+    Bytes bytes = good;
+    for (int i = 0; i < 4; ++i) bytes[position + i] ^= 0x5A;
+    return bytes;
+  };
+  const auto withWord = [&](std::size_t position, unsigned int value) {
+    Bytes bytes = good;
+    PrcSetWord(bytes, position, value);
+    return bytes;
+  };
+  const auto cut = [&](std::size_t size) { return Bytes(good.begin(), good.begin() + size); };
+
+  const struct {
+    const char* what;
+    Bytes file;
+    EReaderError error;
+    int messages;
+  } cases[] = {
+      {"no file", Bytes(), kReaderCorruptFile, 1},
+      {"another kind of file", damaged(0), kReaderCorruptFile, 1},
+      {"a file that is too new: the host says so itself", withWord(kPrcMinimalVersion, 8138),
+       kReaderFileTooNew, 0},
+      {"more file structures than there are", withWord(kPrcFileStructureCount, 0xFFFFFFFF),
+       kReaderCorruptFile, 1},
+      {"a file structure without sections", withWord(kPrcOffsetCount, 1), kReaderCorruptFile, 1},
+      {"the header of a file structure", damaged(offset(0)), kReaderCorruptFile, 1},
+      {"the globals", damaged(offset(1)), kReaderInflateFailure, 1},
+      {"the tree", damaged(offset(2)), kReaderInflateFailure, 1},
+      {"the tessellation", damaged(offset(3)), kReaderInflateFailure, 1},
+      {"the geometry, which nobody needs", damaged(offset(4)), kReaderNoResult, 0},
+      {"the extra geometry", damaged(offset(5)), kReaderInflateFailure, 1},
+      {"the model", damaged(offset(6)), kReaderInflateFailure, 1},
+      {"a file that ends within the tree", cut(offset(3) - 4), kReaderSystemFailure, 1},
+      {"a file that ends before the model", cut(offset(6)), kReaderSystemFailure, 1},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    EXPECT_EQ(c.error == kReaderNoResult, Read(c.file) == 1);
+    EXPECT_EQ(c.error, error);
+    EXPECT_EQ(c.messages, messages);
+  }
+}
+
+TEST_F(FileReading, StopsWhenTheHostAsks) {
+  PrcModel file;
+  file.AddOccurrence("root", file.AddPart("part"));
+  int stop = 1;
+  qv_io_and_progress.break_flag = &stop;
+  EXPECT_EQ(0, Read(file.Write()));
+  EXPECT_EQ(kReaderNoResult, error);
+  EXPECT_EQ(0, messages);
+}
