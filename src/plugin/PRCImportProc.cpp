@@ -1,5 +1,146 @@
 #include "plugin/PRCImportProc.h"
 
-const char* PRCImportProc(int type, e3_STREAM*, e3_SCENE*, e3_API*) {
-  return type == kImportInfo ? "xml|morzu_info" : nullptr;
+#include <cstring>
+
+#include "foundation/QvLimits.h"
+#include "plugin/ProcessModelFile.h"
+#include "plugin/QvNuvoCascadedAttributes.h"
+#include "plugin/QvNuvoGlobalHelper.h"
+#include "plugin/SceneNodes.h"
+#include "prc/model/QvArrayOfModellerAttributes.h"
+#include "prc/model/QvModelFile.h"
+#include "prc/model/QvProductOccurence.h"
+#include "prc/model/QvStepSession.h"
+#include "prc/reading/QvDeserialization.h"
+#include "prc/reading/QvDeserializationHelper.h"
+#include "prc/reading/QvInfoLoadFile.h"
+#include "prc/reading/QvReadParameters.h"
+
+namespace {
+
+/// The session and the scene that all of the plug-in works with, for the length of one import.
+class Import {
+ public:
+  explicit Import(e3_SCENE* scene) {
+    InitStep30();
+    initScene(scene);
+  }
+  ~Import() {
+    initScene(nullptr);
+    EndStep30();
+  }
+  Import(const Import&) = delete;
+  Import& operator=(const Import&) = delete;
+};
+
+/// Reads from the host's stream.  Both count the origins of a seek alike.
+class QvReadStreamDeviceStream : public QvReadStreamDevice {
+ public:
+  explicit QvReadStreamDeviceStream(e3_STREAM* stream)
+      : QvReadStreamDevice(SeekStream, TellStream, ReadStream, stream) {}
+
+ private:
+  static int SeekStream(long long offset, ESeekOrigin origin, void* stream) {
+    return static_cast<e3_STREAM*>(stream)->Seek(offset, origin);
+  }
+  static long long TellStream(void* stream) { return static_cast<e3_STREAM*>(stream)->Tell(); }
+  static std::size_t ReadStream(std::size_t count, void* destination, void* stream) {
+    return static_cast<e3_STREAM*>(stream)->Read(count, destination, 1);
+  }
+};
+
+bool ReadModelFile(e3_STREAM* stream, QvModelFile& modelFile) {
+  QvReadParameters options;
+  options.GraphicParameters().SetKeepGeometryOption(kReleaseTessellatedGeometry);
+  QvInfoLoadFile info(options);
+  QvReadStreamDeviceStream device(stream);
+  QvDeserialization reader(device);
+  reader.SetInfoLoadFile(&info);
+  QvDeserializationHelper helper;
+  helper.SetCreateZentrixNames(true);  // nodes are named by the identifiers of their entities
+  reader.Initialize(&helper, &modelFile);
+  if (modelFile.Deserialize2(&reader)) return true;
+  if (info.ReaderError() == kReaderFileTooNew) getScene()->ReportError(kErrorNewerReaderNeeded);
+  return false;
+}
+
+// A few records that share their sons can unfold into more nodes than any memory holds.
+bool IsTooLarge(const QvModelFile& modelFile) {
+  unsigned long long nodes = 0;
+  for (const QvPtr<QvProductOccurence>& root : modelFile.ProductOccurences()) {
+    nodes += root->UnfoldedSize();
+  }
+  return nodes > kMaxUnfoldedOccurences;
+}
+
+/// The units of the authoring system, where it left them: 0 for what is missing.
+struct UnitSettings {
+  double type = 0;   // one unit in millimetres
+  double value = 0;  // a factor for the whole scene
+};
+
+UnitSettings ReadUnitSettings(const QvModelFile& modelFile) {
+  UnitSettings settings;
+  const QvArrayOfModellerAttributes* attributes = modelFile.GetModellerAttributes();
+  if (!attributes) return settings;
+  for (const QvModellerAttribute& attribute : attributes->ModellerAttributes()) {
+    if (attribute.GetAttributeTitle() != L"__PRC_RESERVED_ATTRIBUTE_KZD_SettingsModelUnitsFlag") {
+      continue;
+    }
+    for (const QvSingleModellerAttribute& entry : attribute.SingleModellerAttributes()) {
+      if (entry.AttributeType() != kAttributeReal) continue;
+      const QvString title = entry.GetAttributeTitle();
+      if (title == L"__PRC_RESERVED_ATTRIBUTE_KZD_SettingsModelUnitsType") {
+        settings.type = entry.Real();
+      } else if (title == L"__PRC_RESERVED_ATTRIBUTE_KZD_SettingsModelUnitsValue") {
+        settings.value = entry.Real();
+      }
+    }
+    break;
+  }
+  return settings;
+}
+
+void StoreStatistics(e3_SCENE& scene, const QvNuvoGlobalHelper& helper) {
+  scene.SetParam(kParamGeometriesCompressible, helper.compressibleGeometries, kValueInt);
+  scene.SetParam(kParamGeometriesCompressed, helper.compressedGeometries, kValueInt);
+  scene.SetParam(kParamTessellations, helper.tessellations, kValueInt);
+  scene.SetParam(kParamTessellationsCompressed, helper.highlyCompressedTessellations, kValueInt);
+  scene.SetParam(kParamMetadataEntries, helper.metadataEntries, kValueInt);
+  if (helper.smallestTolerance < std::numeric_limits<double>::max()) {
+    const float tolerance = static_cast<float>(helper.smallestTolerance);
+    scene.SetParam(kParamTolerance, e3_Address(&tolerance), kValueFloat);
+  }
+}
+
+void ImportFile(e3_STREAM* stream, e3_SCENE* scene) {
+  const Import import(scene);
+  const QvPtr<QvModelFile> modelFile = new QvModelFile;
+  QvNuvoGlobalHelper helper;
+  QvNuvoCascadedAttributes attributes(helper);
+  if (!ReadModelFile(stream, *modelFile) || IsTooLarge(*modelFile)) return;
+
+  attributes.SetUnitScale(modelFile->Unit());
+  const UnitSettings settings = ReadUnitSettings(*modelFile);
+  bool unitKnown = settings.type != 0 || modelFile->DefaultProductInformation().IsDisplayFieldValid(
+                                             QvProductInformation::kFieldUnit);
+  ProcessModelFile(*modelFile, attributes, settings.value, unitKnown);
+
+  const double millimetres = settings.type != 0 ? settings.type : unitKnown ? modelFile->Unit() : 0;
+  const float metres = static_cast<float>(millimetres / 1000);
+  scene->SetParam(kParamUnits, e3_Address(&metres), kValueHost);
+  StoreStatistics(*scene, helper);
+}
+
+}  // namespace
+
+const char* PRCImportProc(int type, e3_STREAM* stream, e3_SCENE* scene, e3_API*) {
+  if (type == kImportInfo) return "xml|morzu_info";
+  if (type != kImportFile) return nullptr;
+  try {
+    ImportFile(stream, scene);
+  } catch (...) {
+    // The host is built without a way to catch what a plug-in throws.
+  }
+  return nullptr;
 }

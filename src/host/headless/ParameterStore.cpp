@@ -24,7 +24,8 @@ struct Parameter {
 
 const Parameter kParameters[] = {
     {kParamMetadata, kValueInterface, Form::Object, kEverywhere},
-    {kParamDoubleSided, kValueHost, Form::Word, Bit(kClassNode) | Bit(kClassMesh) | Bit(kClassSprite)},
+    {kParamDoubleSided, kValueHost, Form::Word,
+     Bit(kClassNode) | Bit(kClassMesh) | Bit(kClassSprite)},
     {kParamExtendedStyle, kValueHost, Form::WordAt, Bit(kClassNode) | Bit(kClassScene)},
     {kParamCamera, kValueNone, Form::Word, Bit(kClassNode) | Bit(kClassCamera)},
     {kParamGeoMasterProjection, kValueBlob, Form::Block, Bit(kClassNode)},

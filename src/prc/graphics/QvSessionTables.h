@@ -33,6 +33,9 @@ class QvSessionTable {
   unsigned int InsertUnsettled(const QvPtr<Entry>& entry, const QvSerializationUUID* fileStructure);
   unsigned int Settle(unsigned int index);
 
+  /// The index of the first entry that equals `entry`, or Size().
+  unsigned int Index(const Entry& entry) const;
+
   unsigned int Size() const { return m_entries.GetSize(); }
   bool ValidIndex(int index) const {
     return index >= 0 && static_cast<unsigned int>(index) < Size();
@@ -48,8 +51,6 @@ class QvSessionTable {
   void ReSet();
 
  private:
-  unsigned int FindEqual(const Entry& entry) const;  // the first one, or Size()
-
   QvSArray<QvPtr<Entry>> m_entries;
   QvSArray<QvArrayOfPRCBaseWithFileStructure> m_names;
   std::unordered_multimap<std::size_t, unsigned int> m_byHash;
@@ -63,7 +64,7 @@ using QvPatterns = QvSessionTable<QvPattern>;
 using QvLinePatterns = QvSessionTable<QvLinePattern>;
 
 template <class Entry>
-unsigned int QvSessionTable<Entry>::FindEqual(const Entry& entry) const {
+unsigned int QvSessionTable<Entry>::Index(const Entry& entry) const {
   unsigned int found = Size();
   const auto [first, last] = m_byHash.equal_range(entry.DataHash());
   for (auto it = first; it != last; ++it) {
@@ -75,7 +76,7 @@ unsigned int QvSessionTable<Entry>::FindEqual(const Entry& entry) const {
 template <class Entry>
 unsigned int QvSessionTable<Entry>::Insert(const QvPtr<Entry>& entry,
                                            const QvSerializationUUID* fileStructure) {
-  const unsigned int found = FindEqual(*entry);
+  const unsigned int found = Index(*entry);
   if (found == Size()) {
     m_byHash.emplace(entry->DataHash(), found);
     return InsertUnsettled(entry, fileStructure);
@@ -100,7 +101,7 @@ unsigned int QvSessionTable<Entry>::InsertUnsettled(const QvPtr<Entry>& entry,
 
 template <class Entry>
 unsigned int QvSessionTable<Entry>::Settle(unsigned int index) {
-  const unsigned int found = FindEqual(*m_entries[index]);
+  const unsigned int found = Index(*m_entries[index]);
   if (found == Size()) {
     m_byHash.emplace(m_entries[index]->DataHash(), index);
     return index;

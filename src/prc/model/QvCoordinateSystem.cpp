@@ -10,7 +10,7 @@ QvCoordinateSystem::QvCoordinateSystem(const QvPtr<QvTransformation3d>& axisSet)
 QvCoordinateSystem::QvCoordinateSystem(const QvCoordinateSystem& other) = default;
 QvCoordinateSystem::~QvCoordinateSystem() = default;
 
-int QvCoordinateSystem::GetGlobalMatrix(QvMatrix& matrix) const {
+enum_QvStatus QvCoordinateSystem::GetGlobalMatrix(QvMatrix& matrix) const {
   matrix = QvMatrix();
   // A loop, since a file may put a million frames into each other.
   for (const QvCoordinateSystem* frame = this; frame; frame = frame->CoordinateSystem()) {
@@ -21,7 +21,7 @@ int QvCoordinateSystem::GetGlobalMatrix(QvMatrix& matrix) const {
     place *= matrix;
     matrix = place;
   }
-  return 0;
+  return kStatusOk;
 }
 
 int QvCoordinateSystem::Transform(const QvTransformation3d& transformation) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "foundation/QvStatus.h"
 #include "prc/model/QvRepresentationItem.h"
 
 class QvMatrix;
@@ -18,7 +19,7 @@ class QvCoordinateSystem : public QvKind<QvCoordinateSystem, QvRepresentationIte
   const QvPtr<QvTransformation3d>& AxisSet() const { return m_axisSet; }
 
   /// Its place in the part, through all frames around it.  0, or a status.
-  int GetGlobalMatrix(QvMatrix& matrix) const;
+  enum_QvStatus GetGlobalMatrix(QvMatrix& matrix) const;
 
   // See QvRepresentationItem.
   int Transform(const QvTransformation3d& transformation) override;

@@ -1,0 +1,12 @@
+/// Coordinate systems show as three coloured axes.
+#pragma once
+
+#include "host/interface/e3_NODE.h"
+#include "host/interface/e3_SPRITE.h"
+#include "plugin/HostPtr.h"
+
+/// An empty sprite, to be attached to the node of a coordinate system.
+HostPtr<e3_SPRITE> createAxisSprite();
+
+/// Draws the axes where the node stands, once the size of the scene is known.
+void updateAxisSprite(e3_NODE& node, float length);

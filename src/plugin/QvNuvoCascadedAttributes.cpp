@@ -1,0 +1,69 @@
+#include "plugin/QvNuvoCascadedAttributes.h"
+
+#include <string>
+#include <string_view>
+
+#include "prc/model/QvProductOccurence.h"
+#include "prc/reading/QvUniqueNameForPdf.h"
+
+QvNuvoGlobalHelper* QvNuvoCascadedAttributes::stm_psGlobalHelper = nullptr;
+
+void QvNuvoCascadedAttributes::Push(const QvStep& entity, const QvNuvoCascadedAttributes& father) {
+  QvCascadedAttributes::Push(entity, father);
+  m_suffix = father.m_suffix;
+  m_filters = father.m_filters;
+  m_unitScale = father.m_unitScale;
+}
+
+bool QvNuvoCascadedAttributes::IsLayerFiltered(unsigned short layer) const {
+  if (layer == QvGraphics::kNone) return false;
+  for (const QvPtr<QvFilter>& filter : m_filters) {
+    if (filter && filter->IsActiveFilter() && !filter->IsLayerInFilter(layer)) return true;
+  }
+  return false;
+}
+
+// The two parts of a name, cut before its last point.  One without a point is all in the first.
+static std::wstring_view stBeforeLastPoint(std::wstring_view name) {
+  return name.substr(0, name.rfind(L'.'));
+}
+static std::wstring_view stFromLastPoint(std::wstring_view name) {
+  return name.substr(stBeforeLastPoint(name).size());
+}
+
+static QvString stJoin(std::wstring_view first, std::wstring_view second) {
+  return QvString(std::wstring(first).append(second).c_str());
+}
+
+// What an occurrence is called, without its identifier: where it has no name of its own, that of
+// its prototype.
+static std::wstring_view stOccurenceName(const QvProductOccurence* occurence) {
+  for (; occurence && occurence->HasName(); occurence = occurence->ProductPrototype()) {
+    const std::wstring_view name = occurence->NameVal();
+    if (name.rfind(L'.') != 0) return stBeforeLastPoint(name);
+  }
+  return {};
+}
+
+int QvNuvoCascadedAttributes::ComputeUniqueNameID(const QvStep& entity) {
+  if (!entity.HasName()) return 0;
+  const QvString localName = entity.LocalName();
+  const std::wstring_view identifier = stFromLastPoint(localName.val());
+
+  const auto* occurence = QvCast<QvProductOccurence>(&entity);
+  if (occurence && !identifier.empty()) {
+    m_suffix = stJoin(identifier, {});
+    const std::wstring_view name = stOccurenceName(occurence);
+    if (!name.empty()) {
+      m_uniqueName = stJoin(name, identifier);
+      return 1;
+    }
+  }
+
+  // A reference may call the entity otherwise.  It keeps its identifier.
+  const bool isRenamed = !identifier.empty() && Name().Find(L".") >= 0;
+  const QvString name =
+      isRenamed ? stJoin(stBeforeLastPoint(Name().val()), identifier) : localName;
+  m_uniqueName = QvUniqueNameForPdf::BuildCompoundName(name, m_suffix);
+  return 1;
+}

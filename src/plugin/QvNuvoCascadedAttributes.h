@@ -1,0 +1,43 @@
+#pragma once
+
+#include "prc/graphics/QvFilter.h"
+#include "prc/model/QvCascadedAttributes.h"
+
+class QvNuvoGlobalHelper;
+
+/// The cascaded attributes of an import.  Beside the look of an entity they hold what its node in
+/// the scene is called, the filters that hide layers, and the unit.
+///
+/// Names end with "." and an identifier.  What stands below an occurrence gets the occurrence's
+/// identifier appended: a part that shows in two places has two nodes, with different names.
+class QvNuvoCascadedAttributes : public QvCascadedAttributes {
+ public:
+  QvNuvoCascadedAttributes() = default;
+  /// The attributes above the roots.  The helper is known to all of the plug-in while it lives.
+  explicit QvNuvoCascadedAttributes(QvNuvoGlobalHelper& globalHelper) {
+    stm_psGlobalHelper = &globalHelper;
+  }
+
+  /// Becomes what `entity` looks like below `father`.  The node's name is not handed down.
+  void Push(const QvStep& entity, const QvNuvoCascadedAttributes& father);
+
+  /// Finds the name of the entity's node.  1, or 0 for an entity without a name.
+  int ComputeUniqueNameID(const QvStep& entity);
+  const QvString& UniqueName() const { return m_uniqueName; }
+
+  void SetArrayOfFilter(const QvSArray<QvPtr<QvFilter>>& filters) { m_filters = filters; }
+  /// Whether an active filter hides the layer.
+  bool IsLayerFiltered(unsigned short layer) const;
+
+  double UnitScale() const { return m_unitScale; }
+  void SetUnitScale(double scale) { m_unitScale = scale; }
+
+  /// The current import's; null between two imports.
+  static QvNuvoGlobalHelper* stm_psGlobalHelper;
+
+ private:
+  QvString m_suffix;  // "." and the identifier of the nearest occurrence
+  QvString m_uniqueName;
+  QvSArray<QvPtr<QvFilter>> m_filters;
+  double m_unitScale = 1.0;
+};

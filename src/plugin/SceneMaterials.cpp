@@ -1,0 +1,81 @@
+#include "plugin/SceneMaterials.h"
+
+#include "plugin/SceneNodes.h"
+#include "plugin/TextureMaps.h"
+#include "prc/graphics/QvCategory1LineStyle.h"
+#include "prc/graphics/QvMaterial.h"
+#include "prc/graphics/QvTextureApplication.h"
+#include "prc/model/QvStepSession.h"
+
+// Gives the host's material the colours that `source` has; false when it has none.
+static bool stSetColours(e3_MATERIAL& material, const QvMaterial& source) {
+  const struct {
+    bool (QvMaterial::*get)(float* rgb) const;
+    int parameter;
+  } colours[] = {{&QvMaterial::Ambient, kParamAmbient},
+                 {&QvMaterial::Diffuse, kParamDiffuse},
+                 {&QvMaterial::Emissive, kParamEmission},
+                 {&QvMaterial::Specular, kParamSpecular}};
+  bool any = false;
+  for (const auto& colour : colours) {
+    float rgb[3];
+    if (!(source.*colour.get)(rgb)) continue;
+    material.SetParam(colour.parameter, e3_Address(rgb), kValueHost);
+    any = true;
+  }
+  return any;
+}
+
+static void stCreateMaterial(const QvCategory1LineStyle& style, const wchar_t* name) {
+  e3_MATERIAL& material = *getScene()->CreateMaterial(0);
+  material.SetName(name);
+
+  bool hasColour = false;
+  if (const QvPtr<QvMaterial> source = style.Material()) {
+    hasColour = stSetColours(material, *source);
+    const float shininess = source->Shininess();
+    material.SetParam(kParamGlossiness, e3_Address(&shininess), kValueFloat);
+    if (const auto* texture = QvCast<QvTextureApplication>(source)) SetMaps(material, *texture);
+  }
+  if (!hasColour && style.LineColorIndex() != -1) {
+    const QvRgbColor colour = style.RgbColor();
+    const float rgb[3] = {colour.Red(), colour.Green(), colour.Blue()};
+    material.SetParam(kParamDiffuse, e3_Address(rgb), kValueHost);
+  }
+  if (style.TransparencyDefined()) {
+    const float alpha = style.Transparency() / 255.0f;
+    material.SetParam(kParamAlpha, e3_Address(&alpha), kValueFloat);
+  }
+  material.SetParam(kParamUnlit, style.NoLight(), kValueHost);
+}
+
+// Styles are named by the file structures that use them.  Where these disagree, or none has a
+// name, the material is named by its number.
+static void stCreateMaterial(unsigned int index) {
+  const QvCategory1LineStyles& styles = thepStepSession->LineStyles();
+  const auto& names = styles.BaseValue(index).SortedValues();
+  const wchar_t* given = names.size() == 1 ? names[0].NameVal() : styles.Value(index)->NameVal();
+  QvString name(given);
+  if (name.IsEmpty()) name.Format(L"PRCColor#%d", index);
+  stCreateMaterial(*styles.Value(index), name);
+}
+
+void CreateMaterials() {
+  for (unsigned int i = 0; i < thepStepSession->LineStyles().Size(); ++i) stCreateMaterial(i);
+}
+
+e3_MATERIAL* getMaterial(int index) {
+  const e3_LIST<e3_MATERIAL>& materials = getScene()->materials;
+  return index >= 0 && index < materials.count ? materials.items[index] : nullptr;
+}
+
+e3_MATERIAL* getMaterial(const QvCategory1LineStyle& style, bool* created) {
+  QvCategory1LineStyles& styles = thepStepSession->LineStyles();
+  unsigned int index = styles.Index(style);
+  if (index == styles.Size()) {
+    styles.Insert(new QvCategory1LineStyle(style), nullptr);
+    stCreateMaterial(index);
+    if (created) *created = true;
+  }
+  return getMaterial(static_cast<int>(index) + 1);
+}

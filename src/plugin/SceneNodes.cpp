@@ -1,0 +1,150 @@
+#include "plugin/SceneNodes.h"
+
+#include <cwchar>
+#include <memory>
+
+#include "foundation/QvMatrix.h"
+#include "foundation/QvUnicode.h"
+#include "host/scene/GetMeta.h"
+#include "plugin/QvNuvoCascadedAttributes.h"
+#include "plugin/QvNuvoGlobalHelper.h"
+#include "prc/model/QvArrayOfModellerAttributes.h"
+#include "prc/model/QvProductOccurence.h"
+
+static e3_SCENE* s_scene = nullptr;
+
+void initScene(e3_SCENE* scene) { s_scene = scene; }
+e3_SCENE* getScene() { return s_scene; }
+
+BOX3D getSceneBoundingBox() {
+  BOX3D box;
+  s_scene->GetBoundingBox(box, MATRIX3D(), 0, kBoxShown);
+  return box;
+}
+
+unsigned int GetExtendedStyle(e3_GENERIC& object) {
+  unsigned int style = 0;
+  object.GetParam(kParamExtendedStyle, e3_Address(&style), kValueHost);
+  return style;
+}
+
+void gSetExtendedStyle(e3_GENERIC& object, unsigned int bits, bool replace) {
+  if (!replace) bits |= GetExtendedStyle(object);
+  object.SetParam(kParamExtendedStyle, e3_Address(&bits), kValueHost);
+}
+
+void setName(e3_NODE& node, const wchar_t* name) {
+  const bool beginsWithLastPoint = std::wcsrchr(name, L'.') == name;
+  node.SetName(beginsWithLastPoint ? (L"node" + QvString(name)).val() : name);
+}
+
+e3_NODE* gCreateChildWithUniqueID(e3_NODE* parent, const QvStep& entity,
+                                  const QvNuvoCascadedAttributes& attributes) {
+  e3_NODE* node = s_scene->CreateNode(0, 0, nullptr);
+  if (parent) parent->AddChild(node);
+  if (!attributes.UniqueName().IsEmpty()) setName(*node, attributes.UniqueName());
+  node->uniqueName = true;
+  node->SetParam(kParamEntity, e3_Address(&entity), kValueInt);
+  setAttribOnNode(*node, entity);
+  return node;
+}
+
+MATRIX3D MatrixToE3Matrix(const QvMatrix& matrix) { return MATRIX3D(matrix, 16); }
+
+// 0 for entities that are no items and no occurrences.
+static unsigned int stKindOfNode(const QvPRCAllBase& entity) {
+  switch (entity.GetType()) {
+    case kTypeProductOccurence: return kNodeOfEntity | kNodeProductOccurence;
+    case kTypeBrepModel: return kNodeOfEntity | kNodeBrepModel;
+    case kTypeCurve: return kNodeOfEntity | kNodeCurve;
+    case kTypeDirection: return kNodeOfEntity | kNodeDirection;
+    case kTypePlane: return kNodeOfEntity | kNodePlane;
+    case kTypePointSet: return kNodeOfEntity | kNodePointSet;
+    case kTypePolyBrepModel: return kNodeOfEntity | kNodePolyBrepModel;
+    case kTypePolyWire: return kNodeOfEntity | kNodePolyWire;
+    case kTypeSet: return kNodeOfEntity | kNodeSet;
+    case kTypeCoordinateSystem: return kNodeOfEntity | kNodeCoordinateSystem;
+    default: return 0;
+  }
+}
+
+static std::string stUTF8(const QvString& text) {
+  const std::unique_ptr<char[]> utf8(g_GetUTF8String(text));
+  return utf8 ? utf8.get() : "";
+}
+
+static std::string stValueText(const QvSingleModellerAttribute& attribute) {
+  QvString text;
+  switch (attribute.AttributeType()) {
+    case kAttributeInteger:
+      text.Format(L"%d", attribute.Integer());
+      break;
+    case kAttributeReal:
+      text.Format(L"%g", attribute.Real());
+      break;
+    case kAttributeTime:
+      if (!QvStringFromTimeT(attribute.Time(), text)) text.Format(L"%ld", long{attribute.Time()});
+      break;
+    case kAttributeText:
+      return attribute.Text() ? attribute.Text() : "";
+    case kAttributeNone:
+      break;
+  }
+  return stUTF8(text);
+}
+
+static bool stBeginsWith(const QvString& text, const wchar_t* start) {
+  return std::wcsncmp(text.val(), start, std::wcslen(start)) == 0;
+}
+
+// Where the part lies on the earth: texts that the host reads itself.  False when it refuses one.
+static bool stSetProjection(e3_NODE& node, int parameter, const QvModellerAttribute& attribute) {
+  bool accepted = true;
+  for (const QvSingleModellerAttribute& entry : attribute.SingleModellerAttributes()) {
+    if (entry.AttributeType() != kAttributeText) continue;
+    const std::string text = stValueText(entry);
+    if (text.empty()) continue;
+    const plain::TextBlock block = {static_cast<std::uint32_t>(text.size() + 1), text.c_str()};
+    accepted &= node.SetParam(parameter, e3_Address(&block), kValueBlob) != 0;
+  }
+  return accepted;
+}
+
+static void stWriteMetadata(e3_NODE& node, e3_var& basic, const QvModellerAttribute& attribute) {
+  if (basic.Type() != kVarObject) basic = GetMeta(&node, "Basic", /*add=*/1);
+  if (basic.Type() != kVarObject) return;
+  const std::string title = stUTF8(attribute.GetAttributeTitle());
+  for (const QvSingleModellerAttribute& entry : attribute.SingleModellerAttributes()) {
+    const QvString entryTitle = entry.GetAttributeTitle();
+    const std::string key = entryTitle.IsEmpty() ? title : title + "/" + stUTF8(entryTitle);
+    *basic.At(key.c_str()) = stValueText(entry).c_str();
+    if (auto* helper = QvNuvoCascadedAttributes::stm_psGlobalHelper) ++helper->metadataEntries;
+  }
+}
+
+bool setAttribOnNode(e3_NODE& node, const QvPRCAllBase& entity) {
+  if (const unsigned int kind = stKindOfNode(entity)) gSetExtendedStyle(node, kind);
+
+  QvSArray<QvModellerAttribute> attributes;
+  if (const auto* occurence = QvCast<QvProductOccurence>(&entity)) {
+    occurence->CopyModellerAttributes(attributes, /*merge=*/true);
+  } else if (const QvArrayOfModellerAttributes* own = entity.GetModellerAttributes()) {
+    attributes = own->ModellerAttributes();
+  }
+
+  bool accepted = true;
+  e3_var basic;
+  for (const QvModellerAttribute& attribute : attributes) {
+    const QvString title = attribute.GetAttributeTitle();
+    if (title.IsEmpty()) continue;
+    if (stBeginsWith(title, L"__PRC_RESERVED_ATTRIBUTE_GeoRefProj")) {
+      accepted &= stSetProjection(node, kParamGeoReferenceProjection, attribute);
+    } else if (stBeginsWith(title, L"__PRC_RESERVED_ATTRIBUTE_GeoMasterProj")) {
+      accepted &= stSetProjection(node, kParamGeoMasterProjection, attribute);
+    } else if (!stBeginsWith(title, L"__PRC_RESERVED_ATTRIBUTE") &&
+               !stBeginsWith(title, L"__PRC_EXTERNAL_ATTRIBUTE")) {
+      stWriteMetadata(node, basic, attribute);
+    }
+  }
+  return accepted;
+}
