@@ -35,8 +35,9 @@ int Qv3DTessDataColorAndTextureMap::Initialize(const Qv3DTessData& tessellation)
   for (const QvFaceTessData& face : tessellation.FaceTessData()) {
     if (face.HasPointsColors()) {
       const unsigned int stride = face.ColorStride();
-      const QvTArray<unsigned char>& bytes = face.ArrayPointsColor();
-      for (unsigned int i = 1; i < bytes.GetSize(); i += stride) add(stPack(&bytes.begin()[i], stride));
+      const unsigned char* const end = face.ArrayPointsColor().end();
+      const unsigned char* color = face.ArrayPointsColor().begin() + 1;
+      for (; color != end; color += stride) add(stPack(color, stride));
       m_hasRGBA = m_hasRGBA || stride == 4;
     }
     m_hasTexturedEntities = m_hasTexturedEntities || face.HasTexturedEntities();

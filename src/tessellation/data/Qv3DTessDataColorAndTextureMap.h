@@ -14,7 +14,8 @@ class Qv3DTessDataColorAndTextureMap {
   /// In ascending order, each packed into a word: red in the highest byte, then green, blue, alpha.
   const QvTArray<unsigned int>& ColorList() const { return m_colors; }
   void GetRGBAColor(unsigned int index, unsigned char rgba[4]) const {
-    for (int i = 0; i < 4; ++i) rgba[i] = static_cast<unsigned char>(m_colors[index] >> (24 - 8 * i));
+    const unsigned int color = m_colors[index];
+    for (int i = 0; i < 4; ++i) rgba[i] = static_cast<unsigned char>(color >> (24 - 8 * i));
   }
   /// Whether some of the colours have an alpha of their own.
   bool HasRGBA() const { return m_hasRGBA; }

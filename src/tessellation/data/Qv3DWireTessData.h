@@ -14,8 +14,8 @@ class Qv3DWireTessData
   QvTArray<unsigned int>& StripesIndexes() { return m_wires; }
   const QvTArray<unsigned int>& StripesIndexes() const { return m_wires; }
   static constexpr unsigned int kSizeMask = 0x0FFFFFFF;
-  static constexpr unsigned int kClosing = 0x10000000;     // a segment leads back to the first point
-  static constexpr unsigned int kContinuing = 0x20000000;  // one leads here from the wire before
+  static constexpr unsigned int kClosing = 0x10000000;     // the last point is joined to the first
+  static constexpr unsigned int kContinuing = 0x20000000;  // the last wire is joined to this one
 
   /// A byte of flags, then red, green, blue (and alpha) for each point or segment.  Empty for none.
   QvTArray<unsigned char>& ArrayColors() { return m_colors; }

@@ -7,7 +7,7 @@ void QvSortByPoint(std::vector<std::uint64_t>& keys) {
   const auto [least, most] = std::minmax_element(keys.begin(), keys.end());
   const std::uint64_t first = *least >> 32;
   const std::uint64_t range = (*most >> 32) - first;
-  int shift = 0;  // neighbouring points share a bucket, so that there are no more of these than keys
+  int shift = 0;  // neighbouring points share a bucket where there are more points than keys
   while (range >> shift > keys.size()) ++shift;
   const auto bucketOf = [&](std::uint64_t key) { return ((key >> 32) - first) >> shift; };
 
