@@ -1,0 +1,93 @@
+#include "prc/graphics/QvSessionTables.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <random>
+#include <vector>
+
+#include "prc/graphics/QvCategory1LineStyle.h"
+#include "prc/graphics/QvLinePattern.h"
+#include "prc/graphics/QvMaterialGeneric.h"
+
+namespace {
+
+// What the table must answer: the first equal entry, found one by one.
+template <class T>
+unsigned ScanOrAdd(std::vector<QvPtr<T>>& stored, const QvPtr<T>& entry) {
+  for (std::size_t i = 0; i < stored.size(); ++i) {
+    if (entry->EqualData(*stored[i])) return i;
+  }
+  stored.push_back(entry);
+  return stored.size() - 1;
+}
+
+template <class T, class MakeOne>
+void ExpectAnswersOfAScan(MakeOne makeOne) {
+  QvSessionTable<T> table;
+  std::vector<QvPtr<T>> scanned;
+  for (int i = 0; i < 5000; ++i) {
+    const QvPtr<T> entry = makeOne();
+    ASSERT_EQ(ScanOrAdd(scanned, entry), table.Insert(entry, nullptr));
+  }
+  EXPECT_EQ(scanned.size(), table.Size());
+  EXPECT_LT(scanned.size(), 4000u);
+}
+
+}  // namespace
+
+TEST(QvSessionTable, AnswersAsAScanOfAllEntriesDoes) {
+  std::mt19937 random;
+  const float values[] = {0.0f, -0.0f, NAN, 0.5f, 1.0f, 2.0f};
+  const auto value = [&] { return values[random() % 100 == 0 ? 2 : random() % 6 % 2 + random() % 2 * 3]; };
+  const auto index = [&] { return static_cast<int>(random() % 3) - 1; };
+  ExpectAnswersOfAScan<QvMaterial>([&] {
+    return new QvMaterialGeneric(index(), index(), index(), index(), value(), value(), value(),
+                                 value(), 1);
+  });
+  ExpectAnswersOfAScan<QvCategory1LineStyle>([&] {
+    auto* style = new QvCategory1LineStyle;
+    style->SetLineWidth(value());
+    style->SetLineColorIndex(index());
+    style->SetLinePatternIndex(random() % 5);
+    style->SetTransparency(random() % 5);
+    return style;
+  });
+}
+
+TEST(QvSessionTable, KeepsTheFirstNameOfEachFileStructure) {
+  const QvSerializationUUID first(1, 0, 0, 0), second(2, 0, 0, 0), none;
+  QvCategory1LineStyles table;
+  const auto insert = [&](const wchar_t* name, const QvSerializationUUID& file) {
+    const QvPtr<QvCategory1LineStyle> style = new QvCategory1LineStyle;
+    style->SetNameVal(name);
+    return table.Insert(style, &file);
+  };
+  EXPECT_EQ(0u, insert(L"second", second));
+  EXPECT_EQ(0u, insert(L"first", first));
+  EXPECT_EQ(0u, insert(L"too late", first));
+  EXPECT_EQ(0u, insert(L"nobody's", none));
+  ASSERT_EQ(2u, table.BaseValue(0).SortedValues().size());
+  EXPECT_STREQ(L"first", table.BaseValue(0).Get(0).NameVal());
+  EXPECT_STREQ(L"second", table.RebuiltValue(0, second)->NameVal());
+  EXPECT_FALSE(table.RebuiltValue(0, none)->HasName());
+  EXPECT_FALSE(table.ValidIndex(-1));
+  EXPECT_FALSE(table.ValidIndex(1));
+}
+
+TEST(QvSessionTable, WithoutAFileStructureTheEntryItselfIsKept) {
+  QvCategory1LineStyles table;
+  const QvPtr<QvCategory1LineStyle> style = new QvCategory1LineStyle;
+  style->SetNameVal(L"own");
+  table.Insert(style, nullptr);
+  EXPECT_EQ(style, table.Value(0));
+}
+
+TEST(QvLinePattern, TenStandardOnesComeFirst) {
+  QvLinePatterns patterns;
+  AddStandardPatterns(patterns);
+  EXPECT_EQ(kStandardPatternCount, patterns.Size());
+  EXPECT_EQ(0u, patterns.Insert(new QvLinePattern(Solid()), nullptr));
+  EXPECT_EQ(5u, patterns.Insert(new QvLinePattern(Dotted()), nullptr));
+  EXPECT_EQ(10u, patterns.Insert(new QvLinePattern(Dotted(), /*phase=*/0.5f), nullptr));
+}
