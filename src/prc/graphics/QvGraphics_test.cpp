@@ -35,7 +35,7 @@ TEST(QvGraphics, FlagsHaveOneByteInOldFilesAndTwoSince) {
   }
 }
 
-TEST(QvGraphics, RepeatWithOneBitUpToTheEndOfASection) {
+TEST(QvGraphics, RepeatWithOneBit) {
   PrcBits bits;
   bits.Bit(true);  // nothing to repeat yet: the usual graphics
   bits.Bit(false);
@@ -43,18 +43,15 @@ TEST(QvGraphics, RepeatWithOneBitUpToTheEndOfASection) {
   bits.UInt(0);
   bits.Char(0x00);
   bits.Char(0x20);
-  for (int i = 0; i < 30; ++i) bits.Char(0xFF);  // all of them repeat
+  bits.Bit(true);
   RecordReader reader(bits.Bytes());
-  QvGraphics usual, read, repeated, afterSection;
+  QvGraphics usual, read, repeated;
   ASSERT_TRUE(reader->get_graphics(usual) && reader->get_graphics(read) &&
               reader->get_graphics(repeated));
   EXPECT_EQ(QvGraphics(), usual);
   EXPECT_EQ(2, read.LayerIndex());
   EXPECT_TRUE(read.Removed());
   EXPECT_EQ(read, repeated);
-  reader->Flush();
-  ASSERT_EQ(1, reader->get_graphics(afterSection));
-  EXPECT_EQ(QvGraphics(), afterSection);
 }
 
 TEST(QvGraphics, HidingHandsItselfDown) {

@@ -16,8 +16,11 @@
 #include "prc/graphics/QvTextureApplication.h"
 #include "prc/graphics/QvTextureDefinition.h"
 #include "prc/graphics/QvVPicturePattern.h"
+#include "prc/model/QvCoordinateSystem.h"
 #include "prc/model/QvFileStructure.h"
 #include "prc/model/QvModelFile.h"
+#include "prc/model/QvPartDefinition.h"
+#include "prc/model/QvProductOccurence.h"
 #include "prc/model/QvStepSession.h"
 #include "prc/reading/QvInfoLoadFile.h"
 #include "prc/reading/QvReadParameters.h"
@@ -51,6 +54,17 @@ class Globals : public testing::Test {
     reader->SetInfoLoadFile(&m_info);
     QvFileStructure structure;
     return structure.FileStructureGlobals().Deserialize2(reader);
+  }
+
+  /// Null when the file is refused.
+  QvPtr<QvModelFile> ReadFile(const std::vector<unsigned char>& bytes) {
+    const QvTArray<unsigned char> stored(bytes.size(), bytes.data());
+    QvReadStreamDeviceBuffer device(&stored);
+    QvDeserialization reader(device);
+    QvDeserializationHelper fileHelper;
+    const QvPtr<QvModelFile> read = new QvModelFile;
+    reader.Initialize(&fileHelper, read);
+    return read->Deserialize2(&reader) ? read : nullptr;
   }
 
   static QvSerializationUUID Uuid(const PrcFileStructure& file) {
@@ -87,15 +101,7 @@ PrcMaterial Painted(unsigned diffuse, const char* name) {
 
 TEST_F(Globals, OfASampleGiveTwoPaints) {
   std::ifstream sample(IMPORTER_SOURCE_DIR "/samples/named-groups.prc", std::ios::binary);
-  const std::vector<unsigned char> bytes(std::istreambuf_iterator<char>(sample), {});
-  const QvTArray<unsigned char> stored(bytes.size(), bytes.data());
-  QvReadStreamDeviceBuffer device(&stored);
-  QvDeserialization reader(device);
-  QvDeserializationHelper fileHelper;
-  const QvPtr<QvModelFile> modelFile = new QvModelFile;
-  reader.Initialize(&fileHelper, modelFile);
-  ASSERT_EQ(1, modelFile->Deserialize2(&reader));
-
+  ASSERT_TRUE(ReadFile(std::vector<unsigned char>(std::istreambuf_iterator<char>(sample), {})));
   const QvCategory1LineStyles& styles = thepStepSession->LineStyles();
   ASSERT_EQ(2u, styles.Size());
   const struct {
@@ -318,4 +324,13 @@ TEST_F(Globals, GovernTheTessellationWhereTheyMakeSense) {
     EXPECT_EQ(c.expectedRatio, options.GraphicParameters().ChordHeightRatio());
     EXPECT_EQ(c.expectedAngle, options.GraphicParameters().AngleToleranceDeg());
   }
+}
+
+TEST_F(Globals, DontHandTheirLastGraphicsToTheNextSection) {
+  file.coordinateSystems.Add<PrcCoordinateSystem>().graphics.layer = 3;
+  model.AddOccurrence("root", model.AddPart("part"));
+  const QvPtr<QvModelFile> read = ReadFile(model.Write());
+  ASSERT_TRUE(read);
+  EXPECT_EQ(3, thepStepSession->CoordSystems()[0]->Layer());
+  EXPECT_EQ(QvGraphics::kNone, read->ProductOccurences()[0]->Part()->Layer());
 }
