@@ -10,6 +10,7 @@
 #include "plugin/QvNuvoCascadedAttributes.h"
 #include "plugin/QvNuvoGlobalHelper.h"
 #include "plugin/SceneMaterials.h"
+#include "plugin/SceneMeshes.h"
 #include "plugin/SceneNodes.h"
 #include "prc/graphics/QvFilter.h"
 #include "prc/graphics/QvTransformation3d.h"
@@ -29,6 +30,24 @@ QvNuvoGlobalHelper& Helper() { return *QvNuvoCascadedAttributes::stm_psGlobalHel
 
 void ProcessItems(e3_NODE& parent, const Items& items, const QvNuvoCascadedAttributes& above);
 
+// Answers whether the item is hidden by its own look.
+bool AttachMesh(e3_NODE& node, QvRepresentationItem& item,
+                const QvNuvoCascadedAttributes& attributes) {
+  MeshFindings findings;
+  node.SetObject(createMesh(item, attributes, findings).get());
+  gSetExtendedStyle(node, findings.extendedStyle);
+  if ((findings.extendedStyle & kNodeGeometryCompressed) && findings.tolerance != 0) {
+    const float tolerance = static_cast<float>(findings.tolerance);
+    node.SetParam(kParamTolerance, e3_Address(&tolerance), kValueFloat);
+    Helper().smallestTolerance = std::min(Helper().smallestTolerance, findings.tolerance);
+  }
+  if (findings.infinite) {
+    node.style |= kStyleNoFit;
+    Helper().infiniteNodes.push_back(&node);
+  }
+  return findings.hidden;
+}
+
 void ProcessRepresentationItem(e3_NODE& parent, QvRepresentationItem& item,
                                const QvNuvoCascadedAttributes& above) {
   QvNuvoCascadedAttributes attributes;
@@ -40,6 +59,7 @@ void ProcessRepresentationItem(e3_NODE& parent, QvRepresentationItem& item,
 
   const QvCoordinateSystem* frame = attributes.CoordinateSystemEntityReference();
   if (!frame) frame = item.CoordinateSystem();
+  bool isHidden = false;
   if (const auto* set = QvCast<QvSet>(&item)) {
     ProcessItems(node, set->RepresentationItems(), attributes);
   } else if (const auto* axes = QvCast<QvCoordinateSystem>(&item)) {
@@ -47,12 +67,14 @@ void ProcessRepresentationItem(e3_NODE& parent, QvRepresentationItem& item,
     node.SetObject(createAxisSprite().get());
     gSetExtendedStyle(node, 2);
     Helper().hasAxes = true;
+  } else {
+    isHidden = AttachMesh(node, item, attributes);
   }
   QvMatrix matrix;
   if (frame && !QvFailed(frame->GetGlobalMatrix(matrix))) node.SetMatrix(MatrixToE3Matrix(matrix));
 
   node.Refresh(0);
-  node.Show(attributes.Show() && !attributes.IsLayerFiltered(attributes.Layer()));
+  node.Show(attributes.Show() && !isHidden && !attributes.IsLayerFiltered(attributes.Layer()));
   if (node.style & kStyleHidden) node.style |= kStyleNoFit;
 }
 

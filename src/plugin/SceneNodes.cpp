@@ -23,9 +23,7 @@ BOX3D getSceneBoundingBox() {
 }
 
 unsigned int GetExtendedStyle(e3_GENERIC& object) {
-  unsigned int style = 0;
-  object.GetParam(kParamExtendedStyle, e3_Address(&style), kValueHost);
-  return style;
+  return static_cast<unsigned int>(object.GetParam(kParamExtendedStyle, 0, kValueHost));
 }
 
 void gSetExtendedStyle(e3_GENERIC& object, unsigned int bits, bool replace) {

@@ -1,0 +1,34 @@
+#pragma once
+
+#include <map>
+#include <utility>
+#include <vector>
+
+class Qv3DTessData;
+class QvCascadedAttributes;
+class e3_MATERIAL;
+
+/// How a face looks where its item stands.
+struct FaceLook {
+  e3_MATERIAL* material = nullptr;
+  int uvCoordinates = 0;            // those that its texture uses, of all that a corner has
+  bool hidesVertexColours = false;  // beneath its texture
+};
+
+/// The looks of all faces of a tessellation.  Faces have styles of their own, which mix with what
+/// the item hands down.  There are far fewer styles than faces, so each is worked out once.
+class FaceLooks {
+ public:
+  using Style = std::pair<unsigned short, unsigned short>;  // line style, behaviour of the face
+
+  static std::vector<Style> StylesOf(const Qv3DTessData& tessellation);
+
+  FaceLooks(const std::vector<Style>& styles, const QvCascadedAttributes& attributes);
+
+  const FaceLook& Of(const Style& style) const { return m_looks.find(style)->second; }
+  /// In the order of the styles.
+  std::vector<e3_MATERIAL*> Materials() const;
+
+ private:
+  std::map<Style, FaceLook> m_looks;
+};

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <map>
+#include <utility>
+#include <vector>
+
+#include "geometry/core/QvgAdditionalData.h"
+#include "plugin/FaceLooks.h"
+#include "plugin/SceneMeshes.h"
+
+/// The meshes of an item: one for each way it looks in the scene, shared by all nodes where it
+/// looks so.  The item carries them.
+class QvE3Mesh : public QvgAdditionalData {
+ public:
+  static constexpr unsigned int kIdentifier = 10402;
+
+  QvE3Mesh() : QvgAdditionalData(kIdentifier, /*copied=*/false, /*serialized=*/false) {}
+  QvE3Mesh* Clone() const override { return new QvE3Mesh; }
+
+  /// Whether both sides of the faces show; and the materials of the faces' styles, or that of
+  /// lines and points.
+  using Look = std::pair<bool, std::vector<e3_MATERIAL*>>;
+  std::map<Look, HostPtr<e3_MESH>> meshes;
+
+  std::vector<FaceLooks::Style> faceStyles;
+  MeshFindings findings;  // the same wherever the item stands
+};

@@ -1,0 +1,96 @@
+#include "plugin/SceneMeshes.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "foundation/QvgVector.h"
+#include "plugin/QvE3Mesh.h"
+#include "plugin/QvNuvoCascadedAttributes.h"
+#include "plugin/QvNuvoGlobalHelper.h"
+#include "plugin/SceneMaterials.h"
+#include "plugin/TriangleMesh.h"
+#include "plugin/WireMesh.h"
+#include "prc/model/QvBrepModel.h"
+#include "prc/model/QvPointSet.h"
+#include "tessellation/data/Qv3DTessData.h"
+#include "tessellation/data/Qv3DWireTessData.h"
+#include "tessellation/data/QvPolyBrepModel.h"
+
+namespace {
+
+// Planes and lines without end are stored with this size.
+bool IsInfiniteItem(const QvRepresentationItem& item) {
+  constexpr double kSize = 24690;
+  constexpr double kTolerance = 0.01;
+  if (!item.BaseTessData()) return false;
+  const QvTArray<float>& coords = item.BaseTessData()->Coords();
+  const auto distance = [&](int a, int b) {
+    const float *from = coords.begin() + 3 * a, *to = coords.begin() + 3 * b;
+    return QvgVector3d(from[0], from[1], from[2]).Distance({to[0], to[1], to[2]});
+  };
+  if (item.IsKindOf(kTypeDirection)) {
+    return coords.GetSize() == 6 && distance(0, 1) >= kSize - kTolerance;
+  }
+  if (!item.IsKindOf(kTypePlane) || coords.GetSize() < 12) return false;
+  const double sides[] = {distance(0, 1), distance(1, 2), distance(2, 3), distance(3, 0)};
+  return std::all_of(std::begin(sides), std::end(sides),
+                     [&](double side) { return std::abs(side - kSize) <= kTolerance; });
+}
+
+// Whoever asks first makes the record, and the item then counts in the figures of the import.
+QvE3Mesh& RecordOf(QvRepresentationItem& item) {
+  const QvPtr<QvgAdditionalData> known = item.FindAdditionalData(QvE3Mesh::kIdentifier);
+  if (known) return static_cast<QvE3Mesh&>(*known);
+  auto* record = new QvE3Mesh;
+  item.AddAdditionalData(record);
+  MeshFindings& findings = record->findings;
+  findings.infinite = IsInfiniteItem(item);
+  if (findings.infinite) return *record;
+  QvNuvoGlobalHelper& helper = *QvNuvoCascadedAttributes::stm_psGlobalHelper;
+  helper.CheckAndUpdateCompressGeometry(item, findings.extendedStyle, findings.tolerance);
+  if (const QvBaseTessData* tessellation = item.BaseTessData()) {
+    helper.CheckAndUpdateCompressTessellation(*tessellation, findings.extendedStyle);
+  }
+  return *record;
+}
+
+// Surfaces around a volume are seen from outside only, unless their style says otherwise.
+bool ShowsBothSides(const QvRepresentationItem& item, const QvCategory1LineStyle& style) {
+  if (style.SpecialCulling()) return style.FrontCulling() && style.BackCulling();
+  if (item.IsKindOf(kTypePlane)) return true;
+  if (const auto* body = QvCast<QvBrepModel>(&item)) {
+    return body->GetOldType() == QvBrepModel::kOpenBody;
+  }
+  const auto* triangles = QvCast<QvPolyBrepModel>(&item);
+  return triangles && triangles->GetOldType() == QvPolyBrepModel::kOpenBody;
+}
+
+}  // namespace
+
+HostPtr<e3_MESH> createMesh(QvRepresentationItem& item, const QvNuvoCascadedAttributes& attributes,
+                            MeshFindings& findings) {
+  QvE3Mesh& record = RecordOf(item);
+  const QvCategory1LineStyle& style = attributes.Style();
+  findings = record.findings;
+  findings.hidden = style.SpecialCulling() && !style.FrontCulling() && !style.BackCulling();
+
+  auto* triangles = QvCast<Qv3DTessData>(item.BaseTessData());
+  const auto* wires = QvCast<Qv3DWireTessData>(item.BaseTessData());
+  const auto* points = QvCast<QvPointSet>(&item);
+  if (!triangles && !wires && !points) return nullptr;
+
+  if (triangles && record.faceStyles.empty()) record.faceStyles = FaceLooks::StylesOf(*triangles);
+  const FaceLooks looks(record.faceStyles, attributes);
+  const bool bothSides = ShowsBothSides(item, style);
+  HostPtr<e3_MESH>& mesh = record.meshes[{
+      bothSides, triangles ? looks.Materials() : std::vector<e3_MATERIAL*>{getMaterial(style)}}];
+  if (!mesh) {
+    mesh = triangles ? CreateTriangleMesh(*triangles, looks, /*withOutline=*/!findings.infinite)
+           : wires   ? CreateWireMesh(*wires, style)
+                     : CreatePointMesh(*points, style);
+    if (!mesh) return nullptr;
+    mesh->SetDoubleSide(bothSides);
+  }
+  mesh->AddRef();
+  return HostPtr<e3_MESH>(mesh.get());
+}

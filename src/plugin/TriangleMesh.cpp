@@ -1,0 +1,209 @@
+#include "plugin/TriangleMesh.h"
+
+#include <cstring>
+
+#include "plugin/FaceLooks.h"
+#include "plugin/MeshAssembly.h"
+#include "prc/graphics/QvGraphics.h"
+#include "tessellation/data/Qv3DTessData.h"
+#include "tessellation/data/Qv3DTessDataColorAndTextureMap.h"
+#include "tessellation/data/QvArrayOfEdgeTri.h"
+#include "tessellation/data/QvTessDataIteratorTriangleNormal.h"
+#include "tessellation/data/QvTessDataIteratorWire.h"
+
+namespace {
+
+void AddMissingWires(Qv3DTessData& tessellation) {
+  const int faces = static_cast<int>(tessellation.FaceTessData().GetSize());
+  if (faces < 2) return;
+  for (int i = 0; i < faces; ++i) {
+    QvFaceTessData& face = tessellation.FaceTessData()[i];
+    if (face.SizeWires().GetSize() > 0) continue;
+    QvArrayOfEdgeTri edges;
+    face.PreComputeStripes(tessellation, i, edges);
+    face.ComputeStripes(tessellation, i, edges);
+  }
+}
+
+// Calls `visit` with the points of each wire that is drawn.
+template <class Visit>
+void VisitWires(const Qv3DTessData& tessellation, Visit visit) {
+  const unsigned int* const indexes = tessellation.WireIndices().begin();
+  for (const QvFaceTessData& face : tessellation.FaceTessData()) {
+    QvTessDataIteratorWire wires(face);
+    for (int wire[5]; wires.GetNext(wire) == 0;) {
+      const bool isDrawn = wire[4] == 0;
+      if (isDrawn && wire[2] > 0) visit(indexes + wire[1], wire[2]);
+    }
+  }
+}
+
+int CountWirePoints(const Qv3DTessData& tessellation) {
+  std::int64_t points = 0;
+  VisitWires(tessellation, [&](const unsigned int*, int count) { points += count; });
+  // Two faces at most have a wire between them.  Thousands that share a long one are made up.
+  constexpr int kMaxUses = 3;
+  const std::int64_t most = std::int64_t{kMaxUses} * tessellation.WireIndices().GetSize();
+  return points <= most ? static_cast<int>(points) : 0;
+}
+
+/// Fills a mesh from a tessellation.
+class Builder {
+ public:
+  Builder(e3_MESH& mesh, const Qv3DTessData& tessellation)
+      : m_mesh(mesh),
+        m_tessellation(tessellation),
+        m_points(static_cast<int>(tessellation.Coords().GetSize() / 3)) {}
+
+  // Each answers false when the host has no memory left.
+
+  /// The points of the outline follow those of the triangles.
+  bool AddVertices(int outlinePoints) {
+    if (!m_mesh.AllocateVertices(m_points + outlinePoints)) return false;
+    const float* const coords = m_tessellation.Coords().begin();
+    Copy(m_mesh.vertices, coords, m_points);
+    if (outlinePoints == 0) return true;
+    plain::POINT3D* next = m_mesh.vertices + m_points;
+    VisitWires(m_tessellation, [&](const unsigned int* wire, int count) {
+      for (int i = 0; i < count; ++i) Copy(next++, coords + wire[i], 1);
+    });
+    return true;
+  }
+
+  bool AddNormalsAndTextures() {
+    const QvTArray<float>& normals = m_tessellation.Normals();
+    const QvTArray<float>& textures = m_tessellation.TextureUV();
+    if (!m_tessellation.MustRecalculateNormals() && normals.GetSize() >= 3) {
+      if (!m_mesh.AllocateNormals(normals.GetSize() / 3)) return false;
+      Copy(m_mesh.normals, normals.begin(), m_mesh.normalCount);
+    }
+    if (textures.GetSize() >= 2) {
+      if (!m_mesh.AllocateTextureCoordinates(textures.GetSize() / 2)) return false;
+      Copy(m_mesh.textureCoordinates, textures.begin(), m_mesh.textureCoordinateCount);
+    }
+    return true;
+  }
+
+  bool AddFaces(const FaceLooks& looks) {
+    Colours colours;
+    colours.Initialize(m_tessellation);
+    if (!AddColours(colours) || !m_mesh.AllocateFaces(m_tessellation.GetNumberOfFacets()) ||
+        !m_mesh.AllocateFaceMaterials() || (m_mesh.normals && !m_mesh.EnableFaceNormals()) ||
+        (m_mesh.textureCoordinates && !m_mesh.EnableFaceTextures()) ||
+        (m_mesh.colours && !m_mesh.EnableFaceColours())) {
+      return false;
+    }
+    int next = 0;
+    for (const QvFaceTessData& face : m_tessellation.FaceTessData()) {
+      next = AddFace(face, next, looks, colours);
+    }
+    return true;
+  }
+
+  /// Each line ends in a segment without length.
+  bool AddOutline(int outlinePoints) {
+    if (!m_mesh.AllocateLines(outlinePoints) || !m_mesh.AllocateLineColours()) return false;
+    m_mesh.outline = 1;
+    int point = m_points;
+    e3_LINE* line = m_mesh.lines;
+    VisitWires(m_tessellation, [&](const unsigned int*, int count) {
+      for (int i = 1; i <= count; ++i, ++point) *line++ = {{point, i < count ? point + 1 : point}};
+    });
+    return true;
+  }
+
+ private:
+  using Colours = Qv3DTessDataColorAndTextureMap;
+
+  template <class Point>
+  static void Copy(Point* to, const float* from, int count) {
+    std::memcpy(static_cast<void*>(to), from, sizeof(Point) * count);
+  }
+
+  bool AddColours(const Colours& colours) {
+    if (colours.ColorList().GetSize() == 0) return true;
+    if (!m_mesh.AllocateColours(colours.ColorList().GetSize())) return false;
+    if (colours.HasRGBA() && !m_mesh.AllocateAlphas()) return false;
+    for (int i = 0; i < m_mesh.colourCount; ++i) {
+      unsigned char rgba[4];
+      colours.GetRGBAColor(i, rgba);
+      m_mesh.colours[i] = {rgba[0] / 255.0f, rgba[1] / 255.0f, rgba[2] / 255.0f};
+      if (m_mesh.alphas) m_mesh.alphas[i] = rgba[3] / 255.0f;
+    }
+    return true;
+  }
+
+  // Answers the number of the next triangle.
+  int AddFace(const QvFaceTessData& face, int next, const FaceLooks& looks,
+              const Colours& colours) {
+    const QvTArray<unsigned short>& styles = face.EntitiesInitialLineAttr();
+    const auto lookOf = [&](unsigned int entity) {
+      const unsigned short style =
+          entity < styles.GetSize() ? styles.begin()[entity] : QvGraphics::kNone;
+      return &looks.Of({style, face.Behaviour()});
+    };
+    const FaceLook* look = lookOf(0);
+    const bool showsColours = face.IsMulticolor() || !look->hidesVertexColours;
+
+    QvTessDataIteratorTriangleNormal triangles(face, m_tessellation);
+    int corners[6];
+    const unsigned int* textures[3];
+    const unsigned char* rgb[3];
+    for (; next < m_mesh.faceCount && triangles.GetNext(corners, textures, rgb) == 0; ++next) {
+      if (face.IsMulticolor()) look = lookOf(triangles.GetCurrentEntity());
+      m_mesh.faceMaterials[next] = look->material;
+      SetCorners(m_mesh.faces[next], m_points, corners[0] / 3, corners[2] / 3, corners[4] / 3);
+      if (m_mesh.faceNormals) {
+        SetCorners(m_mesh.faceNormals[next], m_mesh.normalCount, corners[1] / 3, corners[3] / 3,
+                   corners[5] / 3);
+      }
+      const int uv = look->uvCoordinates;
+      if (m_mesh.faceTextures && textures[0] && uv >= 0 && uv < face.NumberOfUVCoordinates()) {
+        SetCorners(m_mesh.faceTextures[next], m_mesh.textureCoordinateCount, textures[0][uv] / 2,
+                   textures[1][uv] / 2, textures[2][uv] / 2);
+      }
+      if (rgb[0] && showsColours) {
+        const unsigned int stride = face.ColorStride();
+        m_mesh.faceColours[next].SetPoints(colours.FindColorIndex(rgb[0], stride),
+                                           colours.FindColorIndex(rgb[1], stride),
+                                           colours.FindColorIndex(rgb[2], stride));
+      }
+    }
+    return next;
+  }
+
+  // A face with a corner that isn't there keeps its place, and stays without size.
+  static void SetCorners(e3_FACE& face, unsigned int count, unsigned int a, unsigned int b,
+                         unsigned int c) {
+    if (a < count && b < count && c < count) face.SetPoints(a, b, c);
+  }
+
+  e3_MESH& m_mesh;
+  const Qv3DTessData& m_tessellation;
+  int m_points;
+};
+
+}  // namespace
+
+HostPtr<e3_MESH> CreateTriangleMesh(Qv3DTessData& tessellation, const FaceLooks& looks,
+                                    bool withOutline) {
+  // Looking for wires takes more memory than they keep, so it comes before the mesh.
+  if (withOutline) AddMissingWires(tessellation);
+  const int outlinePoints = withOutline ? CountWirePoints(tessellation) : 0;
+  if (outlinePoints == 0 && tessellation.GetNumberOfFacets() == 0) return nullptr;
+
+  HostPtr<e3_MESH> mesh = CreateMeshObject();
+  if (!mesh) return nullptr;
+  Builder builder(*mesh, tessellation);
+  if (!builder.AddVertices(outlinePoints) || !builder.AddNormalsAndTextures() ||
+      !builder.AddFaces(looks)) {
+    return nullptr;
+  }
+  mesh->Update(1200);
+  mesh->Update(2);
+  mesh->Refresh(0);
+  const float creaseAngle = tessellation.CreaseAngle();  // in degrees
+  if (creaseAngle != -1) mesh->SetSmoothAngle(creaseAngle * 3.1415927f / 180);
+  if (outlinePoints > 0 && !builder.AddOutline(outlinePoints)) return nullptr;
+  return mesh;
+}

@@ -1,0 +1,114 @@
+#include "plugin/WireMesh.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "plugin/LinePatterns.h"
+#include "plugin/MeshAssembly.h"
+#include "plugin/SceneMaterials.h"
+#include "prc/graphics/QvCategory1LineStyle.h"
+#include "prc/graphics/QvLinePattern.h"
+#include "prc/model/QvPointSet.h"
+#include "prc/model/QvStepSession.h"
+#include "tessellation/data/Qv3DWireTessData.h"
+#include "tessellation/data/QvTessDataIterator3DWire.h"
+
+namespace {
+
+bool HasColour(const QvCategory1LineStyle& style) {
+  return thepStepSession->RgbColors().ValidColorIndex(style.LineColorIndex());
+}
+
+plain::POINT3D Colour(const QvCategory1LineStyle& style) {
+  const QvRgbColor colour = style.RgbColor();
+  return {colour.Red(), colour.Green(), colour.Blue()};
+}
+
+void SetStyle(e3_MESH& mesh, const QvCategory1LineStyle& style) {
+  mesh.SetMaterial(getMaterial(style));
+  const float width = style.LineWidth();
+  mesh.SetParam(kParamLineWidth, e3_Address(&width), kValueFloat);
+  mesh.Refresh(0);
+}
+
+// Gives all lines the colour of the style, if it has one.
+bool ColourLines(e3_MESH& mesh, const QvCategory1LineStyle& style) {
+  if (!HasColour(style) || mesh.lineCount == 0) return true;
+  if (!mesh.AllocateLineColours()) return false;
+  std::fill_n(mesh.lineColours, mesh.lineCount, Colour(style));
+  return true;
+}
+
+bool AddSegments(e3_MESH& mesh, const Qv3DWireTessData& wires) {
+  QvTessDataIterator3DWire segments(wires);
+  if (!mesh.AllocateLines(segments.GetNumberOfBiPoints())) return false;
+  const auto isPoint = [&](int index) { return index >= 0 && index / 3 < mesh.vertexCount; };
+  int ends[2];
+  const unsigned char* colours[2];
+  for (int i = 0; i < mesh.lineCount && segments.GetNextBiPoints(ends, colours) == 0; ++i) {
+    if (isPoint(ends[0]) && isPoint(ends[1])) mesh.lines[i] = {{ends[0] / 3, ends[1] / 3}};
+  }
+  return true;
+}
+
+bool ColourSegments(e3_MESH& mesh, const Qv3DWireTessData& wires) {
+  if (!wires.HasColors()) return true;
+  if (!mesh.AllocateLineColours()) return false;
+  QvTessDataIterator3DWire segments(wires);
+  int ends[2];
+  const unsigned char* colours[2];
+  for (int i = 0; i < mesh.lineCount && segments.GetNextBiPoints(ends, colours) == 0; ++i) {
+    if (const unsigned char* rgb = colours[0]) {
+      mesh.lineColours[i] = {rgb[0] / 255.0f, rgb[1] / 255.0f, rgb[2] / 255.0f};
+    }
+  }
+  return true;
+}
+
+// One line through all vertices.
+bool JoinVertices(e3_MESH& mesh) {
+  if (mesh.vertexCount < 2) return true;
+  if (!mesh.AllocateLines(mesh.vertexCount - 1)) return false;
+  for (int i = 0; i < mesh.lineCount; ++i) mesh.lines[i] = {{i, i + 1}};
+  return true;
+}
+
+}  // namespace
+
+HostPtr<e3_MESH> CreateWireMesh(const Qv3DWireTessData& wires, const QvCategory1LineStyle& style) {
+  HostPtr<e3_MESH> mesh = CreateMeshObject();
+  const int points = static_cast<int>(wires.Coords().GetSize() / 3);
+  if (!mesh || !mesh->AllocateVertices(points)) return nullptr;
+  if (points > 0) {
+    std::memcpy(static_cast<void*>(mesh->vertices), wires.Coords().begin(),
+                sizeof(plain::POINT3D) * points);
+  }
+
+  const bool isSingleLine = wires.StripesIndexes().GetSize() == 0;
+  if (!(isSingleLine ? JoinVertices(*mesh) : AddSegments(*mesh, wires))) return nullptr;
+  if (isSingleLine && style.PredefinedLinePattern() != 0) {
+    HostPtr<e3_MESH> dashed =
+        CreateLinePattern(*mesh, style.LinePattern().LengthsStartingStroke());
+    if (dashed) mesh = std::move(dashed);
+  }
+  if (!ColourLines(*mesh, style)) return nullptr;
+  if (!isSingleLine && !ColourSegments(*mesh, wires)) return nullptr;
+  SetStyle(*mesh, style);
+  return mesh;
+}
+
+HostPtr<e3_MESH> CreatePointMesh(const QvPointSet& points, const QvCategory1LineStyle& style) {
+  HostPtr<e3_MESH> mesh = CreateMeshObject();
+  if (!mesh || !mesh->AllocateVertices(points.Points().GetSize())) return nullptr;
+  std::transform(points.Points().begin(), points.Points().end(), mesh->vertices,
+                 [](const QvgVector3d& p) -> plain::POINT3D {
+                   return {static_cast<float>(p.x), static_cast<float>(p.y),
+                           static_cast<float>(p.z)};
+                 });
+  if (HasColour(style) && mesh->vertexCount > 0) {
+    if (!mesh->AllocateColours(mesh->vertexCount)) return nullptr;
+    std::fill_n(mesh->colours, mesh->colourCount, Colour(style));
+  }
+  SetStyle(*mesh, style);
+  return mesh;
+}

@@ -1,0 +1,15 @@
+/// Wires and sets of points as meshes.
+#pragma once
+
+#include "host/interface/e3_MESH.h"
+#include "plugin/HostPtr.h"
+
+class Qv3DWireTessData;
+class QvCategory1LineStyle;
+class QvPointSet;
+
+/// Segments may have colours of their own; the others have that of the style.  A wire that is a
+/// single line through all its points is dashed as the style says.
+HostPtr<e3_MESH> CreateWireMesh(const Qv3DWireTessData& wires, const QvCategory1LineStyle& style);
+
+HostPtr<e3_MESH> CreatePointMesh(const QvPointSet& points, const QvCategory1LineStyle& style);
