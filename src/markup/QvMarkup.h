@@ -48,6 +48,15 @@ class QvMarkup : public QvKind<QvMarkup, QvStep, kTypeMarkup, kPrcMarkup> {
   QvPtr<QvMarkupTessData>& Tessellation() { return m_tessellation; }
   const QvPtr<QvMarkupTessData>& Tessellation() const { return m_tessellation; }
 
+  // The signs of tolerances, welds and the like, by number: characters of the symbol font, if that
+  // is what symbols are written in, or else of Unicode.
+  static void stSetSymbolFontName(const QvString& name);  // null for none
+  static const QvString& stGetSymbolFontName();           // the symbol font when there was none
+  static wchar_t stGetSymbolChar(unsigned int symbol);
+  static QvString stGetSymbolCharAsRTF(unsigned int symbol);
+  /// From the symbol font to Unicode; '?' for what is no symbol.
+  static wchar_t stConvertLUMEXSymbolsToIso(wchar_t character);
+
   // See QvPRCAllBase.
   const QvPtr<QvMarkupLinkedItem>* MarkupLinkedItems(unsigned int& count) const override;
   /// Reads the links as they stand: the targets don't learn of the markup.

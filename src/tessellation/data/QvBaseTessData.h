@@ -42,7 +42,7 @@ class QvBaseTessData : public QvKind<QvBaseTessData, QvMemoryManageableObject, k
   virtual const QvFaceTessData* GetAtFaceTessData(int) const { return nullptr; }
 
   /// The box of the points, moved by `matrix` when there is one.  -1 without points.
-  int EvaluateBox(QvgBoundingBox& box, const QvMatrix* matrix) const;
+  virtual int EvaluateBox(QvgBoundingBox& box, const QvMatrix* matrix) const;
 
  private:
   bool Bit(unsigned char mask) const { return (m_behaviour & mask) != 0; }

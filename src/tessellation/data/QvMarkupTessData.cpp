@@ -1,30 +1,27 @@
 #include "tessellation/data/QvMarkupTessData.h"
 
-#include <algorithm>
 #include <cstdint>
-#include <iterator>
-#include <vector>
 
+#include "foundation/QvMatrix.h"
+#include "geometry/core/QvgBoundingBox.h"
 #include "prc/model/QvStepSession.h"
 #include "prc/reading/QvDeserialization.h"
 #include "prc/reading/QvDeserializationHelper.h"
+#include "tessellation/data/QvFontKey.h"
+#include "tessellation/data/QvTessDataIteratorMarkup.h"
 
 // A code word: the kind of entry, and how many words follow the one behind it.
 constexpr unsigned int kWordsMask = 0x000FFFFF;
 constexpr unsigned int kKindMask = 0x07E00000;
 
-// Entries whose words are numbers in the file's own tables.
-constexpr unsigned int kSymbol = 0x05200000;
-constexpr unsigned int kColor = 0x05600000;
-constexpr unsigned int kLineStyle = 0x05800000;
-constexpr unsigned int kFont = 0x05A00000;
+// Symbols, colors, styles of lines and fonts are numbers in the file's own tables.
+static bool stIsTranslated(unsigned int kind) {
+  return kind == kMarkupSymbol || kind == kMarkupColor || kind == kMarkupLineStipple ||
+         kind == kMarkupFont;
+}
 
 // They have one or two words.  A few more stay 0.
 constexpr unsigned int kMostWords = 16;
-
-// Entries that enclose others: placed by a matrix, facing the viewer, in the frame of the screen,
-// and of a fixed size on it.
-constexpr unsigned int kBlocks[] = {0x08000000, 0x04C00000, 0x04E00000, 0x05000000};
 
 int QvMarkupTessData::Deserialize2(QvDeserialization* reader) {
   if (!QvBaseTessData::Deserialize2(reader)) return 0;
@@ -39,7 +36,9 @@ int QvMarkupTessData::Deserialize2(QvDeserialization* reader) {
   char behaviour = 0;
   if (!reader->get_character(&behaviour)) return reader->Fail();
   m_behaviour = static_cast<unsigned char>(behaviour);
-  return reader->CheckSchemaForNewData(kPrcTessMarkup) ? 1 : reader->Fail();
+  if (!reader->CheckSchemaForNewData(kPrcTessMarkup)) return reader->Fail();
+  CheckConsistencyAtReading();
+  return 1;
 }
 
 // A channel from 0 to 1 as a byte; a tie goes up.
@@ -58,27 +57,31 @@ static unsigned int stPackedColor(int index) {
 static int stReadWords(QvDeserialization* reader, unsigned int kind, unsigned int& words,
                        QvTArray<unsigned int>& codes) {
   QvDeserializationHelper* const helper = reader->Helper();
-  if (kind == kSymbol) {
+  if (kind == kMarkupSymbol) {
     int pattern = 0;
     if (!reader->get_integer(&pattern)) return 0;
     codes.Add(helper->GraphicsMaps().GetPatternToSet(pattern));
     return 1;
   }
-  if (kind == kLineStyle && words == 0) return 1;  // the end of a style
+  if (kind == kMarkupLineStipple && words == 0) return 1;  // the end of a style
   unsigned int number = 0;
   if (!reader->get_unsigned_integer(&number)) return 0;
-  if (kind == kLineStyle) {
+  if (kind == kMarkupLineStipple) {
     codes.Add(helper->GetLineStyleFromIndex(number));
-  } else if (kind == kFont) {
-    codes.Add(number);
-    return number != 0;
+    return 1;
+  }
+  if (kind == kMarkupFont) {
+    if (number == 0) return 0;
+    const QvFontKey font;  // no font manager knows another one
+    codes.Add(font.FontFamilyIndex());
+    codes.Add(font.Packed());
   } else {
     const QvTArray<int>& colors = helper->NewColorIndex();
     if (number >= colors.GetSize()) return 0;
     codes.Add(stPackedColor(colors.begin()[number]));
     codes.Add(colors.begin()[number]);
-    ++words;
   }
+  ++words;  // one was read, and there are two
   return 1;
 }
 
@@ -90,7 +93,7 @@ int QvMarkupTessData::ReadCodes(QvDeserialization* reader) {
     if (!reader->get_unsigned_integer(&code)) return reader->Fail();
     const unsigned int start = m_codes.Add(code);
     const unsigned int kind = code & kKindMask;
-    if (kind != kSymbol && kind != kColor && kind != kLineStyle && kind != kFont) continue;
+    if (!stIsTranslated(kind)) continue;
 
     unsigned int coordinates = 0;
     if (!reader->get_unsigned_integer(&coordinates)) return reader->Fail();
@@ -105,33 +108,69 @@ int QvMarkupTessData::ReadCodes(QvDeserialization* reader) {
     while (m_codes.GetSize() < next) m_codes.Add(0);
     m_codes.SetSize(static_cast<int>(next));
   }
-  SetBlockLengths();
   return 1;
 }
 
-// The start of a block tells how far away its end is, for readers that step over it.  Colours are
-// longer now than they were in the file.
-void QvMarkupTessData::SetBlockLengths() {
-  std::vector<unsigned int> open[std::size(kBlocks)];  // where blocks of each kind started
-  unsigned int* const codes = m_codes.begin();
-  for (std::uint64_t place = 0; place + 1 < m_codes.GetSize();) {
-    const unsigned int code = codes[place];
-    const unsigned int kind = code & (kKindMask | kBlocks[0]);
-    const auto block = std::find(std::begin(kBlocks), std::end(kBlocks), kind) - kBlocks;
-    if (block == std::size(kBlocks)) {
-      place += 2 + (code & kWordsMask);
+void QvMarkupTessData::CheckConsistencyAtReading() {
+  QvMarkupTessBlocks blocks;
+  QvTessDataIteratorMarkup entry(*this);
+  bool isConsistent = true;
+  while (isConsistent && entry.Next()) {
+    const unsigned int kind = entry.Kind();
+    if (kind == kMarkupText) {
+      isConsistent = entry.WordCount() > 0 && entry.Word(0) < m_texts.GetSize();
+    } else if (!QvIsMarkupBlock(kind)) {
+      continue;
+    } else if (entry.IsBegin()) {
+      blocks.Begin(kind, entry.WordPlace(), entry.CoordPlace());
+    } else {
+      blocks.End(*this, kind, entry.WordPlace(), entry.CoordPlace());
+    }
+  }
+  if (isConsistent && entry.IsAtEnd()) return;
+  m_codes = {};
+  Coords() = {};
+}
+
+void QvMarkupTessBlocks::Begin(unsigned int kind, unsigned int word, unsigned int coord) {
+  m_open[kind].push_back({word, coord});
+}
+
+void QvMarkupTessBlocks::End(QvMarkupTessData& drawing, unsigned int kind, unsigned int word,
+                             unsigned int coord) {
+  std::vector<Block>& open = m_open[kind];
+  if (open.empty()) return;
+  const Block begin = open.back();
+  open.pop_back();
+  const unsigned int length = word - begin.word;
+  if (length > kWordsMask) return;
+  unsigned int* const codes = drawing.SizeWire().begin() + begin.word;
+  codes[0] = (codes[0] & ~kWordsMask) | length;
+  codes[1] = coord - begin.coord;
+}
+
+bool QvMarkupTessData::GetAttachPoint(QvgVector3d& point) const {
+  QvTessDataIteratorMarkup entry(*this);
+  while (entry.Next()) {
+    if (entry.Kind() != kMarkupFrameDraw || !entry.IsBegin()) continue;
+    point = entry.Point(0);
+    return true;
+  }
+  return false;
+}
+
+int QvMarkupTessData::EvaluateBox(QvgBoundingBox& box, const QvMatrix* matrix) const {
+  box.Destroy();
+  QvTessDataIteratorMarkup entry(*this);
+  while (entry.Next()) {
+    const unsigned int kind = entry.Kind();
+    if (kind != kMarkupPolyLine && kind != kMarkupTriangles && kind != kMarkupPoints &&
+        kind != kMarkupPolygon) {
       continue;
     }
-    if (codes[place + 1] != 0) {  // only the start takes coordinates
-      open[block].push_back(static_cast<unsigned int>(place));
-    } else if (!open[block].empty()) {
-      const unsigned int start = open[block].back();
-      open[block].pop_back();
-      const std::uint64_t length = place - start;
-      if (length <= kWordsMask) {
-        codes[start] = (codes[start] & ~kWordsMask) | static_cast<unsigned int>(length);
-      }
+    for (unsigned int i = 0; i < entry.PointCount(); ++i) {
+      box.Set(matrix ? *matrix * entry.Point(i) : entry.Point(i), /*extend=*/true);
     }
-    place += 2;
   }
+  return box.IsValid() ? 0 : -1;
 }

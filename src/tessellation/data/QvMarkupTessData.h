@@ -1,12 +1,46 @@
 #pragma once
 
+#include <map>
+#include <vector>
+
 #include "foundation/QvArrays.h"
 #include "foundation/QvString.h"
+#include "foundation/QvgVector.h"
 #include "tessellation/data/QvBaseTessData.h"
 
-/// The drawing of a markup, as a list of code words that say what to draw.  Each entry is a word
-/// with its kind, the number of coordinates that it takes, and further words; the coordinates
-/// follow one another in Coords().
+/// What an entry of a markup's drawing does: the upper bits of its code word.
+enum EMarkupTessEntry : unsigned int {
+  kMarkupPolyLine = 0,
+  kMarkupPattern = 0x04000000,
+  kMarkupPicture = 0x04200000,
+  kMarkupTriangles = 0x04400000,
+  kMarkupQuads = 0x04600000,
+  kMarkupSymbol = 0x05200000,
+  kMarkupCylinder = 0x05400000,
+  kMarkupColor = 0x05600000,
+  kMarkupLineStipple = 0x05800000,
+  kMarkupFont = 0x05A00000,
+  kMarkupText = 0x05C00000,
+  kMarkupPoints = 0x05E00000,
+  kMarkupPolygon = 0x06000000,
+  kMarkupLineWidth = 0x06200000,
+  // These enclose other entries, between a begin and an end: what is placed by a matrix, faces the
+  // viewer, lies in the frame of the screen, and has a fixed size on it.
+  kMarkupFaceView = 0x04C00000,
+  kMarkupFrameDraw = 0x04E00000,
+  kMarkupFixedSize = 0x05000000,
+  kMarkupMatrix = 0x08000000,
+};
+inline bool QvIsMarkupBlock(unsigned int entry) {
+  return entry == kMarkupFaceView || entry == kMarkupFrameDraw || entry == kMarkupFixedSize ||
+         entry == kMarkupMatrix;
+}
+
+/// The drawing of a markup: a list of entries that say what to draw.  Each is a code word, the
+/// number of coordinates that it takes, and as many further words as the low 20 bits of the code
+/// word say.  The coordinates of the entries follow one another in Coords().
+///
+/// QvTessDataIteratorMarkup walks the entries, and QvMarkupTessBuilder adds some.
 class QvMarkupTessData
     : public QvKind<QvMarkupTessData, QvBaseTessData, kTypeMarkupTessData, kPrcTessMarkup> {
  public:
@@ -16,18 +50,47 @@ class QvMarkupTessData
   const QvSArray<QvString>& Texts() const { return m_texts; }
   const QvString& Label() const { return m_label; }
   void SetLabel(const QvString& label) { m_label = label; }
-  unsigned char Behaviour() const { return m_behaviour; }
 
-  // See QvBaseTessData.  The drawing's styles, colours, fonts and patterns, which the file numbers
-  // by itself, become those of the session.
+  unsigned char Behaviour() const { return m_behaviour; }
+  bool IsZoomable() const { return (m_behaviour & 0x08) != 0; }
+  bool IsOnTop() const { return (m_behaviour & 0x10) != 0; }
+
+  /// The point from which the first part in the frame of the screen is drawn; false for none.
+  bool GetAttachPoint(QvgVector3d& point) const;
+
+  /// Empties a drawing whose entries reach beyond its words, coordinates or texts, and makes the
+  /// start of each block tell where the block ends.
+  void CheckConsistencyAtReading();
+
+  // See QvBaseTessData.  The box is that of the lines, points and faces, without the texts, and
+  // before the matrices of blocks act.
+  int EvaluateBox(QvgBoundingBox& box, const QvMatrix* matrix) const override;
+  // The drawing's styles, colours, fonts and patterns, which the file numbers by itself, become
+  // those of the session.
   int Deserialize2(QvDeserialization* reader) override;
 
  private:
   int ReadCodes(QvDeserialization* reader);
-  void SetBlockLengths();
 
   QvTArray<unsigned int> m_codes;
   QvSArray<QvString> m_texts;
   QvString m_label;
   unsigned char m_behaviour = 0;
+};
+
+/// The blocks of a drawing whose end is still to come.
+class QvMarkupTessBlocks {
+ public:
+  /// A block starts at a code word and a coordinate.
+  void Begin(unsigned int kind, unsigned int word, unsigned int coord);
+  /// The last one of this kind ends at a code word and a coordinate of `drawing`: its start learns
+  /// how far that is.
+  void End(QvMarkupTessData& drawing, unsigned int kind, unsigned int word, unsigned int coord);
+
+ private:
+  struct Block {
+    unsigned int word;
+    unsigned int coord;
+  };
+  std::map<unsigned int, std::vector<Block>> m_open;  // by kind
 };

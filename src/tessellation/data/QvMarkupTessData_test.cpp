@@ -43,6 +43,7 @@ TEST_F(QvMarkupTessDataTest, LooksBecomeThoseOfTheSession) {
     });
     drawing.Symbol({4, 5, 6}, 1);
   });
+  drawing.Font(1);
   drawing.Text("M8", 12, 4);
   drawing.label = "note";
   drawing.behaviour = 0x21;
@@ -62,6 +63,7 @@ TEST_F(QvMarkupTessDataTest, LooksBecomeThoseOfTheSession) {
       0x08000000, 0,
       0x05200001, 3, 8,
       0x04C00000, 0,
+      0x05A00002, 0, 0xFFFFFFFF, 0xFFFFF001,  // the default font
       0x05C00001, 2, 0};
   const QvTArray<unsigned int>& codes = record.SizeWire();
   EXPECT_EQ(expected, std::vector<unsigned int>(codes.begin(), codes.end()));
