@@ -4,10 +4,8 @@
 #include "plugin/QvNuvoCascadedAttributes.h"
 #include "plugin/SceneNodes.h"
 #include "prc/model/QvRepresentationItem.h"
+#include "prc/reading/QvContextSerializationHelper.h"
 #include "tessellation/data/QvBaseTessData.h"
-
-// The record with the tolerances that files state for exact geometry, beside the geometry itself.
-static constexpr unsigned int kGeometryTolerance = 110;
 
 QvNuvoGlobalHelper::~QvNuvoGlobalHelper() {
   QvNuvoCascadedAttributes::stm_psGlobalHelper = nullptr;
@@ -29,7 +27,8 @@ void QvNuvoGlobalHelper::CheckAndUpdateCompressGeometry(const QvRepresentationIt
   const bool isCurve = item.IsKindOf(kTypeCurve);
   if (item.IsKindOf(kTypePlane) || !(isCurve || item.IsKindOf(kTypeBrepModel))) return;
   style |= kNodeHasStatistics;
-  const QvPtr<QvgAdditionalData> record = item.FindAdditionalData(kGeometryTolerance);
+  const QvPtr<QvgAdditionalData> record =
+      item.FindAdditionalData(QvContextSerializationHelper::kGeometrySummary);
   const auto* summary = QvCast<QvgAdditionalDataBaseTypes>(record);
   if (!summary) return;
 

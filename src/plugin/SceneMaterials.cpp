@@ -6,6 +6,7 @@
 #include "prc/graphics/QvMaterial.h"
 #include "prc/graphics/QvTextureApplication.h"
 #include "prc/model/QvStepSession.h"
+#include "prc/reading/QvUniqueNameForPdf.h"
 
 // Gives the host's material the colours that `source` has; false when it has none.
 static bool stSetColours(e3_MATERIAL& material, const QvMaterial& source) {
@@ -49,13 +50,19 @@ static void stCreateMaterial(const QvCategory1LineStyle& style, const wchar_t* n
   material.SetParam(kParamUnlit, style.NoLight(), kValueHost);
 }
 
-// Styles are named by the file structures that use them.  Where these disagree, or none has a
-// name, the material is named by its number.
+// What the file calls a style, without the identifier that the reader appends to every name.
+static QvString stOwnName(const QvCategory1LineStyles& styles, unsigned int index) {
+  // Where several file structures have the style, their names are not used.
+  const auto& names = styles.BaseValue(index).SortedValues();
+  const QvString name(names.size() == 1 ? names[0].NameVal() : styles.Value(index)->NameVal());
+  QvSArray<QvUniqueIdForPdf> ids;
+  QvString ownName;
+  return QvUniqueNameForPdf::RetrieveIdsFromUniqueName(name, ids, &ownName) ? ownName : name;
+}
+
 static void stCreateMaterial(unsigned int index) {
   const QvCategory1LineStyles& styles = thepStepSession->LineStyles();
-  const auto& names = styles.BaseValue(index).SortedValues();
-  const wchar_t* given = names.size() == 1 ? names[0].NameVal() : styles.Value(index)->NameVal();
-  QvString name(given);
+  QvString name = stOwnName(styles, index);
   if (name.IsEmpty()) name.Format(L"PRCColor#%d", index);
   stCreateMaterial(*styles.Value(index), name);
 }

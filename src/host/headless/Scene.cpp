@@ -54,7 +54,7 @@ bool Scene::GetBoundingBox(plain::BOX3D& box, const plain::MATRIX3D& matrix, int
     const bool hidden = node.style & kStyleHidden;
     worlds.push_back(Multiply(node.GetMatrix(), worlds.back()));
     if (mode != kBoxMarked && hidden) return false;
-    if (mode == kBoxMarked && !(node.style & kStyleMark)) return true;
+    if (mode == kBoxMarked ? !(node.style & kStyleMark) : node.style & kStyleNoFit) return true;
     if (auto* mesh = static_cast<Mesh*>(node.GetObject(kClassMesh))) {
       const plain::MATRIX3D place = Multiply(node.GetAnchor(), worlds.back());
       for (int i = 0; i < mesh->vertexCount; ++i) Extend(box, Transform(mesh->vertices[i], place));

@@ -66,6 +66,15 @@ std::string DescribeMaterials(const Mesh& mesh) {
   return text.empty() ? text : "; " + text;
 }
 
+// A name that a plug-in made unique may end with a long identifier, which tells a person nothing.
+std::string Name(const Node& node) {
+  constexpr std::size_t kLong = 16;
+  std::wstring name = node.displayName.empty() ? node.name : node.displayName;
+  const std::size_t point = name.rfind(L'.');
+  if (node.uniqueName && point != name.npos && name.size() - point > kLong) name.resize(point);
+  return name.empty() ? "-" : Printable(Utf8(name));
+}
+
 std::string DescribeObject(Node& node, const Scene& scene) {
   std::string text;
   if (e3_GENERIC* object = node.GetObject(kClassMesh)) {
@@ -134,9 +143,8 @@ void PrintTree(std::FILE* out, Scene& scene) {
 
   int depth = 0;
   const auto enter = [&](Node& node) {
-    const std::wstring& name = node.displayName.empty() ? node.name : node.displayName;
     std::fprintf(out, "%*s%s (%s, %s)%s\n", 2 * std::min(depth++, kDeepestIndent), "",
-                 name.empty() ? "-" : Printable(Utf8(name)).c_str(), Kind(node),
+                 Name(node).c_str(), Kind(node),
                  node.style & kStyleHidden ? "hidden" : "shown",
                  DescribeObject(node, scene).c_str());
     return true;

@@ -49,6 +49,9 @@ TEST(HeadlessScene, BoxesCountWhatTheModeAsksFor) {
   below.style |= kStyleMark;   // the mark alone decides, although a node above is hidden
   EXPECT_EQ("110..110", Box(scene, kBoxMarked));
 
+  AddPoint(scene, 1000).style |= kStyleNoFit;
+  EXPECT_EQ("1..1", Box(scene, kBoxShown));
+
   // What turns about an anchor stands there, and nodes below it do not move along.
   one.SetAnchor(Move(5));
   one.AddChild(&AddPoint(scene, 1));

@@ -36,7 +36,8 @@ class e3_NODELIST : public e3_interface {
 
 /// Modes of GetBoundingBox.
 enum e3_BOXMODE {
-  kBoxShown = 0,         // what is shown: neither hidden nodes nor what hangs below them
+  // What is shown: neither hidden nodes, with all below them, nor the objects of kStyleNoFit.
+  kBoxShown = 0,
   kBoxMarked = 0x402     // what nodes with kStyleMark hold, shown or not
 };
 

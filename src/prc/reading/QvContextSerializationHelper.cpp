@@ -1,8 +1,11 @@
 #include "prc/reading/QvContextSerializationHelper.h"
 
+#include "geometry/core/QvgAdditionalData.h"
 #include "prc/graphics/QvGraphics.h"
 #include "prc/model/QvRepresentationItem.h"
 #include "prc/reading/QvDeserialization.h"
+
+using Summaries = std::vector<QvPtr<QvgAdditionalDataBaseTypes>>;
 
 void QvContextSerializationHelper::AddNeedBodyPtr(unsigned int context, unsigned int body,
                                                   QvPRCAllBase* entity) {
@@ -27,15 +30,24 @@ int QvContextSerializationHelper::Deserialize2(QvDeserialization* reader) {
   return 1;
 }
 
-// The kind of each body, and the tolerance of those that are stored in a compressed form.
-static int stReadGeometrySummary(QvDeserialization& reader) {
+// The kinds of the bodies of a context, and the tolerances of those stored in a compressed form.
+// The record of a body without a kind is null.
+static int stReadGeometrySummary(QvDeserialization& reader, Summaries& summaries) {
   return reader.ReadList([&] {
     unsigned int kind = 0;
     if (!reader.get_unsigned_integer(&kind)) return 0;
+    QvPtr<QvgAdditionalDataBaseTypes> summary;
+    if (kind != 0) {
+      summary = new QvgAdditionalDataBaseTypes(QvContextSerializationHelper::kGeometrySummary,
+                                               /*copied=*/true, /*serialized=*/false);
+    }
     const bool isCompressed = kind == kPrcSingleWireBodyCompressed ||
                               kind == kPrcBrepDataCompressed || kind == kPrcTess3DCompressed;
     double tolerance = 0;
-    return isCompressed ? reader.get_double(&tolerance) : 1;
+    if (isCompressed && !reader.get_double(&tolerance)) return 0;
+    if (isCompressed) summary->dValues().Add(tolerance);
+    summaries.push_back(summary);
+    return 1;
   });
 }
 
@@ -54,8 +66,18 @@ static int stReadGraphics(QvDeserialization& reader) {
 }
 
 int QvContextSerializationHelper::DeserializeExtraGeometry(QvDeserialization* reader) {
-  return reader->ReadList([&] {
-    if (reader->FileVersion() > 7044 && !stReadGeometrySummary(*reader)) return 0;
+  std::vector<Summaries> contexts;
+  const auto readContext = [&] {
+    contexts.emplace_back();
+    if (reader->FileVersion() > 7044 && !stReadGeometrySummary(*reader, contexts.back())) return 0;
     return stReadGraphics(*reader);
-  });
+  };
+  if (!reader->ReadList(readContext)) return 0;
+  for (const NeedBodyMapIndex& request : m_requests) {
+    if (request.context == 0 || request.context > contexts.size()) continue;
+    const Summaries& summaries = contexts[request.context - 1];
+    if (request.body == 0 || request.body > summaries.size()) continue;
+    request.entity->AddAdditionalData(summaries[request.body - 1]);
+  }
+  return 1;
 }

@@ -11,6 +11,10 @@ class QvPRCAllBase;
 /// behind the items that own these bodies.  Items ask here for their body when they are read.
 class QvContextSerializationHelper {
  public:
+  /// The identifier of the additional data by which an item tells that the file has exact geometry
+  /// for it.  Its double is the tolerance of geometry in a compressed form.
+  static constexpr unsigned int kGeometrySummary = 110;
+
   /// `entity` has a body in the exact geometry.  Both numbers count from 1.
   void AddNeedBodyPtr(unsigned int context, unsigned int body, QvPRCAllBase* entity);
 
@@ -23,7 +27,7 @@ class QvContextSerializationHelper {
   int Deserialize2(QvDeserialization* reader);
 
   /// Reads what files tell about the bodies apart from their geometry: kinds, tolerances, and the
-  /// graphics of faces.  1, or 0 with the reader's error set.
+  /// graphics of faces.  The items learn about their own bodies.  1, or 0 with the reader's error set.
   int DeserializeExtraGeometry(QvDeserialization* reader);
 
  private:
