@@ -4,6 +4,7 @@
 #include <cstdint>
 
 #include "prc/model/QvStepSession.h"
+#include "tessellation/data/Qv3DTessData.h"
 #include "tessellation/data/Qv3DTessDataColorAndTextureMap.h"
 #include "tessellation/data/Qv3DWireTessData.h"
 #include "tessellation/data/QvArrayOfEdgeTri.h"
