@@ -1,9 +1,8 @@
 #pragma once
 
-#include <cstddef>
-#include <unordered_map>
+#include <vector>
 
-#include "foundation/QvArrays.h"
+#include "prc/graphics/QvIndexByHash.h"
 #include "prc/graphics/QvRgbColor.h"
 
 /// All colours of an import.  Colours that look alike share an entry, and the first one that was
@@ -16,19 +15,19 @@ class QvRgbColors {
   unsigned int StoreColor(const QvRgbColor& color);
 
   bool ValidColorIndex(int index) const {
-    return index >= 0 && index % 3 == 0 && static_cast<unsigned int>(index) / 3 < m_colors.GetSize();
+    return index >= 0 && index % 3 == 0 && static_cast<unsigned int>(index) / 3 < NumberOfColors();
   }
   /// Black for an index that is not valid.
   QvRgbColor Color(int index) const {
     return ValidColorIndex(index) ? m_colors[index / 3] : QvRgbColor();
   }
-  unsigned int NumberOfColors() const { return m_colors.GetSize(); }
+  unsigned int NumberOfColors() const { return static_cast<unsigned int>(m_colors.size()); }
 
   void ReSet();
 
  private:
   unsigned int FindEqual(const QvRgbColor& color) const;  // the first one, or their number
 
-  QvTStructArray<QvRgbColor> m_colors;
-  std::unordered_multimap<std::size_t, unsigned int> m_byCell;  // see the source file
+  std::vector<QvRgbColor> m_colors;
+  QvIndexByHash m_byCell;  // see the source file
 };

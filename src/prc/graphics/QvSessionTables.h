@@ -1,10 +1,10 @@
 #pragma once
 
 #include <cstddef>
-#include <unordered_map>
+#include <vector>
 
-#include "foundation/QvArrays.h"
 #include "foundation/QvPtr.h"
+#include "prc/graphics/QvIndexByHash.h"
 #include "prc/graphics/QvRgbColors.h"
 #include "prc/model/QvArrayOfPRCBaseWithFileStructure.h"
 
@@ -36,14 +36,14 @@ class QvSessionTable {
   /// The index of the first entry that equals `entry`, or Size().
   unsigned int Index(const Entry& entry) const;
 
-  unsigned int Size() const { return m_entries.GetSize(); }
+  unsigned int Size() const { return static_cast<unsigned int>(m_entries.size()); }
   bool ValidIndex(int index) const {
     return index >= 0 && static_cast<unsigned int>(index) < Size();
   }
-  const QvPtr<Entry>& Value(unsigned int index) const { return m_entries[index]; }
+  const QvPtr<Entry>& Value(unsigned int index) const { return m_entries.at(index).data; }
   /// The names of an entry, each with its file structure.
   const QvArrayOfPRCBaseWithFileStructure& BaseValue(unsigned int index) const {
-    return m_names[index];
+    return m_entries.at(index).names;
   }
   /// A new entry as one file structure defined it, with its name.
   QvPtr<Entry> RebuiltValue(unsigned int index, const QvSerializationUUID& fileStructure) const;
@@ -51,9 +51,12 @@ class QvSessionTable {
   void ReSet();
 
  private:
-  QvSArray<QvPtr<Entry>> m_entries;
-  QvSArray<QvArrayOfPRCBaseWithFileStructure> m_names;
-  std::unordered_multimap<std::size_t, unsigned int> m_byHash;
+  struct Shared {
+    QvPtr<Entry> data;
+    QvArrayOfPRCBaseWithFileStructure names;
+  };
+  std::vector<Shared> m_entries;
+  QvIndexByHash m_byHash;
 };
 
 using QvMaterials = QvSessionTable<QvMaterial>;
@@ -65,12 +68,9 @@ using QvLinePatterns = QvSessionTable<QvLinePattern>;
 
 template <class Entry>
 unsigned int QvSessionTable<Entry>::Index(const Entry& entry) const {
-  unsigned int found = Size();
-  const auto [first, last] = m_byHash.equal_range(entry.DataHash());
-  for (auto it = first; it != last; ++it) {
-    if (it->second < found && entry.EqualData(*m_entries[it->second])) found = it->second;
-  }
-  return found;
+  return m_byHash.FindFirst(entry.DataHash(), Size(), [&](unsigned int index) {
+    return entry.EqualData(*m_entries[index].data);
+  });
 }
 
 template <class Entry>
@@ -78,50 +78,52 @@ unsigned int QvSessionTable<Entry>::Insert(const QvPtr<Entry>& entry,
                                            const QvSerializationUUID* fileStructure) {
   const unsigned int found = Index(*entry);
   if (found == Size()) {
-    m_byHash.emplace(entry->DataHash(), found);
+    m_byHash.Add(entry->DataHash(), found);
     return InsertUnsettled(entry, fileStructure);
   }
-  if (fileStructure) m_names[found].AddUniqueSorted({*fileStructure, *entry});
+  if (fileStructure) m_entries[found].names.AddUniqueSorted({*fileStructure, *entry});
   return found;
 }
 
 template <class Entry>
 unsigned int QvSessionTable<Entry>::InsertUnsettled(const QvPtr<Entry>& entry,
                                                     const QvSerializationUUID* fileStructure) {
-  QvPtr<Entry> kept = entry;
-  QvArrayOfPRCBaseWithFileStructure names;
+  m_entries.emplace_back();
+  Shared& kept = m_entries.back();
+  kept.data = entry;
   if (fileStructure) {
-    names.AddUniqueSorted({*fileStructure, *entry});
-    kept = Clone(*entry);
-    static_cast<QvPRCBase&>(*kept) = QvPRCBase();
+    kept.names.AddUniqueSorted({*fileStructure, *entry});
+    kept.data = Clone(*entry);
+    static_cast<QvPRCBase&>(*kept.data) = QvPRCBase();
   }
-  m_names.Add(names);
-  return m_entries.Add(kept);
+  return Size() - 1;
 }
 
 template <class Entry>
 unsigned int QvSessionTable<Entry>::Settle(unsigned int index) {
-  const unsigned int found = Index(*m_entries[index]);
+  const Shared& settled = m_entries[index];
+  const unsigned int found = Index(*settled.data);
   if (found == Size()) {
-    m_byHash.emplace(m_entries[index]->DataHash(), index);
+    m_byHash.Add(settled.data->DataHash(), index);
     return index;
   }
-  for (const auto& name : m_names[index].SortedValues()) m_names[found].AddUniqueSorted(name);
+  for (const auto& name : settled.names.SortedValues()) {
+    m_entries[found].names.AddUniqueSorted(name);
+  }
   return found;
 }
 
 template <class Entry>
 QvPtr<Entry> QvSessionTable<Entry>::RebuiltValue(unsigned int index,
                                                  const QvSerializationUUID& fileStructure) const {
-  const QvPtr<Entry> rebuilt = Clone(*m_entries[index]);
-  const int name = m_names[index].GetIndex(fileStructure);
-  if (name >= 0) static_cast<QvPRCBase&>(*rebuilt) = m_names[index].Get(name);
+  const QvPtr<Entry> rebuilt = Clone(*Value(index));
+  const int name = BaseValue(index).GetIndex(fileStructure);
+  if (name >= 0) static_cast<QvPRCBase&>(*rebuilt) = BaseValue(index).Get(name);
   return rebuilt;
 }
 
 template <class Entry>
 void QvSessionTable<Entry>::ReSet() {
-  m_entries.SetDataSize(0);  // not only the size: freed slots would keep their entries alive
-  m_names.SetDataSize(0);
-  m_byHash.clear();
+  m_entries.clear();
+  m_byHash.ReSet();
 }

@@ -24,7 +24,7 @@
 #include "prc/model/QvStepSession.h"
 #include "prc/reading/QvInfoLoadFile.h"
 #include "prc/reading/QvReadParameters.h"
-#include "tests/support/PrcModel.h"
+#include "tests/support/PrcEveryRecord.h"
 #include "tests/support/RecordReader.h"
 
 namespace {
@@ -39,9 +39,10 @@ class Globals : public testing::Test {
   }
 
   /// Answers what the reader answers.  The helper of the last file structure is then in `helper`.
-  int Read(const PrcFileStructure& file, unsigned version = 8137) {
-    const PrcSection globals = file.Sections(version)[0];
-    m_readers.emplace_back(globals.Body(version), version);
+  int Read(const PrcFileStructure& file) { return Read(file, file.Sections(8137)[0].Body()); }
+
+  int Read(const PrcFileStructure& file, const std::vector<unsigned char>& globals) {
+    m_readers.emplace_back(globals);
     RecordReader& reader = m_readers.back();
     helper = &reader.Helper();
     helper->CreateHelperForUserData();
@@ -324,6 +325,30 @@ TEST_F(Globals, GovernTheTessellationWhereTheyMakeSense) {
     EXPECT_EQ(c.expectedRatio, options.GraphicParameters().ChordHeightRatio());
     EXPECT_EQ(c.expectedAngle, options.GraphicParameters().AngleToleranceDeg());
   }
+}
+
+TEST_F(Globals, ThatAreDamagedEndWhereTheirDataEnds) {
+  const PrcModel full = PrcEveryRecord();
+  const PrcFileStructure& looks = const_cast<PrcModel&>(full).File();
+  const PrcSection globals = looks.Sections(8137)[0];
+  PrcWriter sound;
+  globals.WriteBody(sound);
+  ASSERT_EQ(1, Read(looks, sound.Bytes()));
+
+  for (std::size_t size = 0; size + 8 < sound.Bytes().size(); ++size) {
+    const std::vector<unsigned char> cut(sound.Bytes().begin(), sound.Bytes().begin() + size);
+    EXPECT_EQ(0, Read(looks, cut)) << size << " bytes";
+  }
+  int refused = 0;
+  for (std::size_t number = 0; number < sound.NumberCount(); ++number) {
+    for (const unsigned value : {0u, 1u, 1000u, 0x80000000u, 0xFFFFFFFFu}) {
+      PrcWriter out;
+      out.Falsify(number, value);
+      globals.WriteBody(out);
+      refused += !Read(looks, out.Bytes());
+    }
+  }
+  EXPECT_GT(refused, 100);  // false counts; false indexes are none
 }
 
 TEST_F(Globals, DontHandTheirLastGraphicsToTheNextSection) {
