@@ -12,7 +12,7 @@ QvDeserializationHelper::~QvDeserializationHelper() = default;
 void QvDeserializationHelper::CreateHelperForUserData() { m_registersEntities = true; }
 
 unsigned short QvDeserializationHelper::GetLineStyleFromIndex(unsigned int index) const {
-  const int style = m_graphicsMaps.GetLineStyleToSet(static_cast<int>(index) - 1);
+  const int style = m_graphicsMaps.GetLineStyleToSet(static_cast<int>(index - 1));
   // Entities keep 16 bits of it.  What does not fit must not become somebody else's style.
   return style < 0 || style >= QvGraphics::kNone ? QvGraphics::kNone
                                                  : static_cast<unsigned short>(style);

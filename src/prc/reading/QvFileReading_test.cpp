@@ -379,3 +379,38 @@ TEST_F(FileReading, StopsWhenTheHostAsks) {
   EXPECT_EQ(kReaderNoResult, error);
   EXPECT_EQ(0, messages);
 }
+
+TEST_F(FileReading, ReadsARecordOfEveryKind) {
+  createNames = true;
+  const PrcModel file = PrcEveryRecord();
+  for (const unsigned int version : {7030u, 7045u, 8137u}) {
+    SCOPED_TRACE(version);
+    EXPECT_EQ(1, Read(file.Write(version)));
+    EXPECT_EQ(kReaderNoResult, error);
+  }
+}
+
+// Whatever a file says, it ends in an answer; most of these files are damaged where it matters.
+TEST_F(FileReading, SurvivesEveryFalseNumber) {
+  PrcModel file = PrcEveryRecord();
+  const std::size_t count = file.NumberCount();
+  for (std::size_t i = 0; i < count; ++i) {
+    for (const unsigned int value : {0u, 1u, 3u, 1000000u, 0x80000000u, 0xFFFFFFFFu}) {
+      SCOPED_TRACE(testing::Message() << "number " << i << " is " << value);
+      file.Falsify(i, value);
+      const int isRead = Read(file.Write());
+      EXPECT_TRUE(isRead || error != kReaderNoResult);
+      EXPECT_EQ(error == kReaderNoResult ? 0 : 1, messages);
+    }
+  }
+}
+
+TEST_F(FileReading, SurvivesEveryCut) {
+  const Bytes file = PrcEveryRecord().Write();
+  for (std::size_t size = 0; size < file.size(); ++size) {
+    SCOPED_TRACE(size);
+    EXPECT_EQ(0, Read(Bytes(file.begin(), file.begin() + size)));
+    EXPECT_NE(kReaderNoResult, error);
+    EXPECT_EQ(1, messages);
+  }
+}
