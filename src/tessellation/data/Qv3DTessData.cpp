@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "foundation/QvgVector.h"
 #include "prc/reading/QvDeserialization.h"
 #include "tessellation/data/QvTessEntityRuns.h"
 
@@ -118,4 +119,89 @@ unsigned int Qv3DTessData::GetNumberEntities() const {
   std::uint64_t entities = 0;
   for (const QvFaceTessData& face : m_faces) entities += face.NumberOfEntities();
   return static_cast<unsigned int>(entities);
+}
+
+bool Qv3DTessData::EvaluateAndAddNormalFrom3Points(int a, int b, int c, int& normal) {
+  const auto point = [this](int place) {
+    const float* const coords = &Coords()[place];
+    return QvgVector3d(coords[0], coords[1], coords[2]);
+  };
+  QvgVector3d direction = (point(b) - point(a)) * (point(c) - point(a));
+  const bool hasArea = !QvFailed(direction.normalize());
+  normal = hasArea ? static_cast<int>(m_normals.GetSize()) : 0;
+  if (hasArea || m_normals.GetSize() == 0) {
+    for (int i = 0; i < 3; ++i) m_normals.Add(static_cast<float>(direction[i]));
+  }
+  return hasArea;
+}
+
+bool Qv3DTessData::AddNormalsOfRun(const QvTArray<int>& points, bool isFan,
+                                   QvTArray<int>& normals) {
+  QvTArray<int> added;
+  for (int i = 0; i + 2 < static_cast<int>(points.GetSize()); ++i) {
+    const bool isTurned = !isFan && i % 2 == 1;
+    const int first = isFan ? 0 : isTurned ? i + 2 : i, last = isTurned ? i : i + 2;
+    int normal = 0;
+    if (EvaluateAndAddNormalFrom3Points(points[first], points[i + 1], points[last], normal)) {
+      added.Add(normal);
+    }
+  }
+  if (added.GetSize() == 0) return false;
+  while (added.GetSize() < points.GetSize()) added.Add(added[0]);
+  normals = std::move(added);
+  return true;
+}
+
+bool Qv3DTessData::EvaluateAndAddNormalFromStripe(const QvTArray<int>& points,
+                                                  QvTArray<int>& normals) {
+  return AddNormalsOfRun(points, /*isFan=*/false, normals);
+}
+
+bool Qv3DTessData::EvaluateAndAddNormalFromFan(const QvTArray<int>& points,
+                                               QvTArray<int>& normals) {
+  return AddNormalsOfRun(points, /*isFan=*/true, normals);
+}
+
+// Reads a count and as many values; a count that the file can't fill fails at its end.
+template <class T>
+static bool stReadText(std::FILE* file, const char* format, QvTArray<T>& list) {
+  int count = 0;
+  if (std::fscanf(file, "%d", &count) != 1 || count < 0) return false;
+  for (T value = 0; count > 0; --count) {
+    if (std::fscanf(file, format, &value) != 1) return false;
+    list.Add(value);
+  }
+  return true;
+}
+
+int Qv3DTessData::CreateFromFile(std::FILE* file, QvPtr<Qv3DTessData>& tessellation) {
+  tessellation = new Qv3DTessData;
+  Qv3DTessData& read = *tessellation;
+  int behaviour = 0;
+  if (!stReadText(file, "%f", read.Coords())) return -1;
+  if (std::fscanf(file, "%d", &behaviour) != 1) return -1;
+  read.SetIsFaceTopology(behaviour & 0x01);
+  read.SetTessIsCalculated(behaviour & 0x02);
+  read.SetIsLoopTopology(behaviour & 0x04);
+  read.SetTessIsPrc(behaviour & 0x80);
+  if (!stReadText(file, "%f", read.m_normals) || !stReadText(file, "%f", read.m_textureUV) ||
+      !stReadText(file, "%u", read.m_wireIndices) ||
+      !stReadText(file, "%u", read.m_triangleIndices)) {
+    return -1;
+  }
+
+  // What follows may be missing.
+  float radius = -1.0f, x = 0.0f, y = 0.0f, z = 0.0f;
+  int faces = 0, mustRecalculateNormals = 0, flags = 0;
+  if (std::fscanf(file, "%f %f %f %f", &radius, &x, &y, &z) == 4) {
+    read.m_sphere = QvTessBoundingSphere(x, y, z, radius);
+  }
+  // Nothing is stored of a face, so that only the triangles bear out their number.
+  const int mostFaces = static_cast<int>(read.m_triangleIndices.GetSize());
+  if (std::fscanf(file, "%d", &faces) == 1) read.m_faces.SetSize(std::clamp(faces, 0, mostFaces));
+  if (std::fscanf(file, "%d %d %f", &mustRecalculateNormals, &flags, &read.m_creaseAngle) > 0) {
+    read.m_mustRecalculateNormals = mustRecalculateNormals != 0;
+  }
+  read.CheckConsistencyAtReading();
+  return 0;
 }

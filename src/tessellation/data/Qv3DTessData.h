@@ -1,8 +1,12 @@
 #pragma once
 
+#include <cstdio>
+
 #include "foundation/QvArrays.h"
+#include "foundation/QvPtr.h"
 #include "tessellation/data/QvBaseTessData.h"
 #include "tessellation/data/QvFaceTessData.h"
+#include "tessellation/data/QvTessBoundingSphere.h"
 
 /// The triangles and wires of a body.  Its faces say how to read the lists of indexes.
 ///
@@ -40,6 +44,21 @@ class Qv3DTessData : public QvKind<Qv3DTessData, QvBaseTessData, kType3DTessData
   float CreaseAngle() const { return m_creaseAngle; }
   void SetCreaseAngle(float degrees) { m_creaseAngle = degrees; }
 
+  const QvTessBoundingSphere& GetBSphere() const { return m_sphere; }
+  void SetBSphere(const QvTessBoundingSphere& sphere) { m_sphere = sphere; }
+
+  /// Adds the normal of a triangle, and gives its place.  False for a triangle without area: its
+  /// normal is then the first one, which has no length if it must be made for it.
+  bool EvaluateAndAddNormalFrom3Points(int a, int b, int c, int& normal);
+  /// The same for a strip and a fan.  There are as many normals as points: those of the triangles,
+  /// then the first one again.  False, with no normal, when no triangle has an area.
+  bool EvaluateAndAddNormalFromStripe(const QvTArray<int>& points, QvTArray<int>& normals);
+  bool EvaluateAndAddNormalFromFan(const QvTArray<int>& points, QvTArray<int>& normals);
+
+  /// Reads the numbers of a tessellation as plain text.  0, or -1 when one of the lists can't be
+  /// read: `tessellation` then holds what came before.
+  static int CreateFromFile(std::FILE* file, QvPtr<Qv3DTessData>& tessellation);
+
   // See QvBaseTessData.
   int Deserialize2(QvDeserialization* reader) override;
   unsigned int GetNumberOfFacets() const override;
@@ -56,6 +75,7 @@ class Qv3DTessData : public QvKind<Qv3DTessData, QvBaseTessData, kType3DTessData
 
  private:
   void AddMissingNormals();
+  bool AddNormalsOfRun(const QvTArray<int>& points, bool isFan, QvTArray<int>& normals);
 
   QvTArray<float> m_normals;
   QvTArray<float> m_textureUV;
@@ -64,4 +84,5 @@ class Qv3DTessData : public QvKind<Qv3DTessData, QvBaseTessData, kType3DTessData
   QvSArray<QvFaceTessData> m_faces;
   bool m_mustRecalculateNormals = false;
   float m_creaseAngle = -1.0f;
+  QvTessBoundingSphere m_sphere;
 };

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <cstring>
 #include <random>
 
 #include "tessellation/data/QvTessDataIteratorTriangleNormal.h"
@@ -312,5 +313,53 @@ TEST(Qv3DTessData, DamagedBytesLeadNowhereElse) {
         read(damaged);
       }
     }
+  }
+}
+
+TEST(Qv3DTessData, NormalsOfStripsAndFansAreComputed) {
+  Qv3DTessData tessellation;
+  for (const float value : {0, 0, 0, 1, 0, 0, 0, 1, 0, 1, 1, 0, 0, 2, 0}) {
+    tessellation.Coords().Add(value);
+  }
+  int normal = 7;
+  EXPECT_FALSE(tessellation.EvaluateAndAddNormalFrom3Points(0, 3, 3, normal));
+  EXPECT_FALSE(tessellation.EvaluateAndAddNormalFrom3Points(0, 6, 12, normal));
+  EXPECT_EQ(0, normal);
+  EXPECT_EQ(3u, tessellation.Normals().GetSize());
+
+  QvTArray<int> points, normals;
+  for (const int point : {0, 3, 6, 9, 12}) points.Add(point);
+  EXPECT_TRUE(tessellation.EvaluateAndAddNormalFromStripe(points, normals));
+  EXPECT_EQ(5u, normals.GetSize());
+  for (const int place : normals) EXPECT_EQ(1, tessellation.Normals()[place + 2]);
+  EXPECT_EQ(12u, tessellation.Normals().GetSize());
+}
+
+TEST(Qv3DTessData, IsReadFromText) {
+  const struct {
+    const char* text;
+    int result;
+  } cases[] = {
+      {"3 1 2 3 4 3 0 0 1 2 .5 .5 2 0 0 6 0 0 0 0 0 0 2 1 2 3 1 1 0 30", 0},
+      {"3 1 2 3 4 3 0 0 1 2 .5 .5 2 0 0 6 0 0 0 0 0 0", 0},  // the rest may be missing
+      {"3 1 2 3 4 3 0 0", -1},
+      {"2000000000 1 2 3", -1},
+      {"-3", -1},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.text);
+    std::FILE* const file = fmemopen(const_cast<char*>(c.text), std::strlen(c.text), "r");
+    QvPtr<Qv3DTessData> tessellation;
+    EXPECT_EQ(c.result, Qv3DTessData::CreateFromFile(file, tessellation));
+    std::fclose(file);
+    ASSERT_TRUE(tessellation);
+    if (c.result != 0) continue;
+    EXPECT_EQ(3, tessellation->Coords()[2]);
+    EXPECT_TRUE(tessellation->IsLoopTopology() && !tessellation->IsFaceTopology());
+    EXPECT_EQ(6u, tessellation->TriangleIndices().GetSize());
+    if (!tessellation->MustRecalculateNormals()) continue;
+    EXPECT_EQ(2, tessellation->GetBSphere().GetRadius());
+    EXPECT_EQ(1u, tessellation->FaceTessData().GetSize());
+    EXPECT_EQ(30, tessellation->CreaseAngle());
   }
 }

@@ -9,6 +9,8 @@
 
 #include "tessellation/data/Qv3DTessData.h"
 #include "tessellation/data/QvArrayOfEdgeTri.h"
+#include "tessellation/data/QvTessDataIteratorEntitiesBounds.h"
+#include "tessellation/data/QvTessDataIteratorEntitiesEdges.h"
 #include "tessellation/data/QvTessDataIteratorWire.h"
 
 namespace {
@@ -148,4 +150,39 @@ TEST(QvFaceTessData, OutlineIsCutWhereTheNeighbourChanges) {
   EXPECT_EQ((Line{1, 2}), wires[1].points);
   EXPECT_EQ((Line{2, 3, 0}), wires[2].points);
   EXPECT_TRUE(!wires[0].closing && !wires[1].closing && wires[2].closing);
+}
+
+TEST(QvFaceTessData, EntitiesHaveBoundsAndEdges) {
+  const struct {
+    unsigned short kind;
+    unsigned int points;
+    Line bounds;
+    std::vector<Line> edges;
+  } cases[] = {
+      {QvFaceTessData::kTriangles, 3, {0, 1, 2}, {{0, 1}, {1, 2}, {2, 0}}},
+      {QvFaceTessData::kFans, 4, {0, 1, 2, 3}, {{0, 1}, {1, 2, 3}, {3, 0}}},
+      {QvFaceTessData::kStrips, 6, {1, 3, 5, 4, 2, 0}, {{0, 1}, {1, 3, 5}, {5, 4}, {4, 2, 0}}},
+      {QvFaceTessData::kStrips, 5, {1, 3, 4, 2, 0}, {{0, 1}, {1, 3}, {3, 4}, {4, 2, 0}}},
+  };
+  const auto numbers = [](const auto& places) {
+    Line line;
+    for (const int place : places) line.push_back(place / 3);
+    return line;
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.points);
+    Qv3DTessData tessellation;
+    QvFaceTessData& face = AddFace(tessellation, {{0, 1, 2}, {3, 4, 5}});
+    if (c.kind != QvFaceTessData::kTriangles) face.SizeTriangleEntities().Add(c.points);
+    face.SizeTriangleEntities()[0] = 1;
+    face.SetUsedEntities(c.kind);
+
+    QvTArray<int> bounds;
+    EXPECT_EQ(0, QvTessDataIteratorEntitiesBounds(face, tessellation).GetNext(bounds));
+    EXPECT_EQ(c.bounds, numbers(bounds));
+    QvTessDataIteratorEntitiesEdges walk(face, tessellation);
+    std::vector<Line> edges;
+    for (QvTArray<unsigned int> edge; walk.GetNext(edge) == 0;) edges.push_back(numbers(edge));
+    EXPECT_EQ(c.edges, edges);
+  }
 }
