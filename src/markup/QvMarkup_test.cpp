@@ -27,24 +27,28 @@ QvPtr<QvMarkupLinkedItem> Link(QvStep* target, QvProductOccurence* occurence = n
   return item;
 }
 
-// Reads the items and then the markup block of a part.
+// Reads what is about markups in a part: items, the markup block, views, and the drawings.
 struct Block {
   PrcRecords items;
   PrcMarkups markups;
+  PrcRecords views;
 
   int Read(unsigned version = 8137) {
     PrcWriter out(version);
     for (const auto& item : items.All()) item->WriteBody(out);
     markups.Write(out);
+    for (const auto& view : views.All()) view->WriteBody(out);
     reader = std::make_unique<RecordReader>(out.Bytes(), version);
     reader->Helper().CreateHelperForUserData();
     for (std::size_t i = 0; i < items.Size(); ++i) {
       const QvPtr<QvPointSet> points = new QvPointSet;
       if (!points->Deserialize2(*reader)) return 0;
     }
-    QvProductMarkupSerializationHelper helper(annotations);
-    const int isRead = helper.Deserialize2(*reader);
-    if (!isRead) return 0;
+    if (!QvProductMarkupSerializationHelper(annotations).Deserialize2(*reader)) return 0;
+    for (std::size_t i = 0; i < views.Size(); ++i) {
+      readViews.push_back(new QvView);
+      if (!readViews.back()->Deserialize2(*reader)) return 0;
+    }
     PrcWriter drawings(version);
     drawings.UInt(out.tessellations.size());
     for (const auto& drawing : out.tessellations) drawing->Write(drawings);
@@ -60,6 +64,7 @@ struct Block {
 
   std::unique_ptr<RecordReader> reader;
   QvSArray<QvPtr<QvAnnotationEntity>> annotations;
+  std::vector<QvPtr<QvView>> readViews;
 };
 
 }  // namespace
@@ -164,6 +169,44 @@ TEST(QvMarkup, IsOnlyReadWhenAllItNamesIsThere) {
     PrcMarkup& markup = block.markups.markups.Add<PrcMarkup>();
     const bool isRefused = c.damage(markup, link, leader);
     EXPECT_EQ(isRefused ? 0 : 1, block.Read());
+  }
+}
+
+TEST(QvMarkup, BelongsToTheViewThatNamesIt) {
+  for (const unsigned int version : {7045, 7046, 7308, 7309, 8015, 8016}) {
+    SCOPED_TRACE(version);
+    Block block;
+    const PrcPointSet& points = block.items.Add<PrcPointSet>();
+    PrcLinkedItem& onlyOfViews = block.markups.linkedItems.Add<PrcLinkedItem>();
+    onlyOfViews.target = points;
+    const PrcMarkup& markup = block.markups.markups.Add<PrcMarkup>();
+    PrcAnnotationSet& set = block.markups.annotations.Add<PrcAnnotationSet>();
+    set.entities.Add(PrcAnnotationItem(markup));
+    for (int i = 0; i < 2; ++i) {
+      PrcView& view = block.views.Add<PrcView>();
+      view.annotations = {set, onlyOfViews};
+      view.linkedItems = {onlyOfViews};
+      view.withoutPlane = i == 1;
+    }
+    ASSERT_EQ(1, block.Read(version));
+
+    const QvPtr<QvView> first = block.readViews[0], last = block.readViews[1];
+    const auto& read = *QvCast<QvAnnotationSet>(block.annotations[0].Value());
+    const QvPtr<QvMarkup> readMarkup =
+        QvCast<QvAnnotationItem>(read.Entities()[0].Value())->Markup();
+    EXPECT_EQ(last, readMarkup->OwnerView());
+    EXPECT_EQ(block.annotations[0], last->AnnotationChildren()[0]);
+    EXPECT_EQ(version < 7309, last->AnnotationView());
+    const bool isNew = version > 8015;
+    EXPECT_EQ(!isNew, bool(last->Plane()));
+    ASSERT_EQ(isNew ? 2u : 1u, last->LinkedItemChildren().GetSize());
+    EXPECT_NE(first->LinkedItemChildren()[0], last->LinkedItemChildren()[0]) << "a copy for each";
+    if (isNew) {
+      EXPECT_EQ(first->LinkedItemChildren()[1], last->LinkedItemChildren()[1]);
+    }
+    const QvPtr<QvStep> target = last->LinkedItemChildren()[0]->Reference();
+    ASSERT_TRUE(target);
+    EXPECT_EQ(isNew ? 2u : 1u, target->CyclicReferenceFathers().at(last));
   }
 }
 

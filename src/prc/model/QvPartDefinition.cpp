@@ -42,10 +42,7 @@ int QvPartDefinition::Deserialize2(QvDeserialization* reader) {
     return 1;
   };
   if (!reader->ReadList(readItem)) return 0;
-
-  // It lives on while the views are read: it alone keeps linked items that only views name.
-  QvProductMarkupSerializationHelper markups(m_annotationEntities);
-  if (!markups.Deserialize2(reader)) return 0;
+  if (!QvProductMarkupSerializationHelper(m_annotationEntities).Deserialize2(reader)) return 0;
   const auto readView = [&] {
     const QvPtr<QvView> view = new QvView;
     if (!view->Deserialize2(reader)) return 0;

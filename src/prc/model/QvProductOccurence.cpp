@@ -299,10 +299,7 @@ int QvProductOccurence::ReadLists(QvDeserialization* reader) {
                              [&] { return stReadInto(reader, m_entityReferences); })) {
     return 0;
   }
-  // The markups' helper lives on while the views are read: it alone keeps linked items that only
-  // views name.
-  QvProductMarkupSerializationHelper markups(m_annotationEntities);
-  if (!markups.Deserialize2(reader)) return 0;
+  if (!QvProductMarkupSerializationHelper(m_annotationEntities).Deserialize2(reader)) return 0;
   if (!reader->ReadTypedList(kPrcView, [&] { return stReadInto(reader, m_views); })) return 0;
 
   bool hasFilter = false;
