@@ -1,0 +1,89 @@
+// Whole files, read as an import reads them: time for each part and each note must not grow with
+// their number.  Looks have a benchmark of their own.
+#include <benchmark/benchmark.h>
+
+#include "prc/model/QvModelFile.h"
+#include "prc/model/QvPolyWire.h"
+#include "prc/model/QvStepSession.h"
+#include "prc/reading/QvDeserialization.h"
+#include "prc/reading/QvDeserializationHelper.h"
+#include "prc/reading/QvInfoLoadFile.h"
+#include "prc/reading/QvReadParameters.h"
+#include "prc/reading/QvUniqueIdForPdf.h"
+#include "tests/support/PrcModel.h"
+
+static void ReadFile(benchmark::State& state, const PrcModel& file) {
+  const std::vector<unsigned char> written = file.Write();
+  const QvTArray<unsigned char> bytes(static_cast<unsigned int>(written.size()), written.data());
+  int read = 0;
+  for (auto _ : state) {
+    InitStep30();
+    {
+      QvReadStreamDeviceBuffer device(&bytes);
+      QvReadParameters options;
+      QvInfoLoadFile info(options);
+      QvDeserializationHelper helper;
+      helper.SetCreateZentrixNames(true);
+      QvDeserialization reader(device);
+      const QvPtr<QvModelFile> model = new QvModelFile;
+      reader.Initialize(&helper, model);
+      reader.SetInfoLoadFile(&info);
+      read += model->Deserialize2(&reader);
+    }
+    EndStep30();
+  }
+  if (read != static_cast<int>(state.iterations())) state.SkipWithError("the file is not read");
+  state.SetItemsProcessed(state.iterations() * state.range(0));
+}
+
+// Each part has a triangle, and an occurrence that places it.
+static void BM_ReadParts(benchmark::State& state) {
+  PrcModel file;
+  const auto triangles = std::make_shared<PrcTriangles>();
+  std::vector<PrcLink> sons;
+  for (int i = 0; i < state.range(0); ++i) {
+    PrcPart& part = file.AddPart("part");
+    part.items.Add(PrcMesh()).tessellation = triangles;
+    sons.push_back(file.AddOccurrence("occurrence", part));
+  }
+  file.AddOccurrence("root", {}, sons);
+  ReadFile(state, file);
+}
+BENCHMARK(BM_ReadParts)->RangeMultiplier(10)->Range(1000, 100000)->Unit(benchmark::kMillisecond);
+
+// Each markup has a link to the only item, and an entry in the list of annotations.
+static void BM_ReadMarkups(benchmark::State& state) {
+  PrcModel file;
+  PrcPart& part = file.AddPart("part");
+  const PrcMesh& mesh = part.items.Add(PrcMesh());
+  for (int i = 0; i < state.range(0); ++i) {
+    PrcLinkedItem& link = part.markups.linkedItems.Add(PrcLinkedItem());
+    link.target = PrcReference(mesh);
+    PrcMarkup& markup = part.markups.markups.Add(PrcMarkup());
+    markup.linkedItems = {link};
+    part.markups.annotations.Add(PrcAnnotationItem(markup));
+  }
+  file.AddOccurrence("root", part);
+  ReadFile(state, file);
+}
+BENCHMARK(BM_ReadMarkups)->RangeMultiplier(10)->Range(1000, 100000)->Unit(benchmark::kMillisecond);
+
+static void BM_FindEntity(benchmark::State& state) {
+  const unsigned int count = static_cast<unsigned int>(state.range(0));
+  QvDeserializationHelper helper;
+  helper.CreateHelperForUserData();
+  for (unsigned int i = 1; i <= count; ++i) {
+    const QvPtr<QvPolyWire> wire = new QvPolyWire;
+    wire->SetSource(new QvSource)->ModellerData().SetPrcId(i);
+    helper.AddEntityByIdentifier(wire);
+  }
+  unsigned int identifier = 1;
+  benchmark::IterationCount found = 0;
+  for (auto _ : state) {
+    identifier = (identifier * 16807ull) % 2147483647;  // visits the entities in no order
+    const QvUniqueIdForPdf id({}, kPrcPolyWire, 1 + identifier % count);
+    found += helper.GetEntityByIdentifier(id) != nullptr;
+  }
+  if (found != state.iterations()) state.SkipWithError("an entity is not found");
+}
+BENCHMARK(BM_FindEntity)->RangeMultiplier(10)->Range(1000, 1000000);
