@@ -5,6 +5,13 @@
 #include "prc/reading/QvDeserialization.h"
 #include "prc/reading/QvGraphicsDeserializationHelper.h"
 
+enum_QvStatus QvDottingPattern::Create(double pitch, QvPtr<QvDottingPattern>& pattern) {
+  if (!(pitch > 0)) return kStatusInvalidInput;
+  pattern = new QvDottingPattern;
+  pattern->m_pitch = pitch;
+  return kStatusOk;
+}
+
 void QvDottingPattern::UpdateIndexes(const QvTArray<int>& colors, const QvTArray<int>&) {
   m_color = QvGraphicsDeserializationHelper::Entry(colors, m_color);
 }

@@ -1,11 +1,16 @@
 #pragma once
 
+#include "foundation/QvPtr.h"
+#include "foundation/QvStatus.h"
 #include "prc/graphics/QvPattern.h"
 
 /// Fills an area with dots, in a square grid or zigzag.
 class QvDottingPattern
     : public QvKind<QvDottingPattern, QvPattern, kTypeDottingPattern, kPrcDottingPattern> {
  public:
+  /// 20 for a pitch that is not above 0.
+  static enum_QvStatus Create(double pitch, QvPtr<QvDottingPattern>& pattern);
+
   double Pitch() const { return m_pitch; }
   bool ZigZag() const { return m_zigzag; }
   int ColorIndex() const { return m_color; }  // -1 for none

@@ -74,6 +74,10 @@ int QvHatchingPatternLine::Deserialize(QvDeserialization* reader) {
   return DeserializeLineAttr(reader, m_style);
 }
 
+void QvHatchingPattern::AddLine(const QvHatchingPatternLine& line) {
+  if (std::find(m_lines.begin(), m_lines.end(), line) == m_lines.end()) m_lines.push_back(line);
+}
+
 bool QvHatchingPattern::EqualData(const QvPattern& other) const {
   const auto* hatching = QvCast<QvHatchingPattern>(&other);
   return hatching && m_lines == hatching->m_lines;

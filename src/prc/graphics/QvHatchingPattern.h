@@ -10,6 +10,11 @@ class QvgDomain;
 /// Equal parallel lines, each an offset away from the one before it.
 class QvHatchingPatternLine {
  public:
+  QvHatchingPatternLine() = default;
+  QvHatchingPatternLine(const QvgVector2d& start, const QvgVector2d& offset, float angle,
+                        unsigned short style)
+      : m_start(start), m_offset(offset), m_angle(angle), m_style(style) {}
+
   const QvgVector2d& Start() const { return m_start; }    // a point of the first line
   const QvgVector2d& Offset() const { return m_offset; }
   float Angle() const { return m_angle; }                 // of the lines, in radians
@@ -37,6 +42,7 @@ class QvHatchingPattern
     : public QvKind<QvHatchingPattern, QvPattern, kTypeHatchingPattern, kPrcHatchingPattern> {
  public:
   const std::vector<QvHatchingPatternLine>& LinesDef() const { return m_lines; }
+  void AddLine(const QvHatchingPatternLine& line);  // equal ones are kept once
 
   // See QvPattern.
   bool EqualData(const QvPattern& other) const override;

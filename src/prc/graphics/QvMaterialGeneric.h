@@ -4,7 +4,8 @@
 
 /// Four colours, each an index into the session's table or -1 for none, each with its alpha; and
 /// how sharply the surface shines.
-class QvMaterialGeneric : public QvKind<QvMaterialGeneric, QvMaterial, kTypeMaterialGeneric, kPrcMaterial> {
+class QvMaterialGeneric
+    : public QvKind<QvMaterialGeneric, QvMaterial, kTypeMaterialGeneric, kPrcMaterial> {
  public:
   QvMaterialGeneric() = default;
   QvMaterialGeneric(int ambient, int diffuse, int emissive, int specular, float shininess,

@@ -8,6 +8,35 @@
 #include "prc/reading/QvDeserializationGzip.h"
 #include "prc/reading/QvDeserializationHelper.h"
 
+// The bytes that the pixels take; none for encoded files.  False when 32 bits cannot tell them.
+static bool stCountBytes(EDrwPDataFormat format, unsigned int width, unsigned int height,
+                         std::size_t& count) {
+  const unsigned int bytesPerPixel = format == kPictureRgb         ? 3
+                                     : format == kPictureRgba      ? 4
+                                     : format == kPictureGrey      ? 1
+                                     : format == kPictureGreyAlpha ? 2
+                                                                   : 0;
+  count = 0;
+  if (bytesPerPixel == 0) return true;
+  const unsigned long long pixels = 1ULL * width * height;
+  if (pixels > 0xFFFFFFFF / bytesPerPixel) return false;
+  count = pixels * bytesPerPixel;
+  return true;
+}
+
+enum_QvStatus QvPicture::Create(EDrwPDataFormat format, const std::vector<unsigned char>& bytes,
+                                unsigned int width, unsigned int height,
+                                QvPtr<QvPicture>& picture) {
+  std::size_t needed = 0;
+  if (!stCountBytes(format, width, height, needed) || bytes.size() < needed) return kStatusSevere;
+  picture = new QvPicture;
+  picture->m_format = format;
+  picture->m_width = width;
+  picture->m_height = height;
+  picture->m_bytes = std::make_shared<const std::vector<unsigned char>>(bytes);
+  return kStatusOk;
+}
+
 bool QvPicture::EqualData(const QvPicture& other) const {
   return m_format == other.m_format && m_width == other.m_width && m_height == other.m_height &&
          (m_bytes == other.m_bytes || *m_bytes == *other.m_bytes);
@@ -18,17 +47,6 @@ std::size_t QvPicture::DataHash() const {
   const std::size_t count = std::min<std::size_t>(m_bytes->size(), 1000);
   const std::string_view start(reinterpret_cast<const char*>(m_bytes->data()), count);
   return QvDataHash(this, static_cast<int>(m_format), m_width, m_height, m_bytes->size(), start);
-}
-
-// 0 for the formats that are encoded files.
-static unsigned int stBytesPerPixel(EDrwPDataFormat format) {
-  switch (format) {
-    case kPictureRgb: return 3;
-    case kPictureRgba: return 4;
-    case kPictureGrey: return 1;
-    case kPictureGreyAlpha: return 2;
-    default: return 0;
-  }
 }
 
 int QvPicture::Deserialize2(QvDeserialization* reader) {
@@ -45,26 +63,22 @@ int QvPicture::Deserialize2(QvDeserialization* reader) {
   m_format = isKnown ? static_cast<EDrwPDataFormat>(format + kPicturePng) : kPictureUnknown;
   const auto& files = reader->Helper()->UncompressedFiles();
   if (file > 0 && file <= files.size()) m_bytes = files[file - 1];
-  return stBytesPerPixel(m_format) == 0 || TakePixels(reader, file);
+  std::size_t needed = 0;
+  if (!stCountBytes(m_format, m_width, m_height, needed)) return reader->Fail();
+  if (needed > 0) m_bytes = SharePixels(reader->Helper()->InflatedFiles()[file], needed);
+  return m_bytes->size() >= needed ? 1 : reader->Fail();
 }
 
-// Pixels are stored deflated, or as they are.
-int QvPicture::TakePixels(QvDeserialization* reader, unsigned int file) {
-  const unsigned long long pixels = 1ULL * m_width * m_height;
-  if (pixels > 0xFFFFFFFF / stBytesPerPixel(m_format)) return reader->Fail();
-  const std::size_t needed = pixels * stBytesPerPixel(m_format);
-
-  // A file may inflate to a thousand times its size, and many pictures may name it.  So they share
-  // its pixels, and inflating stops where the picture does, or at twice what was there before.
-  auto& shared = reader->Helper()->InflatedFiles()[file];
-  if (!shared || shared->size() < needed) {
-    const std::size_t limit = std::max(needed, shared ? 2 * shared->size() : 0);
-    std::vector<unsigned char> inflated;
-    QvDeserializationGzip::InflateOneShot(m_bytes->data(), m_bytes->size(), inflated, limit);
-    shared = inflated.empty()
-                 ? m_bytes
-                 : std::make_shared<const std::vector<unsigned char>>(std::move(inflated));
-  }
-  m_bytes = shared;
-  return m_bytes->size() >= needed ? 1 : reader->Fail();
+// Pixels are stored deflated, or as they are.  A file may inflate to a thousand times its size, and
+// many pictures may name it.  So they share its pixels, and inflating stops where the picture does,
+// or at twice what was there before.
+QvPicture::Bytes QvPicture::SharePixels(Bytes& inflatedFile, std::size_t needed) const {
+  if (inflatedFile && inflatedFile->size() >= needed) return inflatedFile;
+  const std::size_t limit = std::max(needed, inflatedFile ? 2 * inflatedFile->size() : 0);
+  std::vector<unsigned char> inflated;
+  QvDeserializationGzip::InflateOneShot(m_bytes->data(), m_bytes->size(), inflated, limit);
+  inflatedFile = inflated.empty()
+                     ? m_bytes
+                     : std::make_shared<const std::vector<unsigned char>>(std::move(inflated));
+  return inflatedFile;
 }

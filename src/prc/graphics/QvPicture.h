@@ -4,6 +4,8 @@
 #include <memory>
 #include <vector>
 
+#include "foundation/QvPtr.h"
+#include "foundation/QvStatus.h"
 #include "prc/model/QvPRCBase.h"
 
 /// What the bytes of a picture are: an encoded file, or pixels row by row.
@@ -20,6 +22,10 @@ enum EDrwPDataFormat {
 /// An image for textures.
 class QvPicture : public QvKind<QvPicture, QvPRCBase, kTypePicture, kPrcPicture> {
  public:
+  /// -1 when the bytes are fewer than the pixels ask for.
+  static enum_QvStatus Create(EDrwPDataFormat format, const std::vector<unsigned char>& bytes,
+                              unsigned int width, unsigned int height, QvPtr<QvPicture>& picture);
+
   EDrwPDataFormat Format() const { return m_format; }
   unsigned int GetPixelWidth() const { return m_width; }
   unsigned int GetPixelHeight() const { return m_height; }
@@ -33,12 +39,11 @@ class QvPicture : public QvKind<QvPicture, QvPRCBase, kTypePicture, kPrcPicture>
   int Deserialize2(QvDeserialization* reader) override;  // see QvPRCAllBase
 
  private:
-  int TakePixels(QvDeserialization* reader, unsigned int file);
+  using Bytes = std::shared_ptr<const std::vector<unsigned char>>;
+  Bytes SharePixels(Bytes& inflatedFile, std::size_t needed) const;
 
   EDrwPDataFormat m_format = kPictureUnknown;
   unsigned int m_width = 0;
   unsigned int m_height = 0;
-  // Never null.  Shared with the other pictures of the same bytes.
-  std::shared_ptr<const std::vector<unsigned char>> m_bytes =
-      std::make_shared<std::vector<unsigned char>>();
+  Bytes m_bytes = std::make_shared<std::vector<unsigned char>>();  // never null; may be shared
 };

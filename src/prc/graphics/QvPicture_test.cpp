@@ -97,3 +97,20 @@ TEST(QvPicture, PicturesOfOneFileShareItsPixels) {
   EXPECT_LT(held, 3000000u);
   EXPECT_FALSE(pictures.Read(4, 1001, 1000));
 }
+
+TEST(QvPicture, AnEmptyPictureLeavesThePixelsToTheNext) {
+  const Bytes pixels(12, 7);
+  Pictures pictures(Deflated(pixels));
+  EXPECT_TRUE(pictures.Read(2, 0, 2));
+  const QvPtr<QvPicture> picture = pictures.Read(2, 2, 2);
+  ASSERT_TRUE(picture);
+  EXPECT_EQ(pixels, picture->GetBinaryData());
+}
+
+TEST(QvPicture, CanBeMadeFromEnoughPixels) {
+  QvPtr<QvPicture> picture;
+  EXPECT_EQ(kStatusSevere, QvPicture::Create(kPictureRgb, Bytes(11), 2, 2, picture));
+  EXPECT_FALSE(picture);
+  EXPECT_EQ(kStatusOk, QvPicture::Create(kPictureRgb, Bytes(12), 2, 2, picture));
+  EXPECT_EQ(12u, picture->GetBinaryData().size());
+}

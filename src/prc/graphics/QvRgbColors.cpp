@@ -45,10 +45,9 @@ unsigned int QvRgbColors::StoreColor(const QvRgbColor& color) {
   if (found == NumberOfColors()) {
     m_colors.push_back(color);
     // An infinite one, or one that is no number, equals none and would only fill up a cell.
-    if (color == color) {
-      m_byCell.Add(stHash(stCell(color.Red(), 0), stCell(color.Green(), 0), stCell(color.Blue(), 0)),
-                   found);
-    }
+    const std::uint64_t own[3] = {stCell(color.Red(), 0), stCell(color.Green(), 0),
+                                  stCell(color.Blue(), 0)};
+    if (color == color) m_byCell.Add(stHash(own[0], own[1], own[2]), found);
   }
   return 3 * found;
 }

@@ -46,9 +46,8 @@ int QvSceneDisplayParameters::ReadCamera(QvDeserialization* reader) {
 }
 
 int QvSceneDisplayParameters::ReadStyles(QvDeserialization* reader) {
-  if (!DeserializeLineAttr(reader, m_backgroundStyle) || !DeserializeLineAttr(reader, m_defaultStyle)) {
-    return 0;
-  }
+  if (!DeserializeLineAttr(reader, m_backgroundStyle)) return 0;
+  if (!DeserializeLineAttr(reader, m_defaultStyle)) return 0;
   return reader->ReadList([&] {
     StyleOfType entry;
     if (!reader->get_unsigned_integer(&entry.type)) return 0;

@@ -38,8 +38,8 @@ void ExpectAnswersOfAScan(MakeOne makeOne) {
 
 TEST(QvSessionTable, AnswersAsAScanOfAllEntriesDoes) {
   std::mt19937 random;
-  const float values[] = {0.0f, -0.0f, NAN, 0.5f, 1.0f, 2.0f};
-  const auto value = [&] { return values[random() % 100 == 0 ? 2 : random() % 6 % 2 + random() % 2 * 3]; };
+  const float values[] = {0.0f, -0.0f, 0.5f, 1.0f};
+  const auto value = [&] { return random() % 100 == 0 ? NAN : values[random() % 4]; };
   const auto index = [&] { return static_cast<int>(random() % 3) - 1; };
   ExpectAnswersOfAScan<QvMaterial>([&] {
     return new QvMaterialGeneric(index(), index(), index(), index(), value(), value(), value(),

@@ -6,6 +6,9 @@
 class QvSolidPattern
     : public QvKind<QvSolidPattern, QvPattern, kTypeSolidPattern, kPrcSolidPattern> {
  public:
+  QvSolidPattern() = default;
+  QvSolidPattern(int index, bool isMaterial) : m_isMaterial(isMaterial) { SetIndex(index); }
+
   bool IsMaterial() const { return m_isMaterial; }
   int MaterialIndex() const { return m_isMaterial ? m_index : -1; }
   /// Of a material, that of its diffuse colour.  -1 for none.

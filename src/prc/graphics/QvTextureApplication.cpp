@@ -7,6 +7,17 @@
 #include "prc/reading/QvDeserialization.h"
 #include "prc/reading/QvDeserializationHelper.h"
 
+enum_QvStatus QvTextureApplication::Create(int material, int definition, int uvCoordinates,
+                                           QvPtr<QvTextureApplication>& texture) {
+  if (!thepStepSession->Materials().ValidIndex(material)) return kStatusSevere;
+  if (!thepStepSession->TextureDefinitions().ValidIndex(definition)) return kStatusSevere;
+  texture = new QvTextureApplication;
+  texture->m_material = material;
+  texture->m_definition = definition;
+  texture->m_uvCoordinates = uvCoordinates;
+  return kStatusOk;
+}
+
 const QvTextureDefinition& QvTextureApplication::TextureDefinition() const {
   static const QvTextureDefinition none;
   const QvTextureDefinitions& definitions = thepStepSession->TextureDefinitions();

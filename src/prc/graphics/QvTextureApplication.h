@@ -1,5 +1,7 @@
 #pragma once
 
+#include "foundation/QvPtr.h"
+#include "foundation/QvStatus.h"
 #include "prc/graphics/QvMaterial.h"
 
 class QvTextureDefinition;
@@ -9,6 +11,10 @@ class QvTextureDefinition;
 class QvTextureApplication : public QvKind<QvTextureApplication, QvMaterial,
                                            kTypeTextureApplication, kPrcTextureApplication> {
  public:
+  /// -1 when there is no such material or definition in the session's tables.
+  static enum_QvStatus Create(int material, int definition, int uvCoordinates,
+                              QvPtr<QvTextureApplication>& texture);
+
   /// Which of the mesh's sets of texture coordinates the texture uses; -1 for none.
   int UVCoordinatesIndex() const { return m_uvCoordinates; }
 

@@ -45,7 +45,7 @@ int QvMappingType::Deserialize(QvDeserialization* reader) {
 const QvPicture& QvTextureDefinition::GetPictureConst() const {
   static const QvPicture none;
   const QvPictures& pictures = thepStepSession->Pictures();
-  return pictures.ValidIndex(m_picture) ? *pictures.Value(m_picture) : none;
+  return pictures.ValidIndex(m.picture) ? *pictures.Value(m.picture) : none;
 }
 
 // The bytes count, so that 0.0 and -0.0 differ.
@@ -55,58 +55,59 @@ static std::string_view stBytes(const QvTArray<double>& values) {
 
 bool QvTextureDefinition::EqualData(const QvTextureDefinition& other) const {
   if (&other == this) return true;
+  const QvTextureContent& o = other.m;
   const auto isEqual = [](double a, double b) { return QvgMath::IsEqual(a, b); };
-  if (m_picture != other.m_picture || m_dimension != other.m_dimension ||
-      m_attributes != other.m_attributes || m_function != other.m_function ||
-      !std::equal(std::begin(m_blendFactors), std::end(m_blendFactors), other.m_blendFactors) ||
-      m_applyingMode != other.m_applyingMode || m_wrapping[0] != other.m_wrapping[0] ||
-      m_wrapping[1] != other.m_wrapping[1] || !(m_mapping == other.m_mapping)) {
+  if (m.picture != o.picture || m.dimension != o.dimension ||
+      m.attributes != o.attributes || m.function != o.function ||
+      !std::equal(std::begin(m.blendFactors), std::end(m.blendFactors), o.blendFactors) ||
+      m.applyingMode != o.applyingMode || m.wrapping[0] != o.wrapping[0] ||
+      m.wrapping[1] != o.wrapping[1] || !(m.mapping == o.mapping)) {
     return false;
   }
-  if (m_function == kBlend && !std::equal(std::begin(m_blendColor), std::end(m_blendColor),
-                                          other.m_blendColor, isEqual)) {
+  if (m.function == kBlend && !std::equal(std::begin(m.blendColor), std::end(m.blendColor),
+                                          o.blendColor, isEqual)) {
     return false;
   }
   if (TextureApplyingMode(kAlphaTest) &&
-      (m_alphaTest != other.m_alphaTest || !isEqual(m_alphaReference, other.m_alphaReference))) {
+      (m.alphaTest != o.alphaTest || !isEqual(m.alphaReference, o.alphaReference))) {
     return false;
   }
-  if (m_transformation.has_value() != other.m_transformation.has_value() ||
-      (m_transformation &&
-       !m_transformation->IsEqual(*other.m_transformation, QvgMath::ZeroTol()))) {
+  if (m.transformation.has_value() != o.transformation.has_value() ||
+      (m.transformation &&
+       !m.transformation->IsEqual(*o.transformation, QvgMath::ZeroTol()))) {
     return false;
   }
-  return stBytes(m_intensities) == stBytes(other.m_intensities) &&
-         m_components == other.m_components;
+  return stBytes(m.intensities) == stBytes(o.intensities) &&
+         m.components == o.components;
 }
 
 std::size_t QvTextureDefinition::DataHash() const {
-  return QvDataHash(this, m_picture, m_attributes, m_function, m_wrapping[0], m_wrapping[1],
-                    stBytes(m_intensities));
+  return QvDataHash(this, m.picture, m.attributes, m.function, m.wrapping[0], m.wrapping[1],
+                    stBytes(m.intensities));
 }
 
 int QvTextureDefinition::Deserialize2(QvDeserialization* reader) {
   if (!QvPRCBase::Deserialize2(reader)) return 0;
   unsigned int picture = 0;
   if (!reader->get_unsigned_integer(&picture)) return reader->Fail();
-  m_picture =
+  m.picture =
       reader->Helper()->GraphicsMaps().GetPictureToSet(static_cast<int>(picture - 1));  // 0: none
-  if (!stReadByte(reader, m_dimension)) return 0;
-  if (!m_mapping.Deserialize(reader) || !ReadAttributes(reader)) return 0;
+  if (!stReadByte(reader, m.dimension)) return 0;
+  if (!m.mapping.Deserialize(reader) || !ReadAttributes(reader)) return 0;
   if (!ReadBlending(reader) || !ReadAlphaTest(reader)) return 0;
-  for (int i = 0; i < 3 && (i == 0 || i < m_dimension); ++i) {
-    if (!stReadChoice(reader, kMirroredRepeat, m_wrapping[i])) return 0;
+  for (int i = 0; i < 3 && (i == 0 || i < m.dimension); ++i) {
+    if (!stReadChoice(reader, kMirroredRepeat, m.wrapping[i])) return 0;
   }
   if (!ReadTransformation(reader)) return 0;
   return reader->CheckSchemaForNewData(kPrcTextureDefinition) ? 1 : reader->Fail();
 }
 
 int QvTextureDefinition::ReadAttributes(QvDeserialization* reader) {
-  if (!reader->get_unsigned_integer(&m_attributes)) return reader->Fail();
+  if (!reader->get_unsigned_integer(&m.attributes)) return reader->Fail();
   const auto readIntensity = [&] {
     double intensity = 0;
     if (!reader->get_double(&intensity)) return 0;
-    m_intensities.Add(intensity);
+    m.intensities.Add(intensity);
     return 1;
   };
   const auto readComponents = [&] {
@@ -114,23 +115,23 @@ int QvTextureDefinition::ReadAttributes(QvDeserialization* reader) {
     if (!stReadByte(reader, components)) return 0;
     // Up to this version writers meant all four, and wrote 0x15 for 0x0F.
     if (reader->FileVersion() <= 8029 && components == 0x15) components = 0x0F;
-    m_components.Add(components);
+    m.components.Add(components);
     return 1;
   };
   return reader->ReadList(readIntensity) && reader->ReadList(readComponents);
 }
 
 int QvTextureDefinition::ReadBlending(QvDeserialization* reader) {
-  if (!stReadChoice(reader, kDecal, m_function)) return 0;
-  for (int i = 0; m_function == kBlend && i < 4; ++i) {
-    if (!reader->get_double(&m_blendColor[i])) return reader->Fail();
+  if (!stReadChoice(reader, kDecal, m.function)) return 0;
+  for (int i = 0; m.function == kBlend && i < 4; ++i) {
+    if (!reader->get_double(&m.blendColor[i])) return reader->Fail();
   }
   // Each source factor has a destination, unless it is unknown.
   constexpr int lastFactor = 11;
   for (int source = 0; source < 4; source += 2) {
-    if (!stReadChoice(reader, lastFactor, m_blendFactors[source])) return 0;
-    if (m_blendFactors[source] != 0 &&
-        !stReadChoice(reader, lastFactor, m_blendFactors[source + 1])) {
+    if (!stReadChoice(reader, lastFactor, m.blendFactors[source])) return 0;
+    if (m.blendFactors[source] != 0 &&
+        !stReadChoice(reader, lastFactor, m.blendFactors[source + 1])) {
       return 0;
     }
   }
@@ -138,17 +139,17 @@ int QvTextureDefinition::ReadBlending(QvDeserialization* reader) {
 }
 
 int QvTextureDefinition::ReadAlphaTest(QvDeserialization* reader) {
-  if (!stReadByte(reader, m_applyingMode)) return 0;
+  if (!stReadByte(reader, m.applyingMode)) return 0;
   if (!TextureApplyingMode(kAlphaTest)) return 1;
   constexpr int lastTest = 8;
-  if (!stReadChoice(reader, lastTest, m_alphaTest)) return 0;
-  return reader->get_double(&m_alphaReference) ? 1 : reader->Fail();
+  if (!stReadChoice(reader, lastTest, m.alphaTest)) return 0;
+  return reader->get_double(&m.alphaReference) ? 1 : reader->Fail();
 }
 
 int QvTextureDefinition::ReadTransformation(QvDeserialization* reader) {
   bool isMoved = false;
   if (!reader->get_boolean(&isMoved)) return reader->Fail();
   return !isMoved || reader->ReadTyped(kPrcTextureTransformation, [&] {
-    return m_transformation.emplace().Deserialize2(reader);
+    return m.transformation.emplace().Deserialize2(reader);
   });
 }

@@ -24,11 +24,32 @@ struct QvMappingType {
   int Deserialize(QvDeserialization* reader);
 };
 
+/// What a texture definition holds.
+struct QvTextureContent {
+  int picture = -1;  // in the session's table; -1 for none
+  unsigned char dimension = 2;
+  QvMappingType mapping;
+  unsigned int attributes = 0x0001;     // the channels that the picture feeds: diffuse
+  QvTArray<double> intensities;         // for each of them, how strongly
+  QvTArray<unsigned char> components;   // and which of the picture's colours feed it
+  int function = 0;
+  double blendColor[4] = {};            // for kBlend
+  int blendFactors[4] = {};             // source and destination of the colour, then of the alpha
+  unsigned char applyingMode = 0;
+  int alphaTest = 0;                    // for kAlphaTest
+  double alphaReference = 0;
+  int wrapping[3] = {1, 1, 1};          // kRepeat
+  std::optional<QvTextureTransformation> transformation;
+};
+
 /// How a picture is laid on a surface: which channels of the material it feeds, how it mixes with
 /// their colours, what happens at its border, and how its coordinates are moved.
 class QvTextureDefinition : public QvKind<QvTextureDefinition, QvPRCBase, kTypeTextureDefinition,
                                           kPrcTextureDefinition> {
  public:
+  QvTextureDefinition() = default;
+  explicit QvTextureDefinition(const QvTextureContent& content) : m(content) {}
+
   /// The channels, as bits.
   enum EMappingAttribute : unsigned int {
     kDiffuse = 0x0001,
@@ -50,24 +71,30 @@ class QvTextureDefinition : public QvKind<QvTextureDefinition, QvPRCBase, kTypeT
     kClampToEdge,
     kMirroredRepeat
   };
-  enum ETextureApplyingMode : unsigned char { kLighting = 0x01, kAlphaTest = 0x02, kVertexColor = 0x04 };
+  enum ETextureApplyingMode : unsigned char {
+    kLighting = 0x01,
+    kAlphaTest = 0x02,
+    kVertexColor = 0x04
+  };
 
   /// An empty one when the definition has none.
   const QvPicture& GetPictureConst() const;
 
   /// Whether the picture feeds any of these channels.
-  bool HasMappingAttribute(unsigned int attributes) const { return (m_attributes & attributes) != 0; }
+  bool HasMappingAttribute(unsigned int attributes) const {
+    return (m.attributes & attributes) != 0;
+  }
   /// How strongly, for each channel that it feeds; may be empty.
-  const QvTArray<double>& MappingAttributesIntensities() const { return m_intensities; }
+  const QvTArray<double>& MappingAttributesIntensities() const { return m.intensities; }
 
-  int TextureFunction() const { return m_function; }
-  int TextureWrappingModeS() const { return m_wrapping[0]; }
-  int TextureWrappingModeT() const { return m_wrapping[1]; }
+  int TextureFunction() const { return m.function; }
+  int TextureWrappingModeS() const { return m.wrapping[0]; }
+  int TextureWrappingModeT() const { return m.wrapping[1]; }
   /// Whether any of these modes is set.
-  bool TextureApplyingMode(unsigned char modes) const { return (m_applyingMode & modes) != 0; }
+  bool TextureApplyingMode(unsigned char modes) const { return (m.applyingMode & modes) != 0; }
   /// Null for none.
   const QvTextureTransformation* TextureTransformation() const {
-    return m_transformation ? &*m_transformation : nullptr;
+    return m.transformation ? &*m.transformation : nullptr;
   }
 
   // See QvSessionTable.  The third wrapping mode doesn't count.
@@ -82,18 +109,5 @@ class QvTextureDefinition : public QvKind<QvTextureDefinition, QvPRCBase, kTypeT
   int ReadAlphaTest(QvDeserialization* reader);
   int ReadTransformation(QvDeserialization* reader);
 
-  int m_picture = -1;
-  unsigned char m_dimension = 2;
-  QvMappingType m_mapping;
-  unsigned int m_attributes = kDiffuse;
-  QvTArray<double> m_intensities;
-  QvTArray<unsigned char> m_components;  // for each channel the picture's colours that feed it
-  int m_function = kUnknownFunction;
-  double m_blendColor[4] = {};  // for kBlend
-  int m_blendFactors[4] = {};   // source and destination of the colour, then of the alpha
-  unsigned char m_applyingMode = 0;
-  int m_alphaTest = 0;          // for kAlphaTest
-  double m_alphaReference = 0;
-  int m_wrapping[3] = {kRepeat, kRepeat, kRepeat};
-  std::optional<QvTextureTransformation> m_transformation;
+  QvTextureContent m;
 };

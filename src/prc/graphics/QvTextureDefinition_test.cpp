@@ -115,6 +115,28 @@ TEST(QvTextureTransformation, AgreesWithTheExactKernel) {
   }
 }
 
+TEST(QvTextureTransformation, CanBeSetFromItsParts) {
+  QvTextureTransformation moved;
+  moved.Set({5, 6}, {1, 2}, -0.5, {-2, 3}, /*flipS=*/true, /*flipT=*/false);
+  gp_GTrsf expected, scale;
+  expected.SetTranslationPart(gp_XYZ(-1, -2, 0));
+  scale.SetValue(1, 1, -2);
+  scale.SetValue(2, 2, 3);
+  gp_Trsf turn, move;
+  turn.SetRotation(gp::OZ(), -0.5);
+  move.SetTranslation(gp_Vec(6, 8, 0));
+  for (const gp_GTrsf& next : {scale, gp_GTrsf(turn), gp_GTrsf(move)}) expected.Multiply(next);
+  for (int row = 1; row <= 3; ++row) {
+    for (int column = 1; column <= 4; ++column) {
+      EXPECT_NEAR(expected.Value(row, column),
+                  moved.TextureMatrixTransformation().Val14(row, column), 1e-12);
+    }
+  }
+  moved.Set({}, {}, 0, {-2, 3}, /*flipS=*/true, /*flipT=*/false);
+  EXPECT_EQ(2, moved.TextureScaleS());
+  EXPECT_TRUE(moved.TextureFlipS());
+}
+
 TEST(QvTextureDefinition, ReadsOnlyWhatOtherFieldsAskFor) {
   PrcTextureDefinition record;
   record.dimension = 1;

@@ -1,6 +1,22 @@
 #include "prc/graphics/QvTextureTransformation.h"
 
+#include <cmath>
+
 #include "prc/reading/QvDeserialization.h"
+
+void QvTextureTransformation::Set(const QvgVector2d& position, const QvgVector2d& centre,
+                                  double angle, const QvgVector2d& scale, bool flipS, bool flipT) {
+  m_is2D = true;
+  m_flipS = flipS;
+  m_flipT = flipT;
+  QvMatrix back, scaled, turned, moved;
+  back.SetTranslation(-centre.x, -centre.y, 0);
+  scaled.SetTransfoScale(std::copysign(scale.x, flipS ? -1 : 1),
+                         std::copysign(scale.y, flipT ? -1 : 1), 1);
+  turned.Rotation(0, 0, angle, /*degrees=*/false);
+  moved.SetTranslation(QvgVector3d(centre + position));
+  m_matrix = back * scaled * turned * moved;
+}
 
 double QvTextureTransformation::TextureRotationAngle() const {
   double angle = 0;

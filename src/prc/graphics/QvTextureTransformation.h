@@ -7,6 +7,11 @@ class QvDeserialization;
 /// Moves texture coordinates: scaled, turned and shifted, in the plane or in space.
 class QvTextureTransformation {
  public:
+  /// In the plane: coordinates are moved by `position`, then turned by `angle` radians and scaled,
+  /// both about the point -centre.  The flips alone give the scales their signs.
+  void Set(const QvgVector2d& position, const QvgVector2d& centre, double angle,
+           const QvgVector2d& scale, bool flipS, bool flipT);
+
   const QvMatrix& TextureMatrixTransformation() const { return m_matrix; }
   bool TextureFlipS() const { return m_flipS; }
   bool TextureFlipT() const { return m_flipT; }

@@ -5,6 +5,17 @@
 #include "prc/reading/QvDeserialization.h"
 #include "tessellation/data/QvMarkupTessData.h"
 
+enum_QvStatus QvVPicturePattern::Create(const QvPtr<QvMarkupTessData>& drawing,
+                                        const QvgVector2d& boxSize,
+                                        QvPtr<QvVPicturePattern>& pattern) {
+  if (!drawing) return kStatusNullPointer;
+  if (!(boxSize.x > 0 && boxSize.y > 0)) return kStatusSevere;
+  pattern = new QvVPicturePattern;
+  pattern->m_boxSize = boxSize;
+  pattern->m_drawing = drawing;
+  return kStatusOk;
+}
+
 bool QvVPicturePattern::EqualData(const QvPattern& other) const {
   const auto* picture = QvCast<QvVPicturePattern>(&other);
   if (!picture) return false;

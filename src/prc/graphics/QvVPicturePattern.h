@@ -1,6 +1,7 @@
 #pragma once
 
 #include "foundation/QvPtr.h"
+#include "foundation/QvStatus.h"
 #include "foundation/QvgVector.h"
 #include "prc/graphics/QvPattern.h"
 
@@ -10,9 +11,9 @@ class QvMarkupTessData;
 class QvVPicturePattern
     : public QvKind<QvVPicturePattern, QvPattern, kTypeVPicturePattern, kPrcVPicturePattern> {
  public:
-  QvVPicturePattern() = default;
-  QvVPicturePattern(const QvPtr<QvMarkupTessData>& drawing, const QvgVector2d& boxSize)
-      : m_boxSize(boxSize), m_drawing(drawing) {}
+  /// The cells are `boxSize` wide and high; -1 when that is nothing, 200 without a drawing.
+  static enum_QvStatus Create(const QvPtr<QvMarkupTessData>& drawing, const QvgVector2d& boxSize,
+                              QvPtr<QvVPicturePattern>& pattern);
 
   const QvgVector2d& BoxSize() const { return m_boxSize; }  // width and height of a cell
   const QvPtr<QvMarkupTessData>& BaseTessData() const { return m_drawing; }

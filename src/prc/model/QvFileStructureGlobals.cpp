@@ -1,5 +1,6 @@
 #include "prc/model/QvFileStructureGlobals.h"
 
+#include <algorithm>
 #include <cmath>
 #include <vector>
 
@@ -34,11 +35,15 @@ class LooksReader {
         m_file(m_helper.IsUserData() ? nullptr : &m_helper.Information().FileStructureUUID()) {}
 
   int Read() {
-    return ReadColors() && ReadTable(kPrcPicture, m_session.Pictures(), m_maps.Pictures()) &&
-           ReadTable(kPrcTextureDefinition, m_session.TextureDefinitions(),
-                     m_maps.TextureDefinitions()) &&
-           ReadMaterials() && ReadTable(kPrcLinePattern, m_session.LinePatterns(), m_linePatterns) &&
-           ReadStyles() && ReadPatterns() && ReadCoordinateSystems();
+    if (!ReadColors()) return 0;
+    if (!ReadTable(kPrcPicture, m_session.Pictures(), m_maps.Pictures())) return 0;
+    if (!ReadTable(kPrcTextureDefinition, m_session.TextureDefinitions(),
+                   m_maps.TextureDefinitions())) {
+      return 0;
+    }
+    if (!ReadMaterials()) return 0;
+    if (!ReadTable(kPrcLinePattern, m_session.LinePatterns(), m_linePatterns)) return 0;
+    return ReadStyles() && ReadPatterns() && ReadCoordinateSystems();
   }
 
  private:
