@@ -20,7 +20,7 @@ QvView::QvView(const QvView& other)
       m_sceneDisplayParameters(other.m_sceneDisplayParameters),
       m_displayFilters(other.m_displayFilters) {
   for (const QvPtr<QvMarkupLinkedItem>& item : other.m_linkedItems) {
-    AddMarkupLinkedItem(new QvMarkupLinkedItem(*item));
+    AppendLinkedItem(new QvMarkupLinkedItem(*item));
   }
 }
 
@@ -35,7 +35,11 @@ void QvView::RemoveAnnotationChild(const QvPtr<QvAnnotationEntity>& annotation) 
 }
 
 void QvView::AddMarkupLinkedItem(const QvPtr<QvMarkupLinkedItem>& item) {
-  if (!item || m_linkedItems.AddUnique(item) < 0) return;
+  if (item && m_linkedItems.FindElement(item) < 0) AppendLinkedItem(item);
+}
+
+void QvView::AppendLinkedItem(const QvPtr<QvMarkupLinkedItem>& item) {
+  m_linkedItems.Add(item);
   item->AddReferenceOnFather(this, /*withOccurence=*/true);
 }
 
@@ -79,7 +83,7 @@ int QvView::ReadAnnotation(QvDeserialization* reader) {
     for (const QvPtr<QvMarkup>& markup : markups) markup->SetOwnerView(this);
     if (auto* viewSet = QvCast<QvAnnotationViewSet>(annotation)) viewSet->SetView(this);
   } else if (const auto* item = QvCast<QvMarkupLinkedItem>(entity.Value())) {
-    AddMarkupLinkedItem(new QvMarkupLinkedItem(*item));
+    AppendLinkedItem(new QvMarkupLinkedItem(*item));
   }
   return 1;
 }
@@ -92,7 +96,7 @@ int QvView::ReadSince8016(QvDeserialization* reader) {
   const auto readLinkedItem = [&] {
     QvPtr<QvPRCAllBase> entity;
     if (!QvUniqueIdForPdf::DeserializeUniqueId2(reader, nullptr, entity) || !entity) return 0;
-    AddMarkupLinkedItem(QvCast<QvMarkupLinkedItem>(entity.Value()));
+    if (auto* item = QvCast<QvMarkupLinkedItem>(entity.Value())) AppendLinkedItem(item);
     return 1;
   };
   const auto readFilter = [&] {

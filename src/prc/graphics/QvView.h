@@ -41,6 +41,7 @@ class QvView : public QvKind<QvView, QvStep, kTypeView, kPrcView> {
   int Deserialize2(QvDeserialization* reader) override;
 
  private:
+  void AppendLinkedItem(const QvPtr<QvMarkupLinkedItem>& item);
   int ReadAnnotation(QvDeserialization* reader);
   int ReadSince8016(QvDeserialization* reader);
 

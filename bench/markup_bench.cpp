@@ -1,9 +1,17 @@
-// The drawings of notes and dimensions: short lines, a million points in all.
+// Notes and dimensions: many of them read, and their drawings, short lines with a million points in
+// all, checked and drawn.
 #include <benchmark/benchmark.h>
 
+#include "markup/QvAnnotationEntity.h"
+#include "markup/QvMarkup.h"
 #include "markup/QvMarkupEnvironment.h"
+#include "markup/QvMarkupLinkedItem.h"
 #include "markup/QvMarkupTessBuilder.h"
+#include "markup/QvProductMarkupSerializationHelper.h"
+#include "prc/graphics/QvView.h"
 #include "tessellation/data/QvTessDataIteratorMarkup.h"
+#include "tests/support/PrcMarkup.h"
+#include "tests/support/RecordReader.h"
 
 namespace {
 
@@ -69,3 +77,48 @@ static void BM_PlacePoints(benchmark::State& state) {
   state.counters["sum"] = sum;
 }
 BENCHMARK(BM_PlacePoints)->Unit(benchmark::kMillisecond);
+
+// Each note has a leader and a link to the next note; a view shows them all.
+static void BM_ReadMarkups(benchmark::State& state) {
+  const unsigned count = state.range(0);
+  PrcMarkups block;
+  PrcView view;
+  PrcAnnotationSet& set = block.annotations.Add<PrcAnnotationSet>();
+  view.annotations = {set};
+  for (unsigned i = 0; i < count; ++i) {
+    PrcLinkedItem& link = block.linkedItems.Add<PrcLinkedItem>();
+    link.target = PrcReference(502, 1000000 + (i + 1) % count);
+    PrcLeader& leader = block.leaders.Add<PrcLeader>();
+    leader.linkedItem = link;
+    PrcMarkup& markup = block.markups.Add<PrcMarkup>();
+    markup.ids.prc = 1000000 + i;
+    markup.linkedItems = {link};
+    markup.leaders = {leader};
+    set.entities.Add(PrcAnnotationItem(markup));
+    view.annotations.push_back(markup.linkedItems[0]);
+  }
+  PrcWriter out;
+  block.Write(out);
+  view.WriteBody(out);
+  const std::vector<unsigned char> bytes = out.Bytes();
+
+  unsigned int links = 0;
+  for (auto _ : state) {
+    RecordReader reader(bytes);
+    reader.Helper().CreateHelperForUserData();
+    QvSArray<QvPtr<QvAnnotationEntity>> annotations;
+    const QvPtr<QvView> shown = new QvView;
+    if (!QvProductMarkupSerializationHelper(annotations).Deserialize2(reader) ||
+        !shown->Deserialize2(reader)) {
+      state.SkipWithError("not read");
+      break;
+    }
+    links = shown->LinkedItemChildren().GetSize();
+    QvUniqueList<QvMarkup> markups;  // in a ring, which the model would cut
+    annotations[0]->GetMarkups(markups);
+    for (const QvPtr<QvMarkup>& markup : markups) markup->LinkedItems()[0]->Cut();
+  }
+  state.counters["links"] = links;
+  state.SetItemsProcessed(state.iterations() * count);
+}
+BENCHMARK(BM_ReadMarkups)->Arg(1000)->Arg(10000)->Arg(50000)->Unit(benchmark::kMillisecond);
