@@ -134,8 +134,7 @@ class Builder {
   }
 
   // Answers the number of the next triangle.
-  int AddFace(const QvFaceTessData& face, int next, const FaceLooks& looks,
-              const Colours& colours) {
+  int AddFace(const QvFaceTessData& face, int next, const FaceLooks& looks, const Colours& map) {
     const QvTArray<unsigned short>& styles = face.EntitiesInitialLineAttr();
     const auto lookOf = [&](unsigned int entity) {
       const unsigned short style =
@@ -144,29 +143,32 @@ class Builder {
     };
     const FaceLook* look = lookOf(0);
     const bool showsColours = face.IsMulticolor() || !look->hidesVertexColours;
+    const bool isPlain = !face.HasPointsColors() && !face.HasTexturedEntities();
 
     QvTessDataIteratorTriangleNormal triangles(face, m_tessellation);
     int corners[6];
-    const unsigned int* textures[3];
-    const unsigned char* rgb[3];
-    for (; next < m_mesh.faceCount && triangles.GetNext(corners, textures, rgb) == 0; ++next) {
+    const unsigned int* textures[3] = {};
+    const unsigned char* colours[3] = {};
+    const int points = m_points, normals = m_mesh.normalCount, end = m_mesh.faceCount;
+    const auto getNext = [&] {
+      return isPlain ? triangles.GetNext(corners) : triangles.GetNext(corners, textures, colours);
+    };
+    for (; next < end && getNext() == 0; ++next) {
       if (face.IsMulticolor()) look = lookOf(triangles.GetCurrentEntity());
       m_mesh.faceMaterials[next] = look->material;
-      SetCorners(m_mesh.faces[next], m_points, corners[0] / 3, corners[2] / 3, corners[4] / 3);
+      SetCorners(m_mesh.faces[next], points, corners[0] / 3u, corners[2] / 3u, corners[4] / 3u);
       if (m_mesh.faceNormals) {
-        SetCorners(m_mesh.faceNormals[next], m_mesh.normalCount, corners[1] / 3, corners[3] / 3,
-                   corners[5] / 3);
+        SetCorners(m_mesh.faceNormals[next], normals, corners[1] / 3u, corners[3] / 3u,
+                   corners[5] / 3u);
       }
       const int uv = look->uvCoordinates;
-      if (m_mesh.faceTextures && textures[0] && uv >= 0 && uv < face.NumberOfUVCoordinates()) {
+      if (textures[0] && m_mesh.faceTextures && uv >= 0 && uv < face.NumberOfUVCoordinates()) {
         SetCorners(m_mesh.faceTextures[next], m_mesh.textureCoordinateCount, textures[0][uv] / 2,
                    textures[1][uv] / 2, textures[2][uv] / 2);
       }
-      if (rgb[0] && showsColours) {
-        const unsigned int stride = face.ColorStride();
-        m_mesh.faceColours[next].SetPoints(colours.FindColorIndex(rgb[0], stride),
-                                           colours.FindColorIndex(rgb[1], stride),
-                                           colours.FindColorIndex(rgb[2], stride));
+      if (colours[0] && showsColours) {
+        const auto find = [&](int i) { return map.FindColorIndex(colours[i], face.ColorStride()); };
+        m_mesh.faceColours[next].SetPoints(find(0), find(1), find(2));
       }
     }
     return next;

@@ -3,9 +3,6 @@
 #include <algorithm>
 #include <vector>
 
-#include "prc/graphics/QvCategory1LineStyle.h"
-#include "prc/graphics/QvMaterial.h"
-#include "prc/model/QvStepSession.h"
 #include "tessellation/data/Qv3DTessData.h"
 
 static unsigned int stPack(const unsigned char* color, unsigned int stride) {
@@ -13,21 +10,15 @@ static unsigned int stPack(const unsigned char* color, unsigned int stride) {
   return static_cast<unsigned int>(color[0]) << 24 | color[1] << 16 | color[2] << 8 | alpha;
 }
 
-static bool stIsTextured(unsigned short style) {
-  const QvCategory1LineStyles& styles = thepStepSession->LineStyles();
-  if (!styles.ValidIndex(style)) return false;
-  const QvPtr<QvMaterial> material = styles.Value(style)->Material();
-  return material && material->IsTexture();
-}
+static unsigned int stHash(unsigned int color) { return color * 2654435761u; }
 
 int Qv3DTessDataColorAndTextureMap::Initialize(const Qv3DTessData& tessellation) {
   *this = Qv3DTessDataColorAndTextureMap();
-  bool hasTexturedStyle = false;
   std::vector<unsigned int> colors;
   // The triangles around a point repeat its colour.  Those seen lately are left out at once.
   std::vector<unsigned int> recent(4096);
   const auto add = [&](unsigned int color) {
-    unsigned int& seen = recent[(color * 2654435761u) >> 20];
+    unsigned int& seen = recent[stHash(color) >> 20];
     if (seen == color && color != 0) return;
     seen = color;
     colors.push_back(color);
@@ -40,20 +31,26 @@ int Qv3DTessDataColorAndTextureMap::Initialize(const Qv3DTessData& tessellation)
       for (; color != end; color += stride) add(stPack(color, stride));
       m_hasRGBA = m_hasRGBA || stride == 4;
     }
-    m_hasTexturedEntities = m_hasTexturedEntities || face.HasTexturedEntities();
-    const QvTArray<unsigned short>& lineStyles = face.EntitiesInitialLineAttr();
-    hasTexturedStyle = hasTexturedStyle ||
-                       std::any_of(lineStyles.begin(), lineStyles.end(), stIsTextured);
   }
   std::sort(colors.begin(), colors.end());
   colors.erase(std::unique(colors.begin(), colors.end()), colors.end());
+  if (colors.empty()) return -1;
   m_colors = QvTArray<unsigned int>(static_cast<unsigned int>(colors.size()), colors.data());
-  return m_colors.GetSize() > 0 || (m_hasTexturedEntities && hasTexturedStyle) ? 0 : -1;
+  m_guessShift = 31;
+  while ((1u << (32 - m_guessShift)) < 2 * colors.size()) --m_guessShift;
+  m_guesses = QvTArray<unsigned int>(1u << (32 - m_guessShift));
+  for (unsigned int i = 0; i < colors.size(); ++i) {
+    m_guesses.begin()[stHash(colors[i]) >> m_guessShift] = i;
+  }
+  return 0;
 }
 
 int Qv3DTessDataColorAndTextureMap::FindColorIndex(const unsigned char* color,
                                                    unsigned int stride) const {
+  if (m_colors.GetSize() == 0) return -1;
   const unsigned int packed = stPack(color, stride);
+  const unsigned int guess = m_guesses.begin()[stHash(packed) >> m_guessShift];
+  if (m_colors.begin()[guess] == packed) return static_cast<int>(guess);
   const unsigned int* const found = std::lower_bound(m_colors.begin(), m_colors.end(), packed);
   return found != m_colors.end() && *found == packed ? static_cast<int>(found - m_colors.begin())
                                                      : -1;

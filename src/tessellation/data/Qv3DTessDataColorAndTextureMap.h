@@ -8,7 +8,7 @@ class Qv3DTessData;
 /// names it by number.
 class Qv3DTessDataColorAndTextureMap {
  public:
-  /// 0, or -1 when there are no vertex colours and no textures either.
+  /// 0, or -1 when there are no vertex colours.
   int Initialize(const Qv3DTessData& tessellation);
 
   /// In ascending order, each packed into a word: red in the highest byte, then green, blue, alpha.
@@ -24,11 +24,9 @@ class Qv3DTessDataColorAndTextureMap {
   /// when it is none of the tessellation's.
   int FindColorIndex(const unsigned char* color, unsigned int stride) const;
 
-  /// Whether some triangles have texture coordinates of their own.
-  bool HasTexturedEntities() const { return m_hasTexturedEntities; }
-
  private:
   QvTArray<unsigned int> m_colors;
+  QvTArray<unsigned int> m_guesses;  // by hash, the number of a colour that has it
+  int m_guessShift = 0;              // leaves as many bits of a hash as there are guesses
   bool m_hasRGBA = false;
-  bool m_hasTexturedEntities = false;
 };

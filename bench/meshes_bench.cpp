@@ -1,0 +1,135 @@
+// Triangles become the host's meshes: beside a plain copy of the same arrays, with colours, and
+// with an outline to be found.
+#include <benchmark/benchmark.h>
+#include <malloc.h>
+
+#include <cmath>
+#include <vector>
+
+#include "host/headless/Mesh.h"
+#include "host/headless/Scene.h"
+#include "plugin/FaceLooks.h"
+#include "plugin/MeshAssembly.h"
+#include "plugin/SceneNodes.h"
+#include "plugin/TriangleMesh.h"
+#include "prc/model/QvCascadedAttributes.h"
+#include "prc/model/QvStepSession.h"
+#include "tessellation/data/Qv3DTessData.h"
+
+namespace {
+
+enum ESquare { kPlain = 0, kColoured = 1, kManyFaces = 2 };
+
+// So many triangles on a square, with a normal at each point.  With many faces each has 128.
+void MakeSquare(Qv3DTessData& mesh, int triangles, int kind) {
+  const int size = static_cast<int>(std::sqrt(triangles / 2.0));
+  for (int i = 0; i < (size + 1) * (size + 1); ++i) {
+    for (const int value : {i % (size + 1), i / (size + 1), 0}) {
+      mesh.Coords().Add(static_cast<float>(value));
+    }
+    for (const float value : {0.0f, 0.0f, 1.0f}) mesh.Normals().Add(value);
+  }
+  const int perFace = kind == kManyFaces ? 64 : size * size;
+  QvFaceTessData face;
+  face.SetUsedEntities(QvFaceTessData::kTriangles);
+  if (kind == kColoured) face.ArrayPointsColor().Add(0);
+  for (int i = 0; i < size * size; ++i) {
+    const unsigned a = 3 * (i / size * (size + 1) + i % size), b = a + 3;
+    const unsigned c = a + 3 * (size + 1), d = c + 3;
+    for (const unsigned point : {a, b, d, a, d, c}) {
+      mesh.TriangleIndices().Add(point);
+      mesh.TriangleIndices().Add(point);
+      if (kind != kColoured) continue;
+      for (const unsigned shift : {3, 6, 9}) {
+        face.ArrayPointsColor().Add(static_cast<unsigned char>(point >> shift & 0x70));
+      }
+    }
+    if ((i + 1) % perFace != 0 && i + 1 != size * size) continue;
+    face.SizeTriangleEntities().Add(2 * (i % perFace + 1));
+    mesh.FaceTessData().Add(face);
+    face.SizeTriangleEntities().ReSet();
+    face.SetStartTriangles(mesh.TriangleIndices().GetSize());
+  }
+}
+
+/// The surroundings of an import.
+struct Import {
+  Import() {
+    mallopt(M_MMAP_THRESHOLD, 65536);  // meshes stay in the scene, so each one gets fresh memory
+    InitStep30();
+    initScene(&scene);
+  }
+  ~Import() {
+    initScene(nullptr);
+    EndStep30();
+  }
+  headless::Scene scene;
+};
+
+void CreateMesh(benchmark::State& state, int kind) {
+  const Import import;
+  Qv3DTessData square;
+  MakeSquare(square, static_cast<int>(state.range(0)), kind);
+  const FaceLooks looks(FaceLooks::StylesOf(square), QvCascadedAttributes());
+  int lines = 0;
+  for (auto _ : state) {
+    state.PauseTiming();
+    for (QvFaceTessData& face : square.FaceTessData()) face.SizeWires().ReSet();
+    square.WireIndices().ReSet();
+    state.ResumeTiming();
+    lines = CreateTriangleMesh(square, looks, /*withOutline=*/true)->lineCount;
+  }
+  state.counters["lines"] = lines;
+  state.SetItemsProcessed(state.iterations() * square.GetNumberOfFacets());
+}
+
+}  // namespace
+
+static void BM_CreateMesh(benchmark::State& state) { CreateMesh(state, kPlain); }
+BENCHMARK(BM_CreateMesh)->RangeMultiplier(10)->Range(100000, 10000000)
+    ->Unit(benchmark::kMillisecond);
+
+static void BM_CreateColouredMesh(benchmark::State& state) { CreateMesh(state, kColoured); }
+BENCHMARK(BM_CreateColouredMesh)->Arg(1000000)->Unit(benchmark::kMillisecond);
+
+static void BM_CreateMeshOfManyFaces(benchmark::State& state) { CreateMesh(state, kManyFaces); }
+BENCHMARK(BM_CreateMeshOfManyFaces)->Arg(1000000)->Unit(benchmark::kMillisecond);
+
+// What the first is measured against: the arrays of its mesh, copied one by one.
+static void BM_CopyMesh(benchmark::State& state) {
+  const Import import;
+  Qv3DTessData square;
+  MakeSquare(square, static_cast<int>(state.range(0)), kPlain);
+  const FaceLooks looks(FaceLooks::StylesOf(square), QvCascadedAttributes());
+  const HostPtr<e3_MESH> mesh = CreateTriangleMesh(square, looks, /*withOutline=*/true);
+  for (auto _ : state) {
+    HostPtr<e3_MESH> copy = CreateMeshObject();
+    copy->AllocateVertices(mesh->vertexCount);
+    for (int i = 0; i < mesh->vertexCount; ++i) copy->vertices[i] = mesh->vertices[i];
+    copy->AllocateNormals(mesh->normalCount);
+    for (int i = 0; i < mesh->normalCount; ++i) copy->normals[i] = mesh->normals[i];
+    copy->AllocateFaces(mesh->faceCount);
+    copy->EnableFaceNormals();
+    copy->AllocateFaceMaterials();
+    for (int i = 0; i < mesh->faceCount; ++i) {
+      copy->faces[i] = mesh->faces[i];
+      copy->faceNormals[i] = mesh->faceNormals[i];
+      copy->faceMaterials[i] = mesh->faceMaterials[i];
+    }
+  }
+  state.SetItemsProcessed(state.iterations() * mesh->faceCount);
+}
+BENCHMARK(BM_CopyMesh)->RangeMultiplier(10)->Range(100000, 10000000)
+    ->Unit(benchmark::kMillisecond);
+
+static void BM_MergeSmallMeshes(benchmark::State& state) {
+  const Import import;
+  Qv3DTessData square;
+  MakeSquare(square, 8, kPlain);
+  const FaceLooks looks(FaceLooks::StylesOf(square), QvCascadedAttributes());
+  const HostPtr<e3_MESH> mesh = CreateTriangleMesh(square, looks, /*withOutline=*/false);
+  const std::vector<const e3_MESH*> sources(state.range(0), mesh.get());
+  for (auto _ : state) MergeE3Mesh(*CreateMeshObject(), sources);
+  state.SetItemsProcessed(state.iterations() * state.range(0));
+}
+BENCHMARK(BM_MergeSmallMeshes)->Arg(1000)->Arg(100000);

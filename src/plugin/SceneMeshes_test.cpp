@@ -1,0 +1,418 @@
+// Whole files, as far as they become meshes.
+#include "plugin/SceneMeshes.h"
+
+#include <gtest/gtest.h>
+
+#include <array>
+#include <cmath>
+#include <fstream>
+#include <iterator>
+#include <map>
+#include <set>
+
+#include "foundation/QvgVector.h"
+#include "host/headless/Material.h"
+#include "host/scene/MATRIX3D.h"
+#include "tests/support/ImportedScene.h"
+#include "tests/support/PrcModel.h"
+
+namespace {
+
+using headless::Mesh;
+
+POINT3D Corner(const Mesh& mesh, int face, int i) {
+  return mesh.vertices[mesh.faces[face].points[i]];
+}
+
+// What the triangles enclose where the node stands.
+double Volume(const Mesh& mesh, const MATRIX3D& place = MATRIX3D()) {
+  double volume = 0;
+  for (int f = 0; f < mesh.faceCount; ++f) {
+    QvgVector3d p[3];
+    for (int i = 0; i < 3; ++i) {
+      const POINT3D corner = place.PointTransform(Corner(mesh, f, i));
+      p[i] = {corner.x, corner.y, corner.z};
+    }
+    volume += (p[0] * p[1]).dot(p[2]) / 6;
+  }
+  return volume;
+}
+
+double Area(const Mesh& mesh) {
+  double area = 0;
+  for (int f = 0; f < mesh.faceCount; ++f) {
+    const POINT3D a = Corner(mesh, f, 0);
+    area += ((POINT3D(Corner(mesh, f, 1)) - a) % (POINT3D(Corner(mesh, f, 2)) - a)).Length() / 2.0;
+  }
+  return area;
+}
+
+std::array<float, 3> Diffuse(e3_MATERIAL* material) {
+  const plain::POINT3D colour = material->GetDiffuse();
+  return {colour.x, colour.y, colour.z};
+}
+
+// A cube of side 1.  Its sides lie in three faces: as single triangles, as fans, and as strips.
+PrcTriangles Cube() {
+  PrcTriangles mesh;
+  for (int i = 0; i < 8; ++i) {
+    mesh.coordinates.insert(mesh.coordinates.end(), {i & 1 ? 1.0 : 0.0, i & 2 ? 1.0 : 0.0,
+                                                     i & 4 ? 1.0 : 0.0});
+  }
+  // Each side by its corners, counter-clockwise from outside.
+  const unsigned sides[6][4] = {{0, 2, 3, 1}, {4, 5, 7, 6}, {0, 1, 5, 4},
+                                {2, 6, 7, 3}, {0, 4, 6, 2}, {1, 3, 7, 5}};
+  mesh.normals = {0, 0, -1, 0, 0, 1, 0, -1, 0, 0, 1, 0, -1, 0, 0, 1, 0, 0};
+  const std::vector<unsigned> order[3] = {{0, 1, 2, 0, 2, 3}, {0, 1, 2, 3}, {1, 2, 0, 3}};
+  for (unsigned kind = 0; kind < 3; ++kind) {
+    PrcFace& face = mesh.faces.Add<PrcFace>();
+    face.usedEntities = 2u << kind;
+    face.startOfTriangles = static_cast<unsigned>(mesh.triangleIndices.size());
+    face.triangleSizes = kind == 0 ? std::vector<unsigned>{4} : std::vector<unsigned>{2, 4, 4};
+    for (const unsigned side : {2 * kind, 2 * kind + 1}) {
+      for (const unsigned corner : order[kind]) {
+        mesh.triangleIndices.push_back(3 * side);
+        mesh.triangleIndices.push_back(3 * sides[side][corner]);
+      }
+    }
+  }
+  return mesh;
+}
+
+}  // namespace
+
+TEST(SceneMeshes, TrianglesFansAndStripsMakeAClosedSurface) {
+  PrcModel model;
+  PrcPart& part = model.AddPart("cube");
+  part.AddMesh(Cube());
+  const PrcOccurrence& upright = model.AddOccurrence("upright", part);
+  PrcOccurrence& mirrored = model.AddOccurrence("mirrored", part);
+  mirrored.placement = PrcPlacement::Matrix({-2, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 5, 6, 7, 1});
+  model.AddOccurrence("both", {}, {upright, mirrored});
+  ImportedScene scene(model.Write());
+
+  const std::vector<Mesh*> meshes = scene.Meshes();
+  ASSERT_EQ(2u, meshes.size());
+  EXPECT_NE(meshes[0], meshes[1]);
+  for (const Mesh* mesh : meshes) {
+    ASSERT_EQ(12, mesh->faceCount);
+    std::map<std::pair<int, int>, int> edges;
+    for (int f = 0; f < 12; ++f) {
+      const int* corners = mesh->faces[f].points;
+      for (int i = 0; i < 3; ++i) ++edges[std::minmax(corners[i], corners[(i + 1) % 3])];
+      const POINT3D a = Corner(*mesh, f, 0);
+      POINT3D turned = (POINT3D(Corner(*mesh, f, 1)) - a) % (POINT3D(Corner(*mesh, f, 2)) - a);
+      if (mesh == meshes[1]) turned = turned * -1;  // the place turns it back
+      for (const int normal : mesh->faceNormals[f].points) EXPECT_EQ(turned, mesh->normals[normal]);
+    }
+    for (const auto& [edge, uses] : edges) EXPECT_EQ(2, uses);
+    EXPECT_EQ(18u, edges.size());
+  }
+  double volume = 0;
+  for (e3_NODE* node : scene.Scene().nodes) {
+    auto* mesh = static_cast<Mesh*>(node->GetObject(kClassMesh));
+    if (!mesh) continue;
+    EXPECT_NEAR(++volume, Volume(*mesh, node->GetWorldMatrix()), 1e-9);
+  }
+}
+
+TEST(SceneMeshes, EachTriangleHasItsMaterialColoursAndTexture) {
+  using Colour = std::array<float, 3>;
+  const Colour red = {1, 0, 0}, green = {0, 1, 0}, blue = {0, 0, 1}, yellow = {1, 1, 0};
+  const Colour white = {1, 1, 1}, black = {0, 0, 0};
+  PrcModel model;
+  PrcFileStructure& file = model.File();
+  const auto addStyle = [&](const Colour& c) { return file.AddStyle({c[0], c[1], c[2]}); };
+  // A texture that uses the second coordinates of a corner, with or without vertex colours.
+  const auto addTexture = [&](const Colour& c, bool showsVertexColours) {
+    PrcTextureDefinition definition;
+    definition.applyingMode = showsVertexColours ? 4 : 0;
+    file.textureDefinitions.Add(definition);
+    PrcMaterial material;
+    material.diffuse = file.AddColour(c[0], c[1], c[2]);
+    PrcTextureApplication texture;
+    texture.material = file.AddMaterial(material);
+    texture.definition = static_cast<unsigned>(file.textureDefinitions.Size());
+    texture.coordinates = 2;
+    file.materials.Add(texture);
+    PrcStyle style;
+    style.isMaterial = true;
+    style.look = static_cast<unsigned>(file.materials.Size());
+    return file.AddStyle(style);
+  };
+
+  PrcTriangles mesh = PrcTriangleList({{0, 0, 0}, {1, 0, 0}, {0, 1, 0}}, {});
+  mesh.normals = {0, 0, 1};
+  mesh.textureCoordinates = {0, 0, 0.5, 0, 0, 0.5, 1, 1};
+  mesh.faces = PrcRecords();
+  const auto addFace = [&](const std::vector<unsigned>& styles, unsigned triangles,
+                           const std::vector<unsigned>& indices) -> PrcFace& {
+    PrcFace& face = mesh.faces.Add<PrcFace>();
+    face.styles = styles;
+    face.startOfTriangles = static_cast<unsigned>(mesh.triangleIndices.size());
+    face.triangleSizes = {triangles};
+    mesh.triangleIndices.insert(mesh.triangleIndices.end(), indices.begin(), indices.end());
+    return face;
+  };
+  const std::vector<unsigned> plain = {0, 0, 0, 3, 0, 6};
+  const std::vector<unsigned> textured = {0, 0, 2, 0, 0, 0, 4, 3, 0, 0, 6, 6};
+  addFace({addStyle(red)}, 1, plain);
+  addFace({addStyle(green), addStyle(blue)}, 2, {0, 0, 0, 3, 0, 6, 0, 0, 0, 6, 0, 3});
+  addFace({}, 1, plain);
+  for (const bool showsVertexColours : {true, false}) {
+    PrcFace& face = addFace({addTexture(showsVertexColours ? white : black, showsVertexColours)}, 1,
+                            textured);
+    face.usedEntities = 0x0200;
+    face.textureCoordinates = 2;
+    face.colours = {{255, 0, 0, 255}, {0, 0, 255, 51}, {255, 0, 0, 255}};
+  }
+  PrcPart& part = model.AddPart();
+  part.AddMesh(mesh).graphics.style = addStyle(yellow);
+  model.AddOccurrence("", part);
+
+  ImportedScene scene(model.Write());
+  ASSERT_EQ(1u, scene.Meshes().size());
+  const Mesh& shown = *scene.Meshes()[0];
+  const struct {
+    const char* what;
+    Colour material;
+    std::array<int, 3> textures;
+    std::array<int, 3> colours;  // blue comes before red
+  } expected[] = {
+      {"a style of its own", red, {0, 0, 0}, {0, 0, 0}},
+      {"the first of two styles", green, {0, 0, 0}, {0, 0, 0}},
+      {"the second", blue, {0, 0, 0}, {0, 0, 0}},
+      {"no style: that of the item", yellow, {0, 0, 0}, {0, 0, 0}},
+      {"a texture beneath vertex colours", white, {1, 2, 3}, {1, 0, 1}},
+      {"a texture over them", black, {1, 2, 3}, {0, 0, 0}},
+  };
+  ASSERT_EQ(6, shown.faceCount);
+  for (int i = 0; i < 6; ++i) {
+    SCOPED_TRACE(expected[i].what);
+    EXPECT_EQ(expected[i].material, Diffuse(shown.faceMaterials[i]));
+    EXPECT_TRUE(std::equal(expected[i].textures.begin(), expected[i].textures.end(),
+                           shown.faceTextures[i].points));
+    EXPECT_TRUE(std::equal(expected[i].colours.begin(), expected[i].colours.end(),
+                           shown.faceColours[i].points));
+  }
+  ASSERT_EQ(2, shown.colourCount);
+  EXPECT_EQ(POINT3D(0, 0, 1), shown.colours[0]);
+  EXPECT_FLOAT_EQ(0.2f, shown.alphas[0]);
+  EXPECT_EQ(POINT3D(1, 0, 0), shown.colours[1]);
+  EXPECT_FLOAT_EQ(1, shown.alphas[1]);
+}
+
+TEST(SceneMeshes, AnItemIsOneMeshWhereverItLooksTheSame) {
+  PrcModel model;
+  const unsigned red = model.AddStyle({1, 0, 0});
+  PrcPart& part = model.AddPart();
+  part.AddMesh({{0, 0, 0}, {1, 0, 0}, {0, 1, 0}}, {{0, 1, 2}});
+  std::vector<PrcLink> sons;
+  for (int i = 0; i < 1000; ++i) {
+    PrcOccurrence& occurrence = model.AddOccurrence("", part);
+    if (i % 100 == 50) occurrence.graphics.style = red;
+    sons.push_back(occurrence);
+  }
+  model.AddOccurrence("", {}, sons);
+  ImportedScene scene(model.Write());
+
+  const std::vector<Mesh*> meshes = scene.Meshes();
+  ASSERT_EQ(1000u, meshes.size());
+  EXPECT_EQ(2u, std::set<Mesh*>(meshes.begin(), meshes.end()).size());
+  for (int i = 0; i < 1000; ++i) {
+    const std::array<float, 3> colour = Diffuse(meshes[i]->faceMaterials[0]);
+    EXPECT_EQ(i % 100 == 50, (colour == std::array<float, 3>{1, 0, 0}));
+  }
+  EXPECT_EQ(1u, scene.Scene().parameters.Word(kParamTessellations));
+}
+
+namespace {
+
+// A file with one wire, through points along the x axis, and the part's occurrences in styles.
+std::vector<unsigned char> WireFile(const std::vector<double>& points,
+                                    const std::vector<double>& lengths) {
+  PrcModel model;
+  PrcLinePattern pattern;
+  pattern.lengths = {1000000, 0};  // the first one is that of styles without a pattern
+  model.File().linePatterns.Add(pattern);
+  pattern.lengths = lengths;
+  model.File().linePatterns.Add(pattern);
+  PrcStyle dashed;
+  dashed.width = 0.5;
+  dashed.pattern = 2;
+  dashed.look = model.File().AddColour(0, 1, 0);
+  const unsigned style = model.File().AddStyle(dashed);
+  const unsigned solid = model.AddStyle({0, 0, 1});
+  const auto wires = std::make_shared<PrcWires>();
+  for (const double x : points) wires->coordinates.insert(wires->coordinates.end(), {x, 0, 0});
+  PrcPart& part = model.AddPart();
+  part.items.Add<PrcPolyWire>().tessellation = wires;
+  std::vector<PrcLink> sons;
+  for (const unsigned look : {solid, style, solid, style}) {
+    PrcOccurrence& occurrence = model.AddOccurrence("", part);
+    occurrence.graphics.style = look;
+    sons.push_back(occurrence);
+  }
+  model.AddOccurrence("", {}, sons);
+  return model.Write();
+}
+
+}  // namespace
+
+TEST(SceneMeshes, WiresAreDashedWhereTheirStyleSaysSo) {
+  std::vector<double> manyPoints;
+  for (int i = 0; i <= 101; ++i) manyPoints.push_back(100 * i);
+  const struct {
+    const char* what;
+    std::vector<double> points;
+    std::vector<double> lengths;
+    int lines;
+    double drawn;  // together
+  } cases[] = {
+      {"33 periods and a rest", {0, 100}, {2, 1}, 34, 67},
+      {"a short line has 30 periods", {0, 10}, {3, 2}, 30, 6},
+      {"200 periods are as many as a line has", {0, 1000}, {3, 2}, 200, 600},
+      {"a long line has no more", {0, 1010}, {3, 2}, 200, 606},
+      {"each line has its own periods", {0, 10, 110}, {2, 1}, 30 + 34, 20 / 3.0 + 67},
+      {"lengths of an odd number change places", {0, 120}, {2, 1, 1}, 45, 60},
+      {"no first length", {0, 100}, {0, 1}, 1, 100},
+      {"a line without length", {0, 5, 5, 9}, {2, 1}, 3, 9},
+      {"too many lines", manyPoints, {2, 1}, 101, 10100},
+      {"a single length", {0, 100}, {2}, 1, 100},
+      {"a negative length", {0, 100}, {2, -1}, 1, 100},
+      {"an endless length", {0, 100}, {2, 1e300}, 1, 100},
+      {"too many lengths", {0, 100}, std::vector<double>(100000, 1), 1, 100},
+      {"a single point", {7}, {2, 1}, 0, 0},
+      {"no point", {}, {2, 1}, 0, 0},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    ImportedScene scene(WireFile(c.points, c.lengths));
+    const std::vector<Mesh*> meshes = scene.Meshes();
+    ASSERT_EQ(4u, meshes.size());
+    EXPECT_EQ(meshes[0], meshes[2]);
+    EXPECT_EQ(meshes[1], meshes[3]);
+    EXPECT_EQ(std::max<int>(c.points.size(), 1) - 1, meshes[0]->lineCount);
+    const Mesh& dashed = *meshes[1];
+    ASSERT_EQ(c.lines, dashed.lineCount);
+    double drawn = 0;
+    for (int i = 0; i < dashed.lineCount; ++i) {
+      const int* ends = dashed.lines[i].points;
+      drawn += dashed.vertices[ends[1]].x - dashed.vertices[ends[0]].x;
+      EXPECT_EQ(POINT3D(0, 1, 0), dashed.lineColours[i]);
+      EXPECT_EQ(POINT3D(0, 0, 1), meshes[0]->lineColours[0]);
+    }
+    EXPECT_NEAR(c.drawn, drawn, 1e-3);
+    EXPECT_EQ(0.5f, *dashed.parameters.Find<float>(kParamLineWidth));
+  }
+}
+
+// Planes and lines without end are stored as very large ones.
+TEST(SceneMeshes, InfiniteItemsFitTheScene) {
+  const auto addPlane = [](PrcPart& part, double side) {
+    const double h = side / 2;
+    part.items.Add<PrcPlaneItem>().tessellation = std::make_shared<PrcTriangles>(
+        PrcTriangleList({{-h, -h, 9}, {h, -h, 9}, {h, h, 9}, {-h, h, 9}}, {{0, 1, 2}, {0, 2, 3}}));
+  };
+  PrcModel model;
+  PrcPart& part = model.AddPart();
+  part.AddMesh({{0, 0, 0}, {80, 80, 40}, {80, 0, 0}}, {{0, 1, 2}});  // 120 from corner to corner
+  addPlane(part, 24690);
+  const auto line = std::make_shared<PrcWires>();
+  line->coordinates = {0, -12345, 0, 0, 12345, 0};
+  part.items.Add<PrcDirection>().tessellation = line;
+  model.AddOccurrence("", part);
+  ImportedScene scene(model.Write());
+  ASSERT_EQ(3u, scene.Meshes().size());
+  EXPECT_NEAR(20 * 20, Area(*scene.Meshes()[1]), 0.01);
+  EXPECT_FLOAT_EQ(-2.1f * 120, scene.Meshes()[2]->vertices[0].y);
+  EXPECT_FLOAT_EQ(2.1f * 120, scene.Meshes()[2]->vertices[1].y);
+
+  PrcModel other;
+  PrcPart& large = other.AddPart();
+  addPlane(large, 24690.02);
+  other.AddOccurrence("", large);
+  EXPECT_FLOAT_EQ(12345.01f, ImportedScene(other.Write()).Meshes()[0]->vertices[2].x);
+}
+
+// The figures are those of samples/README.md, in centimetres.
+TEST(SceneMeshes, SamplesHaveTheirTriangles) {
+  const struct {
+    const char* name;
+    unsigned meshes;
+    int triangles;
+    double area;
+    double volume;
+  } files[] = {{"pyramid", 1, 6, 44.8444, 16},         {"pyramid-coloured", 1, 6, 44.8444, 16},
+               {"named-groups", 2, 12, 89.6888, 32},   {"groups-nested", 13, 156, 282, 87},
+               {"ball-smooth", 1, 192, 48.1812, 30.7821}, {"label", 1, 1, 6, 0}};
+  const double cm = 28.3465;
+  for (const auto& file : files) {
+    SCOPED_TRACE(file.name);
+    std::ifstream stream(std::string(IMPORTER_SOURCE_DIR "/samples/") + file.name + ".prc",
+                         std::ios::binary);
+    ImportedScene scene(std::vector<unsigned char>(std::istreambuf_iterator<char>(stream), {}));
+    int triangles = 0;
+    double area = 0, volume = 0;
+    for (const Mesh* mesh : scene.Meshes()) {
+      triangles += mesh->faceCount;
+      area += Area(*mesh) / (cm * cm);
+      volume += Volume(*mesh) / (cm * cm * cm);
+      EXPECT_TRUE(mesh->parameters.Word(kParamDoubleSided));
+    }
+    EXPECT_EQ(file.meshes, scene.Meshes().size());
+    EXPECT_EQ(file.triangles, triangles);
+    EXPECT_NEAR(file.area, area, 0.001);
+    EXPECT_NEAR(file.volume, volume, 0.001);
+  }
+}
+
+namespace {
+
+void ExpectCornersWithin(const e3_FACE* faces, int faceCount, int corners) {
+  for (int i = 0; faces && i < faceCount; ++i) {
+    for (const int corner : faces[i].points) ASSERT_TRUE(corner >= 0 && corner < corners);
+  }
+}
+
+}  // namespace
+
+TEST(SceneMeshes, DamagedFilesGiveSoundMeshes) {
+  PrcModel model;
+  PrcPart& part = model.AddPart();
+  PrcTriangles cube = Cube();
+  cube.textureCoordinates = {0, 0, 1, 1};
+  cube.wireIndices = {0, 3, 9, 6, 0};
+  static_cast<PrcFace&>(*cube.faces.All()[0]).wireSizes = {0x8005};
+  static_cast<PrcFace&>(*cube.faces.All()[1]).colours = PrcVertexColours(8, {1, 2, 3});
+  part.AddMesh(cube);
+  const auto wires = std::make_shared<PrcWires>();
+  wires->coordinates = {0, 0, 0, 1, 0, 0, 1, 1, 0};
+  wires->indices = {0x10000003, 0, 3, 6};
+  wires->colours = PrcVertexColours(4, {1, 2, 3});
+  part.items.Add<PrcPolyWire>().tessellation = wires;
+  part.items.Add<PrcPointSet>().points = {{1, 2, 3}};
+  model.AddOccurrence("", part);
+
+  std::size_t found = 0;
+  for (std::size_t i = 0; i < model.NumberCount(); ++i) {
+    for (const unsigned value : {0u, 3u, 24u, 100000u, 0xFFFFFFFFu}) {
+      model.Falsify(i, value);
+      ImportedScene scene(model.Write());
+      for (const Mesh* mesh : scene.Meshes()) {
+        SCOPED_TRACE(i);
+        ++found;
+        ExpectCornersWithin(mesh->faces, mesh->faceCount, mesh->vertexCount);
+        ExpectCornersWithin(mesh->faceNormals, mesh->faceCount, mesh->normalCount);
+        ExpectCornersWithin(mesh->faceColours, mesh->faceCount, mesh->colourCount);
+        ExpectCornersWithin(mesh->faceTextures, mesh->faceCount, mesh->textureCoordinateCount);
+        for (int line = 0; line < mesh->lineCount; ++line) {
+          for (const int end : mesh->lines[line].points) {
+            ASSERT_TRUE(end >= 0 && end < mesh->vertexCount);
+          }
+        }
+      }
+    }
+  }
+  EXPECT_GT(found, model.NumberCount());
+}
