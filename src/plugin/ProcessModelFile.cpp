@@ -97,10 +97,10 @@ class EntityFilter {
     if (m_filter && m_filter->EntityReferences().GetSize() == 0) m_filter = nullptr;
     if (!m_filter) return;
     attributes.SetFiltered(true, m_filter->IsEntityFilterInclusive());
-    ApplyFilter(m_occurence, m_filter->EntityReferences(), /*mark=*/true);
+    ApplyFilter(m_occurence, *m_filter, /*mark=*/true);
   }
   ~EntityFilter() {
-    if (m_filter) ApplyFilter(m_occurence, m_filter->EntityReferences(), /*mark=*/false);
+    if (m_filter) ApplyFilter(m_occurence, *m_filter, /*mark=*/false);
   }
   EntityFilter(const EntityFilter&) = delete;
   EntityFilter& operator=(const EntityFilter&) = delete;

@@ -181,7 +181,7 @@ void SetMaps(e3_MATERIAL& material, const QvTextureApplication& texture) {
   std::bitset<kMapChannels> taken;
   bool hasAlpha = false;
   const QvTextureApplication* next = &texture;
-  // A damaged chain may lead back into itself.  Its channels are then taken.
+  // A damaged file may lay a million textures over each other, for each of its styles.
   for (unsigned int i = 0; next && i < kMaxNesting; ++i) {
     const int channel = Channel(next->TextureDefinition());
     Map map(material, channel);

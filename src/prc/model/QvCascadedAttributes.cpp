@@ -2,9 +2,11 @@
 
 #include <unordered_set>
 
+#include "prc/graphics/QvFilter.h"
 #include "prc/model/QvPartDefinition.h"
 #include "prc/model/QvProductOccurence.h"
 #include "prc/model/QvRepresentationItem.h"
+#include "prc/model/QvSet.h"
 #include "prc/model/QvStepEntityReference.h"
 #include "prc/model/QvStepSession.h"
 
@@ -112,49 +114,62 @@ void QvCascadedAttributes::ApplyFilter(const QvSource* source) {
 
 namespace {
 
-// Walks all that stands below an entity, each thing once, however often it is shared.
+// Walks all that shows below an entity, each thing once, however often it is shared.
 class Marker {
  public:
-  Marker(const QvSArray<QvPtr<QvStepEntityReference>>& references, bool mark) : m_mark(mark) {
-    for (const QvPtr<QvStepEntityReference>& reference : references) {
+  Marker(const QvFilter& filter, bool mark)
+      : m_inclusive(filter.IsEntityFilterInclusive()), m_mark(mark) {
+    for (const QvPtr<QvStepEntityReference>& reference : filter.EntityReferences()) {
       if (reference) m_named.insert(reference->Reference());
     }
   }
 
-  bool Visit(QvStep* entity) {
+  // Tells whether the entity was marked.
+  bool Visit(QvStep* entity, bool belowNamed) {
     if (!entity) return false;
-    const auto [known, isNew] = m_visited.emplace(entity, false);
+    const bool isNamed = belowNamed || m_named.count(entity) > 0;
+    std::unordered_map<const QvStep*, bool>& visited = m_visited[isNamed];
+    const auto [known, isNew] = visited.emplace(entity, isNamed);
     if (!isNew) return known->second;
-    if (m_named.count(entity) == 0 && !VisitBelow(*entity)) return false;
+    // A filter that shows only marked entities needs a marked way to them, and marks on all that
+    // they hold.  One that hides them hides all below.
+    const bool holdsNamed = (m_inclusive || !isNamed) && VisitBelow(*entity, isNamed);
+    if (!isNamed && !(m_inclusive && holdsNamed)) return false;
     if (!entity->Source()) entity->SetSource(new QvSource);
     entity->Source()->Graphics().SetFiltered(m_mark);
-    return m_visited[entity] = true;
+    return visited[entity] = true;
   }
 
  private:
-  bool VisitBelow(QvStep& entity) {
+  template <class List>
+  bool VisitAll(const List& entities, bool belowNamed) {
     bool marked = false;
-    if (auto* part = QvCast<QvPartDefinition>(&entity)) {
-      for (const QvPtr<QvRepresentationItem>& item : part->RepresentationItems()) {
-        marked |= Visit(item);
-      }
-    } else if (auto* occurence = QvCast<QvProductOccurence>(&entity)) {
-      marked = Visit(occurence->Part());
-      for (const QvPtr<QvProductOccurence>& son : occurence->ProductOccurencesData()) {
-        marked |= Visit(son);
-      }
-    }
+    for (const auto& entity : entities) marked |= Visit(entity, belowNamed);
     return marked;
   }
 
-  bool m_mark = false;
+  bool VisitBelow(QvStep& entity, bool isNamed) {
+    if (auto* part = QvCast<QvPartDefinition>(&entity)) {
+      return VisitAll(part->RepresentationItems(), isNamed);
+    }
+    if (auto* set = QvCast<QvSet>(&entity)) return VisitAll(set->RepresentationItems(), isNamed);
+    auto* occurence = QvCast<QvProductOccurence>(&entity);
+    if (!occurence) return false;
+    QvSArray<QvPtr<QvProductOccurence>> sons;
+    occurence->Sons(sons);
+    const bool partIsMarked = Visit(occurence->Part(), isNamed);
+    return VisitAll(sons, isNamed) || partIsMarked;
+  }
+
+  const bool m_inclusive;
+  const bool m_mark;
   std::unordered_set<const QvStep*> m_named;
-  std::unordered_map<const QvStep*, bool> m_visited;  // and whether it was marked
+  // Whether they were marked: those that are not named, and those that are, or stand below such.
+  std::unordered_map<const QvStep*, bool> m_visited[2];
 };
 
 }  // namespace
 
-bool ApplyFilter(QvStep& entity, const QvSArray<QvPtr<QvStepEntityReference>>& references,
-                 bool mark) {
-  return Marker(references, mark).Visit(&entity);
+void ApplyFilter(QvStep& entity, const QvFilter& filter, bool mark) {
+  Marker(filter, mark).Visit(&entity, /*belowNamed=*/false);
 }

@@ -9,6 +9,7 @@
 #include "prc/graphics/QvGraphics.h"
 
 class QvCoordinateSystem;
+class QvFilter;
 class QvSource;
 class QvStep;
 class QvStepEntityReference;
@@ -87,7 +88,6 @@ class QvCascadedAttributes {
   const QvCoordinateSystem* m_coordinateSystem = nullptr;
 };
 
-/// Marks `entity`, or takes the mark off, when one of `references` names it or anything below it;
-/// tells whether one did.  An active filter shows or hides the marked entities.
-bool ApplyFilter(QvStep& entity, const QvSArray<QvPtr<QvStepEntityReference>>& references,
-                 bool mark);
+/// Marks the entities that a filter of `entity` names there, or takes the marks off.  While the
+/// filter is active (SetFiltered) the marks tell what it shows or hides.
+void ApplyFilter(QvStep& entity, const QvFilter& filter, bool mark);

@@ -1,0 +1,444 @@
+// Whole files, as far as they become a tree of nodes.
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "host/headless/Matrix.h"
+#include "host/headless/Sprite.h"
+#include "host/scene/GetMeta.h"
+#include "tests/support/ImportedScene.h"
+#include "tests/support/PrcEveryRecord.h"
+#include "tests/support/PrcModel.h"
+
+namespace {
+
+using headless::Node;
+
+// The names of all nodes, indented, with "!" behind hidden ones.  The long identifiers that names
+// end with are left out.
+std::string Tree(headless::Scene& scene) {
+  std::string text;
+  int depth = 0;
+  const auto enter = [&](Node& node) {
+    std::string name(node.name.begin(), node.name.end());
+    const std::size_t point = name.rfind('.');
+    if (point != name.npos && name.size() - point > 16) name.resize(point);
+    text += std::string(2 * depth++, ' ') + name + (node.style & kStyleHidden ? "!" : "") + "\n";
+    return true;
+  };
+  headless::WalkNodes(scene.FirstNode(), enter, [&](Node&) { --depth; });
+  return text;
+}
+
+Node& Find(headless::Scene& scene, const std::wstring& name) {
+  for (e3_NODE* each : scene.nodes) {
+    auto* node = static_cast<Node*>(each);
+    if (node->name.substr(0, node->name.rfind(L'.')) == name) return *node;
+  }
+  throw std::runtime_error("no such node");
+}
+
+// An entity without an identifier of its own keeps its name as it is.
+template <class Entity>
+Entity& WithoutIdentifier(Entity& entity) {
+  entity.ids.prc = 0;
+  return entity;
+}
+
+PrcMesh& AddTriangle(PrcPart& part, const char* name, unsigned style = 0) {
+  PrcMesh& mesh = part.AddMesh({{0, 0, 0}, {4, 0, 0}, {0, 3, 0}}, {{0, 1, 2}}, style);
+  mesh.name = name;
+  return mesh;
+}
+
+}  // namespace
+
+TEST(ProductTree, NodesAreNamedByTheirEntityAndTheirPlace) {
+  PrcModel model;
+  PrcPart& part = model.AddPart();
+  WithoutIdentifier(AddTriangle(part, "Face"));
+  const auto prototype = [&](const char* name) -> PrcOccurrence& {
+    return WithoutIdentifier(model.AddOccurrence(name, part));
+  };
+  const auto instance = [&](const char* name, PrcOccurrence& of) -> PrcOccurrence& {
+    PrcOccurrence& occurrence = WithoutIdentifier(model.AddOccurrence(name));
+    occurrence.prototype = of;
+    return occurrence;
+  };
+  PrcOccurrence& bolt1 = prototype("Bolt.1");
+  PrcOccurrence& bolt = prototype("Bolt");
+  PrcOccurrence& inside = prototype("Inside");
+  std::vector<PrcLink> sons = {instance("Screw.3", bolt1), instance(".4", bolt1),
+                               instance(".5", bolt), prototype(".6")};
+  sons.push_back(WithoutIdentifier(model.AddOccurrence("Box.1", {}, {inside})));
+  WithoutIdentifier(model.AddOccurrence("Assembly", {}, sons));
+
+  ImportedScene scene(model.Write());
+  EXPECT_EQ(
+      "\n"  // nothing tells one of its places from another
+      "  Screw.3\n"
+      "    Face3\n"
+      "  Bolt.4\n"
+      "    Face4\n"
+      "  Bolt.5\n"
+      "    Face5\n"
+      "  node.66\n"
+      "    Face6\n"
+      "  Box.1\n"
+      "    Inside1\n"
+      "      Face1\n",
+      Tree(scene.Scene()));
+}
+
+namespace {
+
+// What authoring systems leave about their units: the length of one in millimetres, and a factor.
+PrcAttribute UnitSettings(double type, double value) {
+  PrcAttribute settings = {"__PRC_RESERVED_ATTRIBUTE_KZD_SettingsModelUnitsFlag", {type, value}};
+  settings.values[0].title = "__PRC_RESERVED_ATTRIBUTE_KZD_SettingsModelUnitsType";
+  settings.values[1].title = "__PRC_RESERVED_ATTRIBUTE_KZD_SettingsModelUnitsValue";
+  return settings;
+}
+
+using Matrix = std::array<double, 16>;  // column by column
+
+PrcPoint Apply(const Matrix& m, const PrcPoint& p) {
+  PrcPoint moved;
+  for (int i = 0; i < 3; ++i) {
+    moved[i] = m[i] * p[0] + m[4 + i] * p[1] + m[8 + i] * p[2] + m[12 + i];
+  }
+  return moved;
+}
+
+}  // namespace
+
+TEST(ProductTree, APartShowsInManyPlacesWithManyLooks) {
+  PrcModel model;
+  model.section.attributes = {UnitSettings(0, 2)};
+  const unsigned black = model.AddStyle({0, 0, 0});
+  const unsigned red = model.AddStyle({1, 0, 0});
+  PrcPart& part = model.AddPart();
+  PrcMesh& tyre = AddTriangle(part, "tyre");
+  tyre.graphics.style = black;
+
+  // Quarter turns about z and x, a shift, and a doubling along y.
+  const Matrix turned = {0, 1, 0, 0, -1, 0, 0, 0, 0, 0, 1, 0, 1, 2, 3, 1};
+  const Matrix tilted = {1, 0, 0, 0, 0, 0, 1, 0, 0, -1, 0, 0, 0, 0, 9, 1};
+  const Matrix moved = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 5, 0, 0, 1};
+  const Matrix stretched = {1, 0, 0, 0, 0, 2, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
+  const auto wheel = [&](const char* name, const Matrix& place) -> PrcOccurrence& {
+    PrcOccurrence& occurrence = model.AddOccurrence(name, part);
+    occurrence.placement = PrcPlacement::Matrix(place);
+    return occurrence;
+  };
+  const auto rename = [&](PrcOccurrence& occurrence, const char* name) {
+    auto& reference = occurrence.entityReferences.Add<PrcEntityReference>();
+    reference.name = name;
+    reference.graphics.style = red;
+    reference.target = tyre;
+  };
+  PrcOccurrence& left = wheel("left", turned);
+  PrcOccurrence& right = wheel("right", moved);
+  PrcOccurrence& spare = wheel("spare", stretched);
+  rename(right, "band");
+  rename(spare, "old tyre");
+  PrcOccurrence& axle = model.AddOccurrence("axle", {}, {left, right});
+  axle.placement = PrcPlacement::Matrix(tilted);
+  PrcOccurrence& front = model.AddOccurrence("front", {}, {axle});
+  front.placement = PrcPlacement::Matrix(moved);
+  PrcOccurrence& car = model.AddOccurrence("car", {}, {front, axle, spare});
+  car.placement = PrcPlacement::Matrix(turned);
+
+  ImportedScene scene(model.Write());
+  EXPECT_EQ(
+      "car\n"
+      "  front\n"
+      "    axle\n"
+      "      left\n"
+      "        tyre\n"
+      "      right\n"
+      "        band\n"
+      "  axle\n"
+      "    left\n"
+      "      tyre\n"
+      "    right\n"
+      "      band\n"
+      "  spare\n"
+      "    old tyre\n",
+      Tree(scene.Scene()));
+
+  // From the inside out, and last the factor of the settings.
+  const std::vector<std::vector<Matrix>> places = {{turned, tilted, moved, turned},
+                                                   {moved, tilted, moved, turned},
+                                                   {turned, tilted, turned},
+                                                   {moved, tilted, turned},
+                                                   {stretched, turned}};
+  const float colours[] = {0, 1, 0, 1, 1};
+  std::size_t i = 0;
+  for (e3_NODE* node : scene.Scene().nodes) {
+    auto* mesh = static_cast<headless::Mesh*>(node->GetObject(kClassMesh));
+    if (!mesh) continue;
+    ASSERT_LT(i, places.size());
+    SCOPED_TRACE(i);
+    PrcPoint expected = {1, 2, 3};
+    for (const Matrix& place : places[i]) expected = Apply(place, expected);
+    const plain::POINT3D point = headless::Transform({1, 2, 3}, node->GetWorldMatrix());
+    EXPECT_FLOAT_EQ(2 * expected[0], point.x);
+    EXPECT_FLOAT_EQ(2 * expected[1], point.y);
+    EXPECT_FLOAT_EQ(2 * expected[2], point.z);
+    e3_MATERIAL* material = mesh->faceMaterials ? mesh->faceMaterials[0] : mesh->material;
+    EXPECT_EQ(colours[i], material->GetDiffuse().x);
+    ++i;
+  }
+  EXPECT_EQ(places.size(), i);
+}
+
+TEST(ProductTree, UnitsComeFromTheSettingsOrFromWhatTheFileStates) {
+  const struct {
+    const char* what;
+    double settings;
+    bool modelStatesIt;
+    bool occurrenceStatesIt;
+    double unit;
+    float metres;
+  } cases[] = {{"settings first", 25.4, true, true, 10, 0.0254f},
+               {"stated by the model", 0, true, false, 1, 0.001f},
+               {"stated by an occurrence", 0, false, true, 10, 0.01f},
+               {"stated by nobody", 0, false, false, 10, 0}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    PrcModel model;
+    if (c.settings != 0) model.section.attributes = {UnitSettings(c.settings, 0)};
+    model.unitIsKnown = c.modelStatesIt;
+    model.unit = c.unit;
+    model.AddOccurrence("root").unitIsKnown = c.occurrenceStatesIt;
+    ImportedScene scene(model.Write());
+    const float* metres = scene.Scene().parameters.Find<float>(kParamUnits);
+    ASSERT_TRUE(metres);
+    EXPECT_EQ(c.metres, *metres);
+  }
+}
+
+TEST(ProductTree, ShowsWhatFlagsAndFiltersLeave) {
+  constexpr unsigned kRemoved = 0x2001;
+  PrcModel model;
+  PrcPart& part = model.AddPart();
+  AddTriangle(part, "on layer 1").graphics.layer = 1;
+  AddTriangle(part, "on layer 2").graphics.layer = 2;
+  AddTriangle(part, "hidden").graphics.behaviour = 0;
+  AddTriangle(part, "removed").graphics.behaviour = kRemoved;
+  PrcOccurrence& plain = model.AddOccurrence("plain", part);
+  PrcOccurrence& suppressed = model.AddOccurrence("suppressed", part);
+  suppressed.behaviour = 1;
+  PrcOccurrence& removed = model.AddOccurrence("removed", part);
+  removed.graphics.behaviour = kRemoved;
+
+  PrcFilter withoutLayer2;
+  withoutLayer2.active = true;
+  withoutLayer2.layers = {2};
+  PrcOccurrence& layered = model.AddOccurrence("layered", {}, {plain});
+  layered.filters.Add(withoutLayer2);
+
+  const auto filterBy = [](PrcOccurrence& occurrence, const PrcEntity& entity, bool included) {
+    PrcFilter filter;
+    filter.active = true;
+    filter.entitiesIncluded = included;
+    filter.entities.Add<PrcEntityReference>().target = entity;
+    occurrence.entityFilter = filter;
+  };
+  const auto& first = static_cast<const PrcEntity&>(*part.items.All()[0]);
+  PrcOccurrence& only = model.AddOccurrence("only the first", part);
+  PrcOccurrence& others = model.AddOccurrence("all others", part);
+  PrcPart& otherPart = model.AddPart();
+  AddTriangle(otherPart, "other item");
+  PrcOccurrence& other = model.AddOccurrence("other", otherPart);
+  PrcOccurrence& group = model.AddOccurrence("only plain", {}, {other, plain});
+  filterBy(only, first, true);
+  filterBy(others, first, false);
+  filterBy(group, plain, true);
+  model.AddOccurrence("root", {},
+                      {plain, suppressed, removed, layered, only, others, group, plain});
+
+  ImportedScene scene(model.Write());
+  const std::string all = "  plain\n    on layer 1\n    on layer 2\n    hidden!\n";
+  EXPECT_EQ("root\n" + all +
+                "  layered\n"
+                "    plain\n"
+                "      on layer 1\n"
+                "      on layer 2!\n"
+                "      hidden!\n"
+                "  only the first\n"
+                "    on layer 1\n"
+                "    on layer 2!\n"
+                "    hidden!\n"
+                "  all others\n"
+                "    on layer 1!\n"
+                "    on layer 2\n"
+                "    hidden!\n"
+                "  only plain\n"
+                "    other\n"
+                "      other item!\n"
+                "    plain\n"
+                "      on layer 1\n"
+                "      on layer 2\n"
+                "      hidden!\n" +
+                all,
+            Tree(scene.Scene()));
+}
+
+TEST(ProductTree, OneViewOfTheProductIsShown) {
+  constexpr unsigned kView = 0x10;
+  constexpr unsigned kDefaultView = 0x11;
+  const struct {
+    unsigned first, second;
+    const char* tree;
+  } cases[] = {{0, 0, "front\n  a\nback\n  b\n"},
+               {kView, kView, "a\n"},
+               {kView, kDefaultView, "b\n"},
+               {0, kView, "a\n"}};
+  for (const auto& c : cases) {
+    PrcModel model;
+    PrcOccurrence& front = model.AddOccurrence("front", {}, {model.AddOccurrence("a")});
+    PrcOccurrence& back = model.AddOccurrence("back", {}, {model.AddOccurrence("b")});
+    front.productFlags = c.first;
+    back.productFlags = c.second;
+    model.roots = {{front}, {back}};
+    EXPECT_EQ(c.tree, Tree(ImportedScene(model.Write()).Scene()));
+  }
+}
+
+TEST(ProductTree, AttributesBecomeMetadata) {
+  PrcModel model;
+  PrcPart& part = model.AddPart();
+  PrcMesh& item = AddTriangle(part, "item");
+  PrcAttribute size = {"Size", {12, 0.25, PrcAttributeValue::Time(86400), "gr\u00f6\u00dfer"}};
+  size.values[0].title = "teeth";
+  size.values[1].title = "width";
+  size.values[2].title = "made";
+  item.attributes = {size,
+                     {"Author", {"Ann"}},
+                     {3u, {"known by its number"}},
+                     {"__PRC_RESERVED_ATTRIBUTE_Other", {"not shown"}},
+                     {"__PRC_EXTERNAL_ATTRIBUTE_Other", {"not shown"}},
+                     {"__PRC_RESERVED_ATTRIBUTE_GeoRefProj", {"", "earth"}},
+                     {"__PRC_RESERVED_ATTRIBUTE_GeoMasterProj1", {"moon"}}};
+  part.attributes = {{"Material", {"steel"}}};
+  PrcOccurrence& occurrence = model.AddOccurrence("root", part);
+  occurrence.attributes = {{"Price", {7}}};
+
+  ImportedScene scene(model.Write());
+  const auto metadata = [&](const wchar_t* name) {
+    std::map<std::string, std::string> entries;
+    const e3_var basic = GetMeta(&Find(scene.Scene(), name), "Basic", /*add=*/0);
+    e3_varObject* object = nullptr;
+    basic.copy_to(object);
+    for (int i = 0; object && i < object->size(); ++i) {
+      entries[object->KeyAt(i, nullptr)] = object->ValueAt(i)->c_str();
+    }
+    return entries;
+  };
+  const std::map<std::string, std::string> ofItem = {{"Size/teeth", "12"},
+                                                     {"Size/width", "0.25"},
+                                                     {"Size/made", "Fri Jan  2 00:00:00 1970"},
+                                                     {"Size", "gr\u00f6\u00dfer"},
+                                                     {"Author", "Ann"},
+                                                     {"Subject", "known by its number"}};
+  const std::map<std::string, std::string> ofRoot = {{"Material", "steel"}, {"Price", "7"}};
+  EXPECT_EQ(ofItem, metadata(L"item"));
+  EXPECT_EQ(ofRoot, metadata(L"root"));
+  headless::ParameterStore& parameters = Find(scene.Scene(), L"item").parameters;
+  EXPECT_EQ("earth", *parameters.Find<std::string>(kParamGeoReferenceProjection));
+  EXPECT_EQ("moon", *parameters.Find<std::string>(kParamGeoMasterProjection));
+}
+
+TEST(ProductTree, MirroredPlacesTurnTheirTriangles) {
+  PrcModel model;
+  PrcPart& part = model.AddPart();
+  AddTriangle(part, "");
+  PrcOccurrence& plain = model.AddOccurrence("plain", part);
+  PrcOccurrence& mirrored = model.AddOccurrence("mirrored", {}, {plain});
+  mirrored.placement = PrcPlacement();
+  mirrored.placement->behaviour = 0x04;
+  PrcOccurrence& twice = model.AddOccurrence("twice", {}, {mirrored});
+  twice.placement = mirrored.placement;
+  model.AddOccurrence("root", {}, {plain, mirrored, twice, mirrored});
+
+  ImportedScene scene(model.Write());
+  const std::vector<headless::Mesh*> meshes = scene.Meshes();
+  ASSERT_EQ(4u, meshes.size());
+  const auto corners = [&](int mesh) {
+    const e3_FACE& face = meshes[mesh]->faces[0];
+    return std::vector<int>(face.points, face.points + 3);
+  };
+  EXPECT_EQ(corners(0), corners(2));
+  EXPECT_EQ(meshes[0], meshes[2]);
+  EXPECT_EQ((std::vector<int>{0, 2, 1}), corners(1));
+  EXPECT_EQ(meshes[1], meshes[3]);  // one turned copy for all
+}
+
+TEST(ProductTree, CoordinateSystemsShowAsAxes) {
+  PrcModel model;
+  PrcPart& part = model.AddPart();
+  part.AddMesh({{0, 0, 0}, {200, 0, 0}, {100, 0, 0}}, {{0, 1, 2}});
+  PrcCoordinateSystem& system = part.items.Add<PrcCoordinateSystem>();
+  system.name = "axes";
+  system.placement = PrcPlacement::At({5, 0, 0});
+  model.AddOccurrence("root", part);
+
+  ImportedScene scene(model.Write());
+  const auto& sprite = static_cast<const headless::Sprite&>(*Find(scene.Scene(), L"axes").object);
+  EXPECT_EQ(5, sprite.position.x);
+  ASSERT_EQ(3u, sprite.lines.size());
+  for (int i = 0; i < 3; ++i) {
+    const e3_SPRITELINE& line = sprite.lines[i];
+    const plain::POINT3D &from = line.from->drawn, &to = line.to->drawn;
+    const float length[3] = {to.x - from.x, to.y - from.y, to.z - from.z};
+    const float colour[3] = {line.colour.x, line.colour.y, line.colour.z};
+    for (int k = 0; k < 3; ++k) {
+      EXPECT_EQ(i == k ? 10 : 0, length[k]);
+      EXPECT_EQ(i == k ? 1 : 0, colour[k]);
+    }
+  }
+}
+
+TEST(ProductTree, FilesThatCannotBeReadLeaveTheSceneEmpty) {
+  PrcModel model;
+  model.AddOccurrence("root");
+  std::vector<unsigned char> file = model.Write();
+  const auto import = [&] {
+    ImportedScene scene(file);
+    EXPECT_EQ(0, scene.Scene().nodes.count);
+    EXPECT_EQ(1, scene.Scene().materials.count);
+    EXPECT_TRUE(scene.Scene().parameters.values.empty());
+    return scene.Scene().errors;
+  };
+  PrcSetWord(file, kPrcMinimalVersion, 9000);
+  EXPECT_EQ(std::vector<int>{kErrorNewerReaderNeeded}, import());
+  file = model.Write();
+  file.resize(file.size() - 9);
+  EXPECT_EQ(std::vector<int>(), import());
+}
+
+// Trees that are small in the file and too large for any scene.
+TEST(ProductTree, HostileTreesEnd) {
+  PrcModel doubling;
+  PrcLink link = doubling.AddOccurrence("");
+  for (int i = 0; i < 40; ++i) link = doubling.AddOccurrence("", {}, {link, link});
+  EXPECT_EQ(0, ImportedScene(doubling.Write()).Scene().nodes.count);
+
+  PrcModel deep;
+  link = deep.AddOccurrence("");
+  for (int i = 0; i < 100000; ++i) link = deep.AddOccurrence("", {}, {link});
+  EXPECT_GT(ImportedScene(deep.Write()).Scene().nodes.count, 0);
+}
+
+TEST(ProductTree, FalseNumbersHarmNobody) {
+  PrcModel model = PrcEveryRecord();
+  for (std::size_t i = 0; i < model.NumberCount(); ++i) {
+    for (const unsigned value : {0u, 1u, 0xFFFFFFFFu}) {
+      model.Falsify(i, value);
+      ImportedScene scene(model.Write());
+    }
+  }
+  for (const auto& [type, count] : headless::Living::Counts()) EXPECT_EQ(0, count) << type;
+}
