@@ -80,7 +80,6 @@ class QvDeserializationHelper {
   /// The file structures of the file.  Any helper of the tree answers.
   int FindInAllHelpers(const QvSerializationUUID& uuid) const;      // its position, or -1
   QvDeserializationHelper* GetHelperAtIndex(int index) const;        // null for none
-  int OwnIndex() const { return m_ownIndex; }
 
   /// One record for each part and occurrence of the file structure, in file order.
   QvSArray<QvProductOccurenceToSerialize>& PartDefinitions() { return m_partDefinitions; }
@@ -127,7 +126,6 @@ class QvDeserializationHelper {
   QvgSchemaMap m_schemaMap;
   bool m_createZentrixNames = false;
   bool m_registersEntities = false;
-  int m_ownIndex = -1;
   std::vector<std::shared_ptr<const std::vector<unsigned char>>> m_uncompressedFiles;
   std::unordered_map<unsigned int, std::shared_ptr<const std::vector<unsigned char>>>
       m_inflatedFiles;

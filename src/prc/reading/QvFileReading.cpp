@@ -34,18 +34,28 @@ int QvDeserialization::ReadUncompressedFiles() {
   return 1;
 }
 
+// The part in which all headers are alike.  The file structure keeps the identifiers for whoever
+// looks at the model.
+static int stReadHeader(QvDeserialization& reader) {
+  QvDeserializationHelper& helper = *reader.Helper();
+  QvSerializationHelperInformation& information = helper.Information();
+  if (!QvSerializationHeader::Deserialize(&reader, helper.Config(), information,
+                                          reader.InfoLoadFile())) {
+    return 0;
+  }
+  information.FileStructure()->SetFileStructureUUID(information.FileStructureUUID());
+  information.FileStructure()->SetApplicationUUID(information.ApplicationUUID());
+  return 1;
+}
+
 int QvDeserialization::ReadFileStructureHeader() {
-  return QvSerializationHeader::Deserialize(this, m_helper->Config(), m_helper->Information(),
-                                            m_infoLoadFile) &&
-         ReadUncompressedFiles();
+  return stReadHeader(*this) && ReadUncompressedFiles();
 }
 
 int QvDeserialization::ReadPRCHeader() {
   QvSerializationHelperInformation& model = m_helper->Information();
   model.SetFileStructure(new QvFileStructure);
-  if (!QvSerializationHeader::Deserialize(this, m_helper->Config(), model, m_infoLoadFile)) {
-    return 0;
-  }
+  if (!stReadHeader(*this)) return 0;
 
   auto& structures = m_helper->m_fileStructures;
   unsigned int count = 0;

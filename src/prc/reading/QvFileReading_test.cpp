@@ -188,6 +188,13 @@ TEST_F(FileReading, TiesFileStructuresTogether) {
   EXPECT_EQ(L"axle(left:tyre)", Tree(*structures[0]->ProductOccurences()[0]));
   EXPECT_EQ(L"car:body(front)", Tree(*structures[1]->ProductOccurences()[0]));
   EXPECT_EQ(L"wheel:tyre", Tree(*structures[2]->ProductOccurences()[0]));
+  const PrcUuid& uuid = file.File(0).uuid;
+  EXPECT_EQ(QvSerializationUUID(uuid[0], uuid[1], uuid[2], uuid[3]),
+            structures[2]->FileStructureUUID());
+
+  file.positions = {2, 2, 1};
+  ASSERT_EQ(1, Read(file.Write())) << "one place is empty then";
+  EXPECT_FALSE(model->FileStructures()[0]);
 }
 
 TEST_F(FileReading, ReadsTheFilesOfAllVersions) {

@@ -35,14 +35,10 @@ class QvSerializationHelperInformation {
   /// offsets where nobody reads.
   void CalculateSizesForUncompress(unsigned int end);
 
-  /// The positions of the root occurrences among the occurrences of the file structure.
-  QvTArray<int>& RootOccurencesIndexesInFileStructure() { return m_rootOccurences; }
-
  private:
   QvPtr<QvFileStructure> m_fileStructure;
   QvSerializationUUID m_fileStructureUUID;
   QvSerializationUUID m_applicationUUID;
   QvTArray<unsigned int> m_startOffsets;
   QvTArray<unsigned int> m_sizes;
-  QvTArray<int> m_rootOccurences;
 };

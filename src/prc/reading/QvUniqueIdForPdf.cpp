@@ -1,5 +1,7 @@
 #include "prc/reading/QvUniqueIdForPdf.h"
 
+#include <string>
+
 #include "foundation/QvTypeCodes.h"
 #include "markup/QvProductMarkupSerializationHelper.h"
 #include "prc/model/QvReferenceOnTopoItem.h"
@@ -21,12 +23,12 @@ QvString QvUniqueIdForPdf::ConvertToString() const {
   writer.Flush();
 
   static const wchar_t digits[] = L"0123456789abcdef";
-  QvString text(L"");
+  std::wstring text;
   for (const unsigned char byte : bytes) {
     text += digits[byte >> 4];
     text += digits[byte & 15];
   }
-  return text;
+  return text.c_str();
 }
 
 static int stDigit(wchar_t character) {
