@@ -56,13 +56,19 @@ Base* New() {
   return new T;
 }
 
-// The highly compressed form of the triangles.
+// The highly compressed form of the triangles.  Where all of it was read but makes no mesh, the
+// record stays empty, and those behind it can be read.
 class CompactTessData : public Qv3DTessData {
  public:
   int Deserialize2(QvDeserialization* reader) override {
-    if (DeserializeCompact(reader) != 0) return reader->Fail();
     SetTessIsPrc(true);
-    return 1;
+    const int earlierError = reader->LastError();
+    reader->SetLastError(kReadErrorNone);
+    const bool isMesh = DeserializeCompact(reader) == 0;
+    const bool isRead = isMesh || reader->LastError() == kReadErrorNone;
+    if (!isMesh) reader->Fail();  // the user hears of it all the same
+    if (earlierError != kReadErrorNone) reader->SetLastError(earlierError);
+    return isRead;
   }
 };
 

@@ -5,6 +5,7 @@
 
 #include "foundation/QvgVector.h"
 #include "prc/reading/QvDeserialization.h"
+#include "tessellation/compressed/XKQv3DTessDataReader.h"  // one of two forms of the record
 #include "tessellation/data/QvTessEntityRuns.h"
 
 int Qv3DTessData::Deserialize2(QvDeserialization* reader) {
@@ -48,6 +49,10 @@ int Qv3DTessData::Deserialize2(QvDeserialization* reader) {
   if (m_mustRecalculateNormals) AddMissingNormals();
   CheckConsistencyAtReading();
   return 1;
+}
+
+int Qv3DTessData::DeserializeCompact(QvDeserialization* reader) {
+  return XKQv3DTessDataDeserialFunction(reader, this);
 }
 
 // Calls `visit` with the place of each normal of the face in the tessellation's indexes.  Answers

@@ -1,0 +1,75 @@
+// A highly compressed mesh becomes triangles.  The time for each must not grow with their number,
+// nor where very many meet in one vertex.
+#include <benchmark/benchmark.h>
+
+#include <cmath>
+
+#include "prc/reading/QvDeserializationGzip.h"
+#include "tessellation/data/Qv3DTessData.h"
+#include "tests/support/PrcCompress.h"
+#include "tests/support/PrcDeflate.h"
+#include "tests/support/PrcTessellation.h"
+#include "tests/support/RecordReader.h"
+
+namespace {
+
+// About so many triangles, no two alike.
+PrcShape MakeTorus(std::int64_t triangles) {
+  const unsigned across = static_cast<unsigned>(std::sqrt(triangles / 8.0));
+  return PrcTorus(100, 30, 4 * across, across, 0.1);
+}
+
+void ReadCompressed(benchmark::State& state, const PrcShape& mesh) {
+  PrcCompression compression;
+  compression.normalBits = 10;
+  const std::vector<unsigned char> bytes = compression.Compress(mesh).Body();
+  std::size_t triangles = 0;
+  for (auto _ : state) {
+    RecordReader reader(bytes);
+    Qv3DTessData record;
+    if (record.DeserializeCompact(reader) != 0) state.SkipWithError("not read");
+    triangles = record.GetNumberOfFacets();
+  }
+  if (triangles != mesh.triangles.size()) state.SkipWithError("triangles are missing");
+  state.counters["triangles"] = triangles;
+  state.counters["bytes"] = bytes.size();
+  state.SetItemsProcessed(state.iterations() * triangles);
+}
+
+}  // namespace
+
+static void BM_Torus(benchmark::State& state) { ReadCompressed(state, MakeTorus(state.range(0))); }
+BENCHMARK(BM_Torus)->Arg(10'000)->Arg(100'000)->Arg(1'000'000)->Unit(benchmark::kMillisecond);
+
+static void BM_Umbrella(benchmark::State& state) {
+  ReadCompressed(state, PrcUmbrella(1000, 100, state.range(0)));
+}
+BENCHMARK(BM_Umbrella)->Arg(10'000)->Arg(100'000)->Unit(benchmark::kMillisecond);
+
+// What it is measured against: the same mesh stored plainly, and only inflated.
+static void BM_InflatePlainTorus(benchmark::State& state) {
+  const PrcShape mesh = MakeTorus(state.range(0));
+  PrcTriangles plain;
+  std::vector<PrcPoint> normals(mesh.points.size());
+  for (std::size_t i = 0; i < mesh.triangles.size(); ++i) {
+    for (int corner = 0; corner < 3; ++corner) {
+      const unsigned point = mesh.triangles[i][corner];
+      normals[point] = mesh.normals[3 * i + corner];
+      plain.triangleIndices.insert(plain.triangleIndices.end(), {3 * point, 3 * point});
+    }
+  }
+  for (const PrcPoint& point : mesh.points) {
+    plain.coordinates.insert(plain.coordinates.end(), point.begin(), point.end());
+  }
+  for (const PrcPoint& normal : normals) {
+    plain.normals.insert(plain.normals.end(), normal.begin(), normal.end());
+  }
+  const std::vector<unsigned char> block = PrcDeflate(plain.Body());
+  std::vector<unsigned char> bytes;
+  for (auto _ : state) {
+    QvDeserializationGzip::InflateOneShot(block.data(), block.size(), bytes);
+  }
+  state.counters["bytes"] = block.size();
+  state.SetItemsProcessed(state.iterations() * mesh.triangles.size());
+}
+BENCHMARK(BM_InflatePlainTorus)->Arg(1'000'000)->Unit(benchmark::kMillisecond);

@@ -1,0 +1,63 @@
+#include "tessellation/compressed/XKTessTopo.h"
+
+void XKTessTopo::Reserve(std::size_t vertices, std::size_t edges) {
+  m_vertices.reserve(vertices);
+  m_edges.reserve(edges);
+}
+
+unsigned int XKTessTopo::AddVertex(const PrcPt& point) {
+  m_vertices.emplace_back();
+  m_vertices.back().point = point;
+  return VertexCount() - 1;
+}
+
+unsigned int XKTessTopo::GetOrCreateXKTessEdge(unsigned int a, unsigned int b) {
+  if (a > b) std::swap(a, b);
+  const unsigned int found = FindEdge(a, b);
+  if (found != kNoEdge) return found;
+
+  const unsigned int added = static_cast<unsigned int>(m_edges.size());
+  m_edges.emplace_back();
+  m_edges.back().vertices[0] = a;
+  m_edges.back().vertices[1] = b;
+  AddToList(added, 0);
+  if (a != b) AddToList(added, 1);
+  if (HasMany(a) || HasMany(b)) AddToMap(added);
+  return added;
+}
+
+unsigned int XKTessTopo::FindEdge(unsigned int lower, unsigned int higher) const {
+  if (HasMany(lower) && HasMany(higher)) {
+    const auto found = m_edgesOfMany.find({lower, higher});
+    return found == m_edgesOfMany.end() ? kNoEdge : found->second;
+  }
+  const bool hasLowerFewer = m_vertices[lower].edgeCount < m_vertices[higher].edgeCount;
+  const unsigned int vertex = hasLowerFewer ? lower : higher;
+  unsigned int edge = m_vertices[vertex].firstEdge;
+  while (edge != kNoEdge &&
+         (m_edges[edge].vertices[0] != lower || m_edges[edge].vertices[1] != higher)) {
+    edge = NextEdge(edge, vertex);
+  }
+  return edge;
+}
+
+void XKTessTopo::AddToList(unsigned int edge, int end) {
+  XKTessVertex& vertex = m_vertices[m_edges[edge].vertices[end]];
+  m_edges[edge].next[end] = vertex.firstEdge;
+  vertex.firstEdge = edge;
+  ++vertex.edgeCount;
+}
+
+// Enters a new edge where it belongs there; and when one of its ends has just got too many, the
+// older edges of that end.
+void XKTessTopo::AddToMap(unsigned int added) {
+  const auto add = [this](unsigned int edge) {
+    const auto& [lower, higher] = m_edges[edge].vertices;
+    if (HasMany(lower) && HasMany(higher)) m_edgesOfMany[{lower, higher}] = edge;
+  };
+  add(added);
+  for (const unsigned int vertex : m_edges[added].vertices) {
+    if (m_vertices[vertex].edgeCount != kManyEdges + 1) continue;
+    for (unsigned int edge = added; edge != kNoEdge; edge = NextEdge(edge, vertex)) add(edge);
+  }
+}

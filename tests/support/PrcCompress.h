@@ -1,0 +1,21 @@
+#pragma once
+
+#include "tests/support/PrcCompressedTriangles.h"
+#include "tests/support/PrcShape.h"
+
+/// Turns a mesh into its highly compressed form.  No edge may have more than two triangles.
+///
+///     PrcCompression compression;
+///     compression.quantum = 0.01;
+///     const std::vector<unsigned char> bytes = compression.Compress(PrcBox(1, 2, 3)).Body();
+struct PrcCompression {
+  double quantum = 0.001;
+  unsigned normalBits = 8;
+  bool goesOn = true;  // from triangle to triangle; otherwise each is stored by itself
+
+  PrcCompressedTriangles Compress(const PrcShape& mesh);
+
+  // The mesh's points and triangles by their number, in the order of the file.
+  std::vector<unsigned> points;
+  std::vector<unsigned> triangles;
+};

@@ -1,0 +1,28 @@
+#pragma once
+
+#include <array>
+#include <vector>
+
+#include "tests/support/PrcRecord.h"
+
+/// A mesh in memory, its triangles turned outwards.
+struct PrcShape {
+  std::vector<PrcPoint> points;
+  std::vector<std::array<unsigned, 3>> triangles;
+  std::vector<unsigned> faces;    // for each triangle
+  std::vector<PrcPoint> normals;  // three for each triangle
+  std::vector<bool> flatFaces;    // those that have one normal
+
+  unsigned AddPoint(double x, double y, double z);
+  void AddTriangle(unsigned face, const std::array<unsigned, 3>& corners,
+                   const std::array<PrcPoint, 3>& cornerNormals);
+};
+
+/// Six flat faces with sharp edges.
+PrcShape PrcBox(double x, double y, double z);
+/// The side, and two flat faces whose triangles all meet in the centre.
+PrcShape PrcCylinder(double radius, double height, unsigned segments);
+/// One smooth face, closed both ways.  Bumps of the given height make all triangles different.
+PrcShape PrcTorus(double major, double minor, unsigned around, unsigned across, double bumps = 0);
+/// Facets that all meet in one vertex, with a normal for each: an umbrella.
+PrcShape PrcUmbrella(double radius, double height, unsigned facets);
