@@ -82,7 +82,7 @@ BENCHMARK(BM_TakeNumbers)->Arg(707)->Unit(benchmark::kMillisecond);
 static void BM_InflateTriangles(benchmark::State& state) {
   const std::vector<unsigned char> stored = PrcDeflate(Square(state.range(0)).Body());
   const unsigned int size = static_cast<unsigned int>(stored.size());
-  QvTArray<unsigned char> plain;
+  std::vector<unsigned char> plain;
   for (auto _ : state) QvDeserializationGzip::InflateOneShot(stored.data(), size, plain);
 }
 BENCHMARK(BM_InflateTriangles)->Arg(707)->Unit(benchmark::kMillisecond);
