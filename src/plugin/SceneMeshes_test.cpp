@@ -307,6 +307,67 @@ TEST(SceneMeshes, WiresAreDashedWhereTheirStyleSaysSo) {
   }
 }
 
+TEST(SceneMeshes, FacesAreOutlinedWhereTheyMeetOrHaveWires) {
+  PrcModel model;
+  PrcPart& part = model.AddPart();
+  part.AddMesh(Cube());
+  part.AddMesh({{0, 0, 0}, {1, 0, 0}, {0, 1, 0}}, {{0, 1, 2}});
+  PrcTriangles triangle = PrcTriangleList({{0, 0, 0}, {1, 0, 0}, {0, 1, 0}}, {{0, 1, 2}});
+  triangle.wireIndices = {0, 3, 6, 6, 0};
+  static_cast<PrcFace&>(*triangle.faces.All()[0]).wireSizes = {3, 0x4002};  // one is not drawn
+  part.AddMesh(triangle);
+  model.AddOccurrence("", part);
+  ImportedScene scene(model.Write());
+  ASSERT_EQ(3u, scene.Meshes().size());
+
+  // Each face of the cube is two sides, with four edges each.
+  const Mesh& cube = *scene.Meshes()[0];
+  std::multiset<float> lengths;
+  for (int i = 0; i < cube.lineCount; ++i) {
+    const POINT3D start = cube.vertices[cube.lines[i].points[0]];
+    lengths.insert((POINT3D(cube.vertices[cube.lines[i].points[1]]) - start).Length());
+  }
+  EXPECT_EQ(24u, lengths.count(1));
+  EXPECT_EQ(6u, lengths.count(0));
+  EXPECT_EQ(30u, lengths.size());
+  EXPECT_EQ(1, cube.outline);
+  EXPECT_EQ(0, scene.Meshes()[1]->lineCount);
+  EXPECT_EQ(3, scene.Meshes()[2]->lineCount);
+}
+
+TEST(SceneMeshes, PointsAndSmoothEdgesAndHiddenItems) {
+  PrcModel model;
+  PrcPart& part = model.AddPart();
+  PrcStyle look;
+  look.width = 4;
+  look.look = model.File().AddColour(1, 0, 0);
+  PrcPointSet& points = part.items.Add<PrcPointSet>();
+  points.points = {{1, 2, 3}, {4, 5, 6}};
+  points.graphics.style = model.File().AddStyle(look);
+  PrcTriangles smooth = PrcTriangleList({{0, 0, 0}, {1, 0, 0}, {0, 1, 0}}, {{0, 1, 2}});
+  smooth.recalculateNormals = true;
+  smooth.creaseAngle = 30;
+  smooth.normals = {};
+  smooth.triangleIndices = {0, 3, 6};
+  look.flags[0] = 0x01;  // neither side shows
+  part.AddMesh(smooth).graphics.style = model.File().AddStyle(look);
+  model.AddOccurrence("", part);
+  ImportedScene scene(model.Write());
+  ASSERT_EQ(2u, scene.Meshes().size());
+
+  const Mesh& set = *scene.Meshes()[0];
+  ASSERT_EQ(2, set.vertexCount);
+  ASSERT_EQ(2, set.colourCount);
+  EXPECT_EQ(POINT3D(4, 5, 6), set.vertices[1]);
+  EXPECT_EQ(POINT3D(1, 0, 0), set.colours[1]);
+  EXPECT_EQ(4.0f, *set.parameters.Find<float>(kParamLineWidth));
+
+  Mesh& mesh = *scene.Meshes()[1];
+  EXPECT_EQ(0.5235988f, mesh.GetSmoothAngle());
+  EXPECT_EQ(nullptr, mesh.normals);
+  EXPECT_TRUE(scene.Scene().nodes.items[2]->style & kStyleHidden);
+}
+
 // Planes and lines without end are stored as very large ones.
 TEST(SceneMeshes, InfiniteItemsFitTheScene) {
   const auto addPlane = [](PrcPart& part, double side) {
