@@ -76,13 +76,12 @@ e3_MATERIAL* getMaterial(int index) {
   return index >= 0 && index < materials.count ? materials.items[index] : nullptr;
 }
 
-e3_MATERIAL* getMaterial(const QvCategory1LineStyle& style, bool* created) {
+e3_MATERIAL* getMaterial(const QvCategory1LineStyle& style) {
   QvCategory1LineStyles& styles = thepStepSession->LineStyles();
   unsigned int index = styles.Index(style);
   if (index == styles.Size()) {
     styles.Insert(new QvCategory1LineStyle(style), nullptr);
     stCreateMaterial(index);
-    if (created) *created = true;
   }
   return getMaterial(static_cast<int>(index) + 1);
 }

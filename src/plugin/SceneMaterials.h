@@ -12,6 +12,5 @@ void CreateMaterials();
 /// Null outside of the list.
 e3_MATERIAL* getMaterial(int index);
 
-/// The material of any style.  One that the session does not have yet is added, with its material;
-/// `created` is then set to true.
-e3_MATERIAL* getMaterial(const QvCategory1LineStyle& style, bool* created = nullptr);
+/// The material of any style.  One that the session does not have yet is added, with its material.
+e3_MATERIAL* getMaterial(const QvCategory1LineStyle& style);
