@@ -8,6 +8,14 @@
 ///     PrcCompression compression;
 ///     compression.quantum = 0.01;
 ///     const std::vector<unsigned char> bytes = compression.Compress(PrcBox(1, 2, 3)).Body();
+///
+/// A whole file with a ring of 1,000,000 triangles, no two alike:
+///
+///     PrcModel model;
+///     PrcPart& part = model.AddPart("ring");
+///     part.AddMesh(PrcCompression().Compress(PrcTorus(100, 30, 2000, 250, 0.1)));
+///     model.AddOccurrence("ring", part);
+///     const std::vector<unsigned char> file = model.Write();
 struct PrcCompression {
   double quantum = 0.001;
   unsigned normalBits = 8;

@@ -67,10 +67,19 @@ void AddUncompressedFiles(Bytes& bytes, const std::vector<Bytes>& files) {
 
 }  // namespace
 
-PrcMesh& PrcPart::AddMesh(PrcTriangles triangles) {
+template <class Triangles>
+static PrcMesh& AddMeshOf(PrcRecords& items, Triangles triangles) {
   PrcMesh& mesh = items.Add<PrcMesh>();
-  mesh.tessellation = std::make_shared<PrcTriangles>(std::move(triangles));
+  mesh.tessellation = std::make_shared<Triangles>(std::move(triangles));
   return mesh;
+}
+
+PrcMesh& PrcPart::AddMesh(PrcTriangles triangles) {
+  return AddMeshOf(items, std::move(triangles));
+}
+
+PrcMesh& PrcPart::AddMesh(PrcCompressedTriangles triangles) {
+  return AddMeshOf(items, std::move(triangles));
 }
 
 PrcMesh& PrcPart::AddMesh(const std::vector<PrcPoint>& points,

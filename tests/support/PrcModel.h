@@ -1,5 +1,6 @@
 #pragma once
 
+#include "tests/support/PrcCompressedTriangles.h"
 #include "tests/support/PrcItems.h"
 #include "tests/support/PrcLooks.h"
 #include "tests/support/PrcMarkup.h"
@@ -39,6 +40,7 @@ struct PrcPart : PrcStep {
   PrcMesh& AddMesh(const std::vector<PrcPoint>& points,
                    const std::vector<std::array<unsigned, 3>>& triangles, unsigned style = 0);
   PrcMesh& AddMesh(PrcTriangles triangles);
+  PrcMesh& AddMesh(PrcCompressedTriangles triangles);  // PrcCompress makes them of any mesh
 
   void WriteBody(PrcWriter& out) const override;
 };
