@@ -32,7 +32,9 @@ int ReadPast(const Tokens& tokens, const std::function<void(PrcBits&)>& data,
   EXPECT_EQ(1, helper.SchemaMap().Deserialize2(&reader));
   const int isRead = reader.CheckSchemaForNewData(85);
   EXPECT_EQ(isRead == 0, reader.LastError() != 0);
-  if (isRead && next) EXPECT_EQ(1, reader.get_unsigned_integer(next));
+  if (isRead && next) {
+    EXPECT_EQ(1, reader.get_unsigned_integer(next));
+  }
   return isRead;
 }
 

@@ -67,7 +67,9 @@ class References : public testing::Test {
     const int isRead = QvUniqueIdForPdf::DeserializeUniqueId2(reader, owner, found);
     EXPECT_EQ(isRead == 0, reader->LastError() != 0);
     unsigned int next = 0;
-    if (isRead) EXPECT_EQ(1, reader->get_unsigned_integer(&next));
+    if (isRead) {
+      EXPECT_EQ(1, reader->get_unsigned_integer(&next));
+    }
     EXPECT_EQ(isRead ? 4711u : 0u, next);
     return isRead;
   }
