@@ -121,12 +121,13 @@ void ImportFile(e3_STREAM* stream, e3_SCENE* scene) {
   if (!ReadModelFile(stream, *modelFile) || IsTooLarge(*modelFile)) return;
 
   attributes.SetUnitScale(modelFile->Unit());
+  helper.unitKnown = modelFile->DefaultProductInformation().IsDisplayFieldValid(
+      QvProductInformation::kFieldUnit);
   const UnitSettings settings = ReadUnitSettings(*modelFile);
-  bool unitKnown = settings.type != 0 || modelFile->DefaultProductInformation().IsDisplayFieldValid(
-                                             QvProductInformation::kFieldUnit);
-  ProcessModelFile(*modelFile, attributes, settings.value, unitKnown);
+  ProcessModelFile(*modelFile, attributes, settings.value);
 
-  const double millimetres = settings.type != 0 ? settings.type : unitKnown ? modelFile->Unit() : 0;
+  double millimetres = helper.unitKnown ? modelFile->Unit() : 0;
+  if (settings.type != 0) millimetres = settings.type;
   const float metres = static_cast<float>(millimetres / 1000);
   scene->SetParam(kParamUnits, e3_Address(&metres), kValueHost);
   StoreStatistics(*scene, helper);

@@ -4,7 +4,6 @@
 class QvModelFile;
 class QvNuvoCascadedAttributes;
 
-/// Fills the current scene.  The root nodes are scaled by `scale`, unless that is 0.  `unitKnown`
-/// becomes true when an occurrence states its unit.
+/// Fills the current scene.  The root nodes are scaled by `scale`, unless that is 0.
 void ProcessModelFile(const QvModelFile& modelFile, const QvNuvoCascadedAttributes& attributes,
-                      double scale, bool& unitKnown);
+                      double scale);

@@ -25,6 +25,7 @@ class QvNuvoGlobalHelper {
   void CheckAndUpdateCompressGeometry(const QvRepresentationItem& item, unsigned int& style,
                                       double& tolerance);
 
+  bool unitKnown = false;  // the file states how long a unit is
   bool hasMarkupsOrViews = false;
   bool hasAxes = false;
   std::vector<e3_NODE*> infiniteNodes;  // of planes and directions, to be cut to the scene's size

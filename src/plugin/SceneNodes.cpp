@@ -1,5 +1,6 @@
 #include "plugin/SceneNodes.h"
 
+#include <cstdio>
 #include <cwchar>
 #include <memory>
 
@@ -71,24 +72,26 @@ static std::string stUTF8(const QvString& text) {
   return utf8 ? utf8.get() : "";
 }
 
+template <class Number>
+static std::string stFormat(const char* format, Number value) {
+  char text[32];
+  std::snprintf(text, sizeof text, format, value);
+  return text;
+}
+
 static std::string stValueText(const QvSingleModellerAttribute& attribute) {
-  QvString text;
   switch (attribute.AttributeType()) {
-    case kAttributeInteger:
-      text.Format(L"%d", attribute.Integer());
-      break;
-    case kAttributeReal:
-      text.Format(L"%g", attribute.Real());
-      break;
-    case kAttributeTime:
-      if (!QvStringFromTimeT(attribute.Time(), text)) text.Format(L"%ld", long{attribute.Time()});
-      break;
-    case kAttributeText:
-      return attribute.Text() ? attribute.Text() : "";
-    case kAttributeNone:
-      break;
+    case kAttributeInteger: return stFormat("%d", attribute.Integer());
+    case kAttributeReal: return stFormat("%g", attribute.Real());
+    case kAttributeTime: {
+      QvString text;
+      QvStringFromTimeT(attribute.Time(), text);
+      return stUTF8(text);
+    }
+    case kAttributeText: return attribute.Text() ? attribute.Text() : "";
+    case kAttributeNone: break;
   }
-  return stUTF8(text);
+  return "";
 }
 
 static bool stBeginsWith(const QvString& text, const wchar_t* start) {

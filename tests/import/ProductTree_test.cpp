@@ -256,8 +256,10 @@ TEST(ProductTree, ShowsWhatFlagsAndFiltersLeave) {
   filterBy(only, first, true);
   filterBy(others, first, false);
   filterBy(group, plain, true);
-  model.AddOccurrence("root", {},
-                      {plain, suppressed, removed, layered, only, others, group, plain});
+  PrcOccurrence& filteredTwice = model.AddOccurrence("only all others", {}, {other, others});
+  filterBy(filteredTwice, others, true);
+  model.AddOccurrence("root", {}, {plain, suppressed, removed, layered, only, others, group,
+                                   filteredTwice, plain});
 
   ImportedScene scene(model.Write());
   const std::string all = "  plain\n    on layer 1\n    on layer 2\n    hidden!\n";
@@ -280,6 +282,13 @@ TEST(ProductTree, ShowsWhatFlagsAndFiltersLeave) {
                 "      other item!\n"
                 "    plain\n"
                 "      on layer 1\n"
+                "      on layer 2\n"
+                "      hidden!\n"
+                "  only all others\n"
+                "    other\n"
+                "      other item!\n"
+                "    all others\n"
+                "      on layer 1!\n"
                 "      on layer 2\n"
                 "      hidden!\n" +
                 all,

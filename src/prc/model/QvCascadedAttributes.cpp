@@ -1,7 +1,5 @@
 #include "prc/model/QvCascadedAttributes.h"
 
-#include <unordered_set>
-
 #include "prc/graphics/QvFilter.h"
 #include "prc/model/QvPartDefinition.h"
 #include "prc/model/QvProductOccurence.h"
@@ -26,21 +24,20 @@ void QvCascadedAttributes::Push(const QvStep& entity, const QvCascadedAttributes
   const QvSource* source = entity.Source();
   QvString name(entity.NameVal());
   const QvCoordinateSystem* coordinateSystem = nullptr;
-  QvSource replaced;
   if (const auto* reference = father.m_references ? father.m_references->Find(&entity) : nullptr) {
     coordinateSystem = reference->CoordinateSystem();
     if (const QvSource* given = reference->Source()) {
-      replaced = *given;
-      if (source) {
-        replaced.Graphics().SetFiltered(source->Graphics().Filtered());
-        if (replaced.NameVal()) name = replaced.NameVal();
-      }
-      source = &replaced;
+      if (source && given->NameVal()) name = given->NameVal();
+      source = given;
     } else {
       source = nullptr;
     }
   }
   PushSource(source, father);
+  if (m_filter && !m_filter->Shows(entity)) {
+    m_show = false;
+    m_noShowFromFilterAbove = true;
+  }
   m_name = name;
   m_coordinateSystem = coordinateSystem;
 }
@@ -59,7 +56,6 @@ void QvCascadedAttributes::PushSource(const QvSource* source, const QvCascadedAt
     }
     TakeStyle(graphics);
   }
-  ApplyFilter(source);
 }
 
 // Whether the entity's own value of an attribute counts, after what stands above; and what holds
@@ -104,28 +100,20 @@ void QvCascadedAttributes::TakeStyle(const QvGraphics& graphics) {
   }
 }
 
-void QvCascadedAttributes::ApplyFilter(const QvSource* source) {
-  if (!m_filtered) return;
-  const bool marked = source && source->Graphics().Filtered();
-  if (marked == m_filterInclusive) return;
-  m_show = false;
-  m_noShowFromFilterAbove = true;
-}
-
 namespace {
 
 // Walks all that shows below an entity, each thing once, however often it is shared.
 class Marker {
  public:
-  Marker(const QvFilter& filter, bool mark)
-      : m_inclusive(filter.IsEntityFilterInclusive()), m_mark(mark) {
+  Marker(const QvFilter& filter, std::unordered_set<const QvStep*>& marked)
+      : m_inclusive(filter.IsEntityFilterInclusive()), m_marked(marked) {
     for (const QvPtr<QvStepEntityReference>& reference : filter.EntityReferences()) {
       if (reference) m_named.insert(reference->Reference());
     }
   }
 
   // Tells whether the entity was marked.
-  bool Visit(QvStep* entity, bool belowNamed) {
+  bool Visit(const QvStep* entity, bool belowNamed) {
     if (!entity) return false;
     const bool isNamed = belowNamed || m_named.count(entity) > 0;
     std::unordered_map<const QvStep*, bool>& visited = m_visited[isNamed];
@@ -135,8 +123,7 @@ class Marker {
     // they hold.  One that hides them hides all below.
     const bool holdsNamed = (m_inclusive || !isNamed) && VisitBelow(*entity, isNamed);
     if (!isNamed && !(m_inclusive && holdsNamed)) return false;
-    if (!entity->Source()) entity->SetSource(new QvSource);
-    entity->Source()->Graphics().SetFiltered(m_mark);
+    m_marked.insert(entity);
     return visited[entity] = true;
   }
 
@@ -148,12 +135,14 @@ class Marker {
     return marked;
   }
 
-  bool VisitBelow(QvStep& entity, bool isNamed) {
-    if (auto* part = QvCast<QvPartDefinition>(&entity)) {
+  bool VisitBelow(const QvStep& entity, bool isNamed) {
+    if (const auto* part = QvCast<QvPartDefinition>(&entity)) {
       return VisitAll(part->RepresentationItems(), isNamed);
     }
-    if (auto* set = QvCast<QvSet>(&entity)) return VisitAll(set->RepresentationItems(), isNamed);
-    auto* occurence = QvCast<QvProductOccurence>(&entity);
+    if (const auto* set = QvCast<QvSet>(&entity)) {
+      return VisitAll(set->RepresentationItems(), isNamed);
+    }
+    const auto* occurence = QvCast<QvProductOccurence>(&entity);
     if (!occurence) return false;
     QvSArray<QvPtr<QvProductOccurence>> sons;
     occurence->Sons(sons);
@@ -162,7 +151,7 @@ class Marker {
   }
 
   const bool m_inclusive;
-  const bool m_mark;
+  std::unordered_set<const QvStep*>& m_marked;
   std::unordered_set<const QvStep*> m_named;
   // Whether they were marked: those that are not named, and those that are, or stand below such.
   std::unordered_map<const QvStep*, bool> m_visited[2];
@@ -170,6 +159,15 @@ class Marker {
 
 }  // namespace
 
-void ApplyFilter(QvStep& entity, const QvFilter& filter, bool mark) {
-  Marker(filter, mark).Visit(&entity, /*belowNamed=*/false);
+QvEntityFilterIndex::QvEntityFilterIndex(const QvStep& occurence, const QvFilter& filter,
+                                         const QvEntityFilterIndex* above)
+    : m_inclusive(filter.IsEntityFilterInclusive()), m_above(above) {
+  Marker(filter, m_marked).Visit(&occurence, /*belowNamed=*/false);
+}
+
+bool QvEntityFilterIndex::Shows(const QvStep& entity) const {
+  for (const QvEntityFilterIndex* filter = this; filter; filter = filter->m_above) {
+    if ((filter->m_marked.count(&entity) > 0) != filter->m_inclusive) return false;
+  }
+  return true;
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <unordered_map>
+#include <unordered_set>
 
 #include "foundation/QvArrays.h"
 #include "foundation/QvPtr.h"
@@ -23,6 +24,22 @@ class QvEntityReferenceIndex {
 
  private:
   std::unordered_map<const QvStep*, QvPtr<QvStepEntityReference>> m_references;
+};
+
+/// What the entity filter of an occurrence shows below it: only what it names, with the way there
+/// and all that it holds; or all but what it names.
+class QvEntityFilterIndex {
+ public:
+  /// `above` is the filter that holds around the occurrence already; null for none.
+  QvEntityFilterIndex(const QvStep& occurence, const QvFilter& filter,
+                      const QvEntityFilterIndex* above);
+  /// Whether neither this filter nor one above hides the entity.
+  bool Shows(const QvStep& entity) const;
+
+ private:
+  const bool m_inclusive;
+  const QvEntityFilterIndex* const m_above;
+  std::unordered_set<const QvStep*> m_marked;
 };
 
 /// How an entity looks after all that stands above it: whether it is shown, its layer and its
@@ -63,31 +80,23 @@ class QvCascadedAttributes {
     m_references = references;
   }
 
-  /// While a filter is active, an entity below is shown only if it is marked (inclusive), or only
-  /// if it is not.  What is not shown so, hides all below it.
-  void SetFiltered(bool filtered, bool inclusive) {
-    m_filtered = filtered;
-    m_filterInclusive = inclusive;
-  }
+  /// The filter that holds below; the caller keeps it for the walk.  What it hides, it hides with
+  /// all that stands below.
+  const QvEntityFilterIndex* EntityFilter() const { return m_filter; }
+  void SetEntityFilter(const QvEntityFilterIndex* filter) { m_filter = filter; }
 
  private:
   bool TakesValue(QvGraphics::EHeritage attribute, const QvGraphics& graphics);
   void TakeStyle(const QvGraphics& graphics);
-  void ApplyFilter(const QvSource* source);
 
   bool m_show = true;
   bool m_removed = false;
-  bool m_filtered = false;
-  bool m_filterInclusive = false;
   bool m_noShowFromFilterAbove = false;
   unsigned short m_layer = QvGraphics::kNone;
   QvGraphics m_heritage;  // the flags in force; nothing else of it counts
   QvCategory1LineStyle m_style;
   QvString m_name;
   const QvEntityReferenceIndex* m_references = nullptr;
+  const QvEntityFilterIndex* m_filter = nullptr;
   const QvCoordinateSystem* m_coordinateSystem = nullptr;
 };
-
-/// Marks the entities that a filter of `entity` names there, or takes the marks off.  While the
-/// filter is active (SetFiltered) the marks tell what it shows or hides.
-void ApplyFilter(QvStep& entity, const QvFilter& filter, bool mark);

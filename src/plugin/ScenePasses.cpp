@@ -1,0 +1,128 @@
+#include "plugin/ScenePasses.h"
+
+#include <algorithm>
+#include <unordered_map>
+
+#include "foundation/QvMatrix.h"
+#include "plugin/AxisSprites.h"
+#include "plugin/HostPtr.h"
+#include "plugin/SceneNodes.h"
+
+void ScaleRoots(e3_SCENE& scene, float factor) {
+  for (e3_NODE* node = scene.firstNode; node; node = node->nextSibling) {
+    MATRIX3D matrix = node->GetMatrix();
+    matrix.Scale(POINT3D(factor, factor, factor));
+    node->SetMatrix(matrix);
+  }
+}
+
+static bool stIsMirror(const plain::MATRIX3D& matrix) {
+  return QvMatrix(matrix.m[0]).Determinant() < 0;
+}
+
+// A copy whose triangles show their other side.
+static HostPtr<e3_MESH> stTurnedCopy(e3_MESH& mesh) {
+  HostPtr<e3_MESH> copy(mesh.Clone(4));
+  if (!copy) return copy;
+  for (e3_FACE* faces : {copy->faces, copy->faceNormals, copy->faceColours, copy->faceTextures}) {
+    if (!faces) continue;
+    std::for_each_n(faces, copy->faceCount,
+                    [](e3_FACE& face) { std::swap(face.points[1], face.points[2]); });
+  }
+  // The host smooths the edges again when the angle changes.
+  const float angle = copy->GetSmoothAngle();
+  if (angle != -1) {
+    copy->SetSmoothAngle(-1);
+    copy->SetSmoothAngle(angle);
+  }
+  copy->Refresh(0);
+  return copy;
+}
+
+void TurnMirroredMeshes(e3_SCENE& scene) {
+  struct Place {
+    e3_NODE* node;
+    bool mirrored;  // the space in which the node is placed
+  };
+  std::unordered_map<e3_GENERIC*, HostPtr<e3_MESH>> turned;
+  std::vector<Place> places = {{scene.firstNode, false}};
+  while (!places.empty()) {
+    const Place place = places.back();
+    places.pop_back();
+    if (!place.node) continue;
+    places.push_back({place.node->nextSibling, place.mirrored});
+    const bool mirrored = place.mirrored != stIsMirror(place.node->GetMatrix());
+    places.push_back({place.node->firstChild, mirrored});
+
+    auto* mesh = static_cast<e3_MESH*>(place.node->GetObject(kClassMesh));
+    if (!mirrored || !mesh || mesh->faceCount == 0) continue;
+    HostPtr<e3_MESH>& copy = turned[mesh];
+    if (!copy) copy = stTurnedCopy(*mesh);
+    if (copy) place.node->SetObject(copy.get());
+  }
+}
+
+void FitToSomething(e3_SCENE& scene) {
+  const auto hasMesh = [](e3_NODE* node) { return node->GetObject(kClassMesh) != nullptr; };
+  for (e3_NODE* node : scene.nodes) {
+    if (hasMesh(node) && !(node->style & kStyleNoFit)) return;
+  }
+  for (e3_NODE* node : scene.nodes) {
+    if (hasMesh(node)) node->style &= ~kStyleNoFit;
+  }
+}
+
+void DrawAxes(e3_SCENE& scene) {
+  const float length = getSceneBoundingBox().Width().Length() / 20;
+  for (e3_NODE* node : scene.nodes) {
+    const unsigned int style = GetExtendedStyle(*node);
+    if ((style & kNodeOfEntity) && (style & kNodeKindMask) == kNodeCoordinateSystem) {
+      updateAxisSprite(*node, length);
+    }
+  }
+}
+
+static QvgVector3d stVector(const plain::POINT3D& p) { return {p.x, p.y, p.z}; }
+static plain::POINT3D stPoint(const QvgVector3d& v) {
+  return {static_cast<float>(v.x), static_cast<float>(v.y), static_cast<float>(v.z)};
+}
+
+// The first four vertices become a square about the middle.
+static void stCutPlane(e3_MESH& mesh, double halfSide) {
+  if (mesh.vertexCount < 4) return;
+  QvgVector3d corners[4];
+  std::transform(mesh.vertices, mesh.vertices + 4, corners, stVector);
+  const QvgVector3d middle = (corners[0] + corners[1] + corners[2] + corners[3]) * 0.25;
+  QvMatrix place;
+  if (!place.Rotation((corners[2] - corners[0]) * (corners[3] - corners[1]))) return;
+  place.SetTranslation(middle);
+  const double h = halfSide;
+  const QvgVector3d square[] = {{-h, -h, 0}, {h, -h, 0}, {h, h, 0}, {-h, h, 0}};
+  for (int i = 0; i < 4; ++i) mesh.vertices[i] = stPoint(place * square[i]);
+  mesh.UpdateBox();
+}
+
+static void stCutLine(e3_MESH& mesh, double halfLength) {
+  if (mesh.vertexCount < 2) return;
+  const QvgVector3d ends[] = {stVector(mesh.vertices[0]), stVector(mesh.vertices[1])};
+  const QvgVector3d middle = (ends[0] + ends[1]) * 0.5;
+  QvgVector3d direction = ends[1] - ends[0];
+  if (QvFailed(direction.normalize())) return;
+  mesh.vertices[0] = stPoint(middle - direction * halfLength);
+  mesh.vertices[1] = stPoint(middle + direction * halfLength);
+  mesh.UpdateBox();
+}
+
+void CutInfiniteItems(const std::vector<e3_NODE*>& nodes) {
+  const BOX3D box = getSceneBoundingBox();
+  if (box.min.x > box.max.x) return;
+  const double size = box.Width().Length();
+  for (e3_NODE* node : nodes) {
+    node->style &= ~kStyleNoFit;
+    auto* mesh = static_cast<e3_MESH*>(node->GetObject(kClassMesh));
+    if (!mesh) continue;
+    const unsigned int kind = GetExtendedStyle(*node) & kNodeKindMask;
+    if (kind == kNodePlane) stCutPlane(*mesh, size / 12);
+    if (kind == kNodeDirection) stCutLine(*mesh, 2.1 * size);
+  }
+}
