@@ -1,20 +1,26 @@
-// Triangles become the host's meshes: beside a plain copy of the same arrays, with colours, and
-// with an outline to be found.
+// Triangles become the host's meshes: one colour, many colours, and many faces whose outline has to
+// be found.  Small meshes are joined.
 #include <benchmark/benchmark.h>
 #include <malloc.h>
+#include <time.h>
 
 #include <cmath>
+#include <fstream>
+#include <string>
 #include <vector>
 
 #include "host/headless/Mesh.h"
 #include "host/headless/Scene.h"
 #include "plugin/FaceLooks.h"
 #include "plugin/MeshAssembly.h"
+#include "plugin/QvNuvoCascadedAttributes.h"
+#include "plugin/QvNuvoGlobalHelper.h"
+#include "plugin/SceneMeshes.h"
 #include "plugin/SceneNodes.h"
 #include "plugin/TriangleMesh.h"
-#include "prc/model/QvCascadedAttributes.h"
 #include "prc/model/QvStepSession.h"
 #include "tessellation/data/Qv3DTessData.h"
+#include "tessellation/data/QvPolyBrepModel.h"
 
 namespace {
 
@@ -66,20 +72,82 @@ struct Import {
   headless::Scene scene;
 };
 
+// The arrays of a mesh one by one, as a plain loop does it.
+HostPtr<e3_MESH> CopyMesh(const e3_MESH& mesh) {
+  HostPtr<e3_MESH> copy = CreateMeshObject();
+  copy->AllocateVertices(mesh.vertexCount);
+  for (int i = 0; i < mesh.vertexCount; ++i) copy->vertices[i] = mesh.vertices[i];
+  copy->AllocateNormals(mesh.normalCount);
+  for (int i = 0; i < mesh.normalCount; ++i) copy->normals[i] = mesh.normals[i];
+  copy->AllocateFaces(mesh.faceCount);
+  copy->EnableFaceNormals();
+  copy->AllocateFaceMaterials();
+  for (int i = 0; i < mesh.faceCount; ++i) {
+    copy->faces[i] = mesh.faces[i];
+    copy->faceNormals[i] = mesh.faceNormals[i];
+    copy->faceMaterials[i] = mesh.faceMaterials[i];
+  }
+  return copy;
+}
+
+// In the process; others may keep the processor busy meanwhile.
+double Seconds() {
+  timespec time;
+  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+  return time.tv_sec + time.tv_nsec * 1e-9;
+}
+
+// "VmRSS" is the memory that the process has now, "VmHWM" the most since ForgetPeak.
+double Memory(const std::string& which) {
+  std::ifstream status("/proc/self/status");
+  for (std::string name; status >> name;) {
+    double kilobytes = 0;
+    if (name == which + ":" && status >> kilobytes) return 1024 * kilobytes;
+  }
+  return 0;
+}
+void ForgetPeak() { std::ofstream("/proc/self/clear_refs") << 5; }
+
+double ArraySize(const e3_MESH& mesh) {
+  const double perFace = sizeof(e3_FACE) * (1 + !!mesh.faceNormals + !!mesh.faceColours) +
+                         sizeof(e3_MATERIAL*);
+  return sizeof(plain::POINT3D) * (1.0 * mesh.vertexCount + mesh.normalCount + mesh.colourCount) +
+         perFace * mesh.faceCount +
+         (sizeof(e3_LINE) + sizeof(plain::POINT3D)) * mesh.lineCount;
+}
+
+// Beside the time of a triangle it tells how many times that of a plain copy this is, and how many
+// times the size of the mesh's own arrays the memory grows meanwhile.
 void CreateMesh(benchmark::State& state, int kind) {
   const Import import;
   Qv3DTessData square;
   MakeSquare(square, static_cast<int>(state.range(0)), kind);
   const FaceLooks looks(FaceLooks::StylesOf(square), QvCascadedAttributes());
+  double creating = 0, copying = 0, memory = 0;
   int lines = 0;
   for (auto _ : state) {
     state.PauseTiming();
     for (QvFaceTessData& face : square.FaceTessData()) face.SizeWires().ReSet();
     square.WireIndices().ReSet();
+    ForgetPeak();
+    const double before = Memory("VmRSS");
     state.ResumeTiming();
-    lines = CreateTriangleMesh(square, looks, /*withOutline=*/true)->lineCount;
+
+    const double start = Seconds();
+    const HostPtr<e3_MESH> mesh = CreateTriangleMesh(square, looks, /*withOutline=*/true);
+    creating += Seconds() - start;
+
+    state.PauseTiming();
+    memory = (Memory("VmHWM") - before) / ArraySize(*mesh);
+    lines = mesh->lineCount;
+    const double copyStart = Seconds();
+    const HostPtr<e3_MESH> copy = CopyMesh(*mesh);
+    copying += Seconds() - copyStart;
+    state.ResumeTiming();
   }
   state.counters["lines"] = lines;
+  state.counters["times_copy"] = creating / copying;
+  state.counters["times_arrays"] = memory;
   state.SetItemsProcessed(state.iterations() * square.GetNumberOfFacets());
 }
 
@@ -95,32 +163,22 @@ BENCHMARK(BM_CreateColouredMesh)->Arg(1000000)->Unit(benchmark::kMillisecond);
 static void BM_CreateMeshOfManyFaces(benchmark::State& state) { CreateMesh(state, kManyFaces); }
 BENCHMARK(BM_CreateMeshOfManyFaces)->Arg(1000000)->Unit(benchmark::kMillisecond);
 
-// What the first is measured against: the arrays of its mesh, copied one by one.
-static void BM_CopyMesh(benchmark::State& state) {
+// An item that shows once more, and looks the same there.
+static void BM_FurtherInstance(benchmark::State& state) {
   const Import import;
-  Qv3DTessData square;
-  MakeSquare(square, static_cast<int>(state.range(0)), kPlain);
-  const FaceLooks looks(FaceLooks::StylesOf(square), QvCascadedAttributes());
-  const HostPtr<e3_MESH> mesh = CreateTriangleMesh(square, looks, /*withOutline=*/true);
+  QvNuvoGlobalHelper helper;
+  const QvNuvoCascadedAttributes attributes(helper);
+  const QvPtr<Qv3DTessData> square = new Qv3DTessData;
+  MakeSquare(*square, static_cast<int>(state.range(0)), kManyFaces);
+  const QvPtr<QvPolyBrepModel> item = new QvPolyBrepModel;
+  item->SetBaseTessData(square.Value());
+  MeshFindings findings;
+  const HostPtr<e3_MESH> first = createMesh(*item, attributes, findings);
   for (auto _ : state) {
-    HostPtr<e3_MESH> copy = CreateMeshObject();
-    copy->AllocateVertices(mesh->vertexCount);
-    for (int i = 0; i < mesh->vertexCount; ++i) copy->vertices[i] = mesh->vertices[i];
-    copy->AllocateNormals(mesh->normalCount);
-    for (int i = 0; i < mesh->normalCount; ++i) copy->normals[i] = mesh->normals[i];
-    copy->AllocateFaces(mesh->faceCount);
-    copy->EnableFaceNormals();
-    copy->AllocateFaceMaterials();
-    for (int i = 0; i < mesh->faceCount; ++i) {
-      copy->faces[i] = mesh->faces[i];
-      copy->faceNormals[i] = mesh->faceNormals[i];
-      copy->faceMaterials[i] = mesh->faceMaterials[i];
-    }
+    if (createMesh(*item, attributes, findings) != first) state.SkipWithError("another mesh");
   }
-  state.SetItemsProcessed(state.iterations() * mesh->faceCount);
 }
-BENCHMARK(BM_CopyMesh)->RangeMultiplier(10)->Range(100000, 10000000)
-    ->Unit(benchmark::kMillisecond);
+BENCHMARK(BM_FurtherInstance)->Arg(10000)->Arg(1000000);
 
 static void BM_MergeSmallMeshes(benchmark::State& state) {
   const Import import;

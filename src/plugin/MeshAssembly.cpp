@@ -35,16 +35,15 @@ bool Enable(e3_MESH& target, const Sources& sources, T* e3_MESH::*array,
   return true;
 }
 
-// As long as all faces have the same material, the mesh has it.
+// As long as all meshes have the same material, the whole has it.  One without a material takes that
+// of the others.
 bool EnableMaterials(e3_MESH& target, const Sources& sources, int faces) {
   if (target.faceMaterials) return true;
   bool differ = false;
-  bool isFirst = faces == 0 && !target.material;
   for (const e3_MESH* source : sources) {
-    if (source->faceCount == 0) continue;
-    if (isFirst) target.SetMaterial(source->material);
-    isFirst = false;
-    differ = differ || source->faceMaterials || source->material != target.material;
+    if (!target.material) target.SetMaterial(source->material);
+    differ = differ || source->faceMaterials ||
+             (source->material && source->material != target.material);
   }
   if (!differ) return true;
   if (!target.AllocateFaceMaterials()) return false;

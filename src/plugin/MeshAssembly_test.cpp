@@ -61,11 +61,16 @@ TEST(MeshAssembly, JoinedMeshesKeepTheirCornersAndMaterials) {
   EXPECT_EQ(1, joined->normalCount);
 }
 
-TEST(MeshAssembly, FacesWithoutMaterialStayAsTheyAre) {
-  HostPtr<Material> red(new Material);
+TEST(MeshAssembly, AMeshWithoutMaterialTakesThatOfTheOthers) {
+  HostPtr<Material> red(new Material), blue(new Material);
   const MeshPtr plain = Triangle(1, nullptr), coloured = Triangle(2, red.get());
-  ASSERT_TRUE(MergeE3Mesh(*plain, {coloured.get()}));
-  EXPECT_EQ(nullptr, plain->material);
-  EXPECT_EQ(nullptr, plain->faceMaterials[0]);
-  EXPECT_EQ(red.get(), plain->faceMaterials[1]);
+  MeshPtr line(new Mesh);
+  line->SetMaterial(red.get());
+  ASSERT_TRUE(MergeE3Mesh(*plain, {line.get(), coloured.get(), Triangle(3, nullptr).get()}));
+  EXPECT_EQ(red.get(), plain->material);
+  EXPECT_EQ(nullptr, plain->faceMaterials);
+
+  ASSERT_TRUE(MergeE3Mesh(*plain, {Triangle(4, blue.get()).get()}));
+  EXPECT_EQ(red.get(), plain->faceMaterials[0]);
+  EXPECT_EQ(blue.get(), plain->faceMaterials[3]);
 }

@@ -397,34 +397,47 @@ TEST(SceneMeshes, InfiniteItemsFitTheScene) {
 }
 
 // The figures are those of samples/README.md, in centimetres.
-TEST(SceneMeshes, SamplesHaveTheirTriangles) {
+TEST(SceneMeshes, SamplesHaveTheirTrianglesAndColours) {
   const struct {
     const char* name;
     unsigned meshes;
     int triangles;
     double area;
     double volume;
-  } files[] = {{"pyramid", 1, 6, 44.8444, 16},         {"pyramid-coloured", 1, 6, 44.8444, 16},
-               {"named-groups", 2, 12, 89.6888, 32},   {"groups-nested", 13, 156, 282, 87},
-               {"ball-smooth", 1, 192, 48.1812, 30.7821}, {"label", 1, 1, 6, 0}};
+    int vertexColours;
+    std::array<float, 3> lastColour;  // of the last mesh
+    unsigned lastOpacity;
+  } files[] = {{"pyramid", 1, 6, 44.8444, 16, 0, {1, 0, 0}, 255},
+               {"pyramid-coloured", 1, 6, 44.8444, 16, 5, {1, 1, 1}, 255},
+               {"named-groups", 2, 12, 89.6888, 32, 0, {0, 0, 1}, 102},
+               {"groups-nested", 13, 156, 282, 87, 0, {1, 0, 0}, 255},
+               {"ball-smooth", 1, 192, 48.1812, 30.7821, 0, {0, 1, 0}, 255},
+               {"roof-transparent", 3, 18, 125.8234, 72, 6, {1, 0, 1}, 255},
+               {"label", 1, 1, 6, 0, 0, {1, 1, 0}, 255}};
   const double cm = 28.3465;
   for (const auto& file : files) {
     SCOPED_TRACE(file.name);
     std::ifstream stream(std::string(IMPORTER_SOURCE_DIR "/samples/") + file.name + ".prc",
                          std::ios::binary);
     ImportedScene scene(std::vector<unsigned char>(std::istreambuf_iterator<char>(stream), {}));
-    int triangles = 0;
+    ASSERT_EQ(file.meshes, scene.Meshes().size());
+    int triangles = 0, colours = 0;
     double area = 0, volume = 0;
     for (const Mesh* mesh : scene.Meshes()) {
       triangles += mesh->faceCount;
+      colours += mesh->colourCount;
       area += Area(*mesh) / (cm * cm);
       volume += Volume(*mesh) / (cm * cm * cm);
       EXPECT_TRUE(mesh->parameters.Word(kParamDoubleSided));
     }
-    EXPECT_EQ(file.meshes, scene.Meshes().size());
     EXPECT_EQ(file.triangles, triangles);
+    EXPECT_EQ(file.vertexColours, colours);
     EXPECT_NEAR(file.area, area, 0.001);
     EXPECT_NEAR(file.volume, volume, 0.001);
+    auto* material = static_cast<headless::Material*>(scene.Meshes().back()->faceMaterials[0]);
+    EXPECT_EQ(file.lastColour, Diffuse(material));
+    const float* alpha = material->parameters.Find<float>(kParamAlpha);
+    EXPECT_FLOAT_EQ(file.lastOpacity / 255.0f, alpha ? *alpha : 1);
   }
 }
 
