@@ -54,7 +54,7 @@ void MakeSquare(Qv3DTessData& mesh, int triangles, int kind) {
     face.SizeTriangleEntities().Add(2 * (i % perFace + 1));
     mesh.FaceTessData().Add(face);
     face.SizeTriangleEntities().ReSet();
-    face.SetStartTriangles(mesh.TriangleIndices().GetSize());
+    face.SetStartTriangle(mesh.TriangleIndices().GetSize());
   }
 }
 
@@ -127,7 +127,7 @@ void CreateMesh(benchmark::State& state, int kind) {
   int lines = 0;
   for (auto _ : state) {
     state.PauseTiming();
-    for (QvFaceTessData& face : square.FaceTessData()) face.SizeWires().ReSet();
+    for (QvFaceTessData& face : square.FaceTessData()) face.GetSizeWire().ReSet();
     square.WireIndices().ReSet();
     ForgetPeak();
     const double before = Memory("VmRSS");

@@ -18,7 +18,7 @@ void AddMissingWires(Qv3DTessData& tessellation) {
   if (faces < 2) return;
   for (int i = 0; i < faces; ++i) {
     QvFaceTessData& face = tessellation.FaceTessData()[i];
-    if (face.SizeWires().GetSize() > 0) continue;
+    if (face.GetSizeWire().GetSize() > 0) continue;
     QvArrayOfEdgeTri edges;
     face.PreComputeStripes(tessellation, i, edges);
     face.ComputeStripes(tessellation, i, edges);
@@ -126,7 +126,7 @@ class Builder {
     if (colours.HasRGBA() && !m_mesh.AllocateAlphas()) return false;
     for (int i = 0; i < m_mesh.colourCount; ++i) {
       unsigned char rgba[4];
-      colours.GetRGBAColor(i, rgba);
+      colours.GetRGBAColor(i, rgba[0], rgba[1], rgba[2], rgba[3]);
       m_mesh.colours[i] = {rgba[0] / 255.0f, rgba[1] / 255.0f, rgba[2] / 255.0f};
       if (m_mesh.alphas) m_mesh.alphas[i] = rgba[3] / 255.0f;
     }

@@ -1,5 +1,6 @@
 #include "prc/graphics/QvTextureApplication.h"
 
+#include "prc/graphics/QvCategory1LineStyle.h"
 #include "prc/graphics/QvDataHash.h"
 #include "prc/graphics/QvMaterialGeneric.h"
 #include "prc/graphics/QvTextureDefinition.h"
@@ -16,6 +17,13 @@ enum_QvStatus QvTextureApplication::Create(int material, int definition, int uvC
   texture->m_definition = definition;
   texture->m_uvCoordinates = uvCoordinates;
   return kStatusOk;
+}
+
+QvPtr<QvTextureApplication> QvTextureApplication::OfLineStyle(int style) {
+  const QvCategory1LineStyles& styles = thepStepSession->LineStyles();
+  if (!styles.ValidIndex(style)) return nullptr;
+  const QvPtr<QvMaterial> material = styles.Value(style)->Material();
+  return QvCast<QvTextureApplication>(material);
 }
 
 const QvTextureDefinition& QvTextureApplication::TextureDefinition() const {

@@ -15,6 +15,9 @@ class QvTextureApplication : public QvKind<QvTextureApplication, QvMaterial,
   static enum_QvStatus Create(int material, int definition, int uvCoordinates,
                               QvPtr<QvTextureApplication>& texture);
 
+  /// The texture of a line style in the session's table; null for none.
+  static QvPtr<QvTextureApplication> OfLineStyle(int style);
+
   /// Which of the mesh's sets of texture coordinates the texture uses; -1 for none.
   int UVCoordinatesIndex() const { return m_uvCoordinates; }
 

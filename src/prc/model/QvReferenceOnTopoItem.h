@@ -11,6 +11,14 @@ class QvBaseTessData;
 class QvReferenceOnTopoItem : public QvKind<QvReferenceOnTopoItem, QvStep, kTypeReferenceOnTopoItem,
                                             kPrcReferenceOnTopoItem> {
  public:
+  QvReferenceOnTopoItem() = default;
+  /// The copy names the same item, and has no identifiers.
+  QvReferenceOnTopoItem(const QvReferenceOnTopoItem& other)
+      : QvKind(other),
+        m_itemType(other.m_itemType),
+        m_itemData(other.m_itemData),
+        m_tessellation(other.m_tessellation) {}
+
   /// The run-time code of the item's class, such as kTypeFace.
   unsigned int TopoItemType() const { return m_itemType; }
   void SetTopoItemType(unsigned int type) { m_itemType = type; }
@@ -25,6 +33,14 @@ class QvReferenceOnTopoItem : public QvKind<QvReferenceOnTopoItem, QvStep, kType
   const QvPtr<QvBaseTessData>& ReferenceBaseTessData() const { return m_tessellation; }
   void SetReferenceBaseTessData(const QvPtr<QvBaseTessData>& body) { m_tessellation = body; }
 
+  /// The item's identifiers in the authoring system; 0 from a file, which has none.
+  const QvModellerData& ModellerData() const { return m_modellerData; }
+  void SetModellerData(const QvModellerData& data) { m_modellerData = data; }
+  unsigned int NonPersistentId() const { return m_modellerData.NonPersistentId(); }
+  void SetNonPersistentId(unsigned int id) { m_modellerData.SetNonPersistentId(id); }
+  unsigned int PersistentId() const { return m_modellerData.PersistentId(); }
+  void SetPersistentId(unsigned int id) { m_modellerData.SetPersistentId(id); }
+
   // See QvPRCAllBase.  Up to version 7045 the reference states the item's type before it.
   int Deserialize2(QvDeserialization* reader) override;
 
@@ -32,4 +48,5 @@ class QvReferenceOnTopoItem : public QvKind<QvReferenceOnTopoItem, QvStep, kType
   unsigned int m_itemType = kTypeTopoItem;
   QvTArray<unsigned int> m_itemData;
   QvPtr<QvBaseTessData> m_tessellation;
+  QvModellerData m_modellerData;
 };

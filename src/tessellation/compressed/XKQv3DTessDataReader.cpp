@@ -71,7 +71,7 @@ void XKQv3DTessDataReader::FillFace(std::size_t index, const Triangles& triangle
   constexpr unsigned short kTriangles = QvFaceTessData::kTriangles;
   face.SetUsedEntities(look.hasTexture ? kTriangles << QvFaceTessData::kTexturedShift : kTriangles);
   face.SetNumberOfUVCoordinates(look.hasTexture ? 1 : 0);
-  face.SetStartTriangles(m_record.TriangleIndices().GetSize());
+  face.SetStartTriangle(m_record.TriangleIndices().GetSize());
   face.SizeTriangleEntities().Add(static_cast<unsigned int>(end - first));
 
   for (const unsigned int* place = first; place != end; ++place) {

@@ -26,10 +26,11 @@ int Qv3DTessData::Deserialize2(QvDeserialization* reader) {
   SetIsLoopTopology(hasLoops);
   if (version > 7046) {
     if (!reader->get_boolean(&m_mustRecalculateNormals)) return reader->Fail();
-    char flags = 0;  // how the writer would smooth; nobody here does
+    char flags = 0;
     if (m_mustRecalculateNormals && (!reader->get_character(&flags) || !readCreaseAngle())) {
       return reader->Fail();
     }
+    m_normalsRecalculationFlags = static_cast<unsigned char>(flags);
   }
 
   if (!reader->ReadValues(m_normals)) return 0;
@@ -106,7 +107,7 @@ void Qv3DTessData::CheckConsistencyAtReading() {
   const auto hasPoint = [this](unsigned int index) { return HasPoint(index); };
   if (!std::all_of(m_wireIndices.begin(), m_wireIndices.end(), hasPoint)) {
     m_wireIndices.ReSet();
-    for (QvFaceTessData& face : m_faces) face.SizeWires().ReSet();
+    for (QvFaceTessData& face : m_faces) face.GetSizeWire().ReSet();
   }
   QvTessIndexClaims claims(m_triangleIndices.GetSize());
   for (QvFaceTessData& face : m_faces) {
@@ -126,9 +127,18 @@ unsigned int Qv3DTessData::GetNumberEntities() const {
   return static_cast<unsigned int>(entities);
 }
 
+// The texture coordinates name no point, and stay.
+void Qv3DTessData::ReSetData() {
+  QvBaseTessData::ReSetData();
+  m_normals.ReSet();
+  m_wireIndices.ReSet();
+  m_triangleIndices.ReSet();
+  m_faces.ReSet();
+}
+
 bool Qv3DTessData::EvaluateAndAddNormalFrom3Points(int a, int b, int c, int& normal) {
   const auto point = [this](int place) {
-    const float* const coords = &Coords()[place];
+    const float* const coords = &Coords()[place + 2] - 2;  // all three must be there
     return QvgVector3d(coords[0], coords[1], coords[2]);
   };
   QvgVector3d direction = (point(b) - point(a)) * (point(c) - point(a));
@@ -206,6 +216,7 @@ int Qv3DTessData::CreateFromFile(std::FILE* file, QvPtr<Qv3DTessData>& tessellat
   if (std::fscanf(file, "%d", &faces) == 1) read.m_faces.SetSize(std::clamp(faces, 0, mostFaces));
   if (std::fscanf(file, "%d %d %f", &mustRecalculateNormals, &flags, &read.m_creaseAngle) > 0) {
     read.m_mustRecalculateNormals = mustRecalculateNormals != 0;
+    read.m_normalsRecalculationFlags = static_cast<unsigned char>(flags);
   }
   read.CheckConsistencyAtReading();
   return 0;

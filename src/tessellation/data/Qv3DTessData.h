@@ -40,6 +40,9 @@ class Qv3DTessData : public QvKind<Qv3DTessData, QvBaseTessData, kType3DTessData
   /// less than the crease angle.
   bool MustRecalculateNormals() const { return m_mustRecalculateNormals; }
   void SetMustRecalculateNormals(bool value) { m_mustRecalculateNormals = value; }
+  /// How the writer would make them; nobody here follows it.
+  unsigned char NormalsRecalculationFlags() const { return m_normalsRecalculationFlags; }
+  void SetNormalsRecalculationFlags(unsigned char flags) { m_normalsRecalculationFlags = flags; }
   /// In degrees; -1 when the file has none.
   float CreaseAngle() const { return m_creaseAngle; }
   void SetCreaseAngle(float degrees) { m_creaseAngle = degrees; }
@@ -63,8 +66,23 @@ class Qv3DTessData : public QvKind<Qv3DTessData, QvBaseTessData, kType3DTessData
   int Deserialize2(QvDeserialization* reader) override;
   unsigned int GetNumberOfFacets() const override;
   unsigned int GetNumberEntities() const override;
-  unsigned int GetNumberFaceTessData() const override { return m_faces.GetSize(); }
+  const QvFaceTessData* GetFaceTessData(unsigned int& count) const override {
+    count = m_faces.GetSize();
+    return m_faces.begin();
+  }
+  QvFaceTessData* GetFaceTessDataNotConst(unsigned int& count) override {
+    count = m_faces.GetSize();
+    return m_faces.begin();
+  }
   const QvFaceTessData* GetAtFaceTessData(int i) const override { return &m_faces[i]; }
+  unsigned int GetNumberFaceTessData() const override { return m_faces.GetSize(); }
+  const float* GetNormals() const override { return FirstOf(m_normals); }
+  unsigned int GetNormalSize() const override { return m_normals.GetSize(); }
+  const float* GetTextureUV() const override { return FirstOf(m_textureUV); }
+  unsigned int GetTextureUVSize() const override { return m_textureUV.GetSize(); }
+  const unsigned int* GetTriangleIndices() const override { return FirstOf(m_triangleIndices); }
+  const unsigned int* GetWireIndices() const override { return FirstOf(m_wireIndices); }
+  void ReSetData() override;
 
   /// Reads the highly compressed form.  Answers 0 for success.
   int DeserializeCompact(QvDeserialization* reader);
@@ -83,6 +101,7 @@ class Qv3DTessData : public QvKind<Qv3DTessData, QvBaseTessData, kType3DTessData
   QvTArray<unsigned int> m_triangleIndices;
   QvSArray<QvFaceTessData> m_faces;
   bool m_mustRecalculateNormals = false;
+  unsigned char m_normalsRecalculationFlags = 0;
   float m_creaseAngle = -1.0f;
   QvTessBoundingSphere m_sphere;
 };

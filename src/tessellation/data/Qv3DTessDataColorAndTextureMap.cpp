@@ -1,8 +1,10 @@
 #include "tessellation/data/Qv3DTessDataColorAndTextureMap.h"
 
 #include <algorithm>
+#include <set>
 #include <vector>
 
+#include "prc/graphics/QvTextureApplication.h"
 #include "tessellation/data/Qv3DTessData.h"
 
 static unsigned int stPack(const unsigned char* color, unsigned int stride) {
@@ -14,6 +16,12 @@ static unsigned int stHash(unsigned int color) { return color * 2654435761u; }
 
 int Qv3DTessDataColorAndTextureMap::Initialize(const Qv3DTessData& tessellation) {
   *this = Qv3DTessDataColorAndTextureMap();
+  ListColors(tessellation);
+  ListTexturedLineStyles(tessellation);
+  return m_colors.GetSize() > 0 || m_texturedLineStyles.GetSize() > 0 ? 0 : -1;
+}
+
+void Qv3DTessDataColorAndTextureMap::ListColors(const Qv3DTessData& tessellation) {
   std::vector<unsigned int> colors;
   // The triangles around a point repeat its colour.  Those seen lately are left out at once.
   std::vector<unsigned int> recent(4096);
@@ -24,17 +32,17 @@ int Qv3DTessDataColorAndTextureMap::Initialize(const Qv3DTessData& tessellation)
     colors.push_back(color);
   };
   for (const QvFaceTessData& face : tessellation.FaceTessData()) {
-    if (face.HasPointsColors()) {
-      const unsigned int stride = face.ColorStride();
-      const unsigned char* const end = face.ArrayPointsColor().end();
-      const unsigned char* color = face.ArrayPointsColor().begin() + 1;
-      for (; color != end; color += stride) add(stPack(color, stride));
-      m_hasRGBA = m_hasRGBA || stride == 4;
+    if (!face.HasPointsColors()) continue;
+    const unsigned int stride = face.ColorStride();
+    const unsigned char* const end = face.ArrayPointsColor().end();
+    for (const unsigned char* color = face.GetPointsColor() + 1; color != end; color += stride) {
+      add(stPack(color, stride));
     }
+    m_hasRGBA = m_hasRGBA || stride == 4;
   }
   std::sort(colors.begin(), colors.end());
   colors.erase(std::unique(colors.begin(), colors.end()), colors.end());
-  if (colors.empty()) return -1;
+  if (colors.empty()) return;
   m_colors = QvTArray<unsigned int>(static_cast<unsigned int>(colors.size()), colors.data());
   m_guessShift = 31;
   while ((1u << (32 - m_guessShift)) < 2 * colors.size()) --m_guessShift;
@@ -42,7 +50,36 @@ int Qv3DTessDataColorAndTextureMap::Initialize(const Qv3DTessData& tessellation)
   for (unsigned int i = 0; i < colors.size(); ++i) {
     m_guesses.begin()[stHash(colors[i]) >> m_guessShift] = i;
   }
-  return 0;
+}
+
+void Qv3DTessDataColorAndTextureMap::ListTexturedLineStyles(const Qv3DTessData& tessellation) {
+  std::set<unsigned short> styles;
+  for (const QvFaceTessData& face : tessellation.FaceTessData()) {
+    m_hasTexturedEntities = m_hasTexturedEntities || face.HasTexturedEntities();
+    if (!m_hasTexturedEntities) continue;
+    const QvTArray<unsigned short>& ofFace = face.EntitiesInitialLineAttr();
+    styles.insert(ofFace.begin(), ofFace.end());
+  }
+  for (const unsigned short style : styles) {
+    if (QvTextureApplication::OfLineStyle(style)) m_texturedLineStyles.Add(style);
+  }
+}
+
+void Qv3DTessDataColorAndTextureMap::GetRGBAColor(unsigned int index, unsigned char& red,
+                                                  unsigned char& green, unsigned char& blue,
+                                                  unsigned char& alpha) const {
+  if (index >= m_colors.GetSize()) return;
+  const unsigned int color = m_colors[index];
+  red = static_cast<unsigned char>(color >> 24);
+  green = static_cast<unsigned char>(color >> 16);
+  blue = static_cast<unsigned char>(color >> 8);
+  alpha = static_cast<unsigned char>(color);
+}
+
+void Qv3DTessDataColorAndTextureMap::GetRGBColor(unsigned int index, unsigned char& red,
+                                                 unsigned char& green, unsigned char& blue) const {
+  unsigned char alpha = 0;
+  GetRGBAColor(index, red, green, blue, alpha);
 }
 
 int Qv3DTessDataColorAndTextureMap::FindColorIndex(const unsigned char* color,

@@ -27,7 +27,7 @@ TEST(Qv3DTessDataColorAndTextureMap, EachVertexFindsItsOwnColour) {
       const int index = map.FindColorIndex(color, stride);
       ASSERT_GE(index, 0);
       unsigned char rgba[4];
-      map.GetRGBAColor(index, rgba);
+      map.GetRGBAColor(index, rgba[0], rgba[1], rgba[2], rgba[3]);
       EXPECT_TRUE(std::equal(color, color + stride, rgba));
       EXPECT_TRUE(stride == 4 || rgba[3] == 255);
     }

@@ -5,6 +5,12 @@
 #include <cstring>
 #include <random>
 
+#include "prc/graphics/QvCategory1LineStyle.h"
+#include "prc/graphics/QvMaterialGeneric.h"
+#include "prc/graphics/QvTextureApplication.h"
+#include "prc/graphics/QvTextureDefinition.h"
+#include "prc/model/QvStepSession.h"
+#include "tessellation/data/Qv3DTessDataColorAndTextureMap.h"
 #include "tessellation/data/QvTessDataIteratorTriangleNormal.h"
 #include "tests/support/PrcTessellation.h"
 #include "tests/support/RecordReader.h"
@@ -185,6 +191,92 @@ TEST(Qv3DTessData, TrianglesOfAllKindsComeBackAsTheyWere) {
   }
 }
 
+// As numbers, as pointers, by their places, and entity by entity.
+TEST(Qv3DTessData, TrianglesAreTheSameInEveryForm) {
+  for (unsigned seed = 0; seed < 100; ++seed) {
+    SCOPED_TRACE(seed);
+    RecordReader reader(RandomMesh(seed, seed % 3 != 0).mesh.Body());
+    Qv3DTessData mesh;
+    ASSERT_EQ(1, mesh.Deserialize2(reader));
+    for (const QvFaceTessData& face : mesh.FaceTessData()) {
+      QvTessDataIteratorTriangleNormal byNumber(face, mesh, 0xFFFF, /*allUV=*/true);
+      QvTessDataIteratorTriangleNormal byPointer(face, mesh, 0xFFFF, true), byPlace(face, mesh);
+      const unsigned count = byNumber.NumberOfUVCoordinates();
+      EXPECT_EQ(face.NumberOfUVCoordinates(), count);
+      std::vector<int> uv(3 * count);
+      QvTArray<const float*> uvPointers;
+      int corners[6], places[6], entity = -1;
+      const float* pointers[6];
+      unsigned facets = 0;
+      while (byNumber.GetNext(corners, uv.data()) == 0) {
+        ASSERT_EQ(0, byPointer.GetNext(pointers, uvPointers));
+        ASSERT_EQ(0, byPlace.GetTriIndice(places));
+        for (int i = 0; i < 6; ++i) {
+          EXPECT_EQ(corners[i], int(mesh.TriangleIndices()[places[i]]));
+          EXPECT_EQ(corners[i], pointers[i] - (i % 2 ? mesh.GetNormals() : mesh.GetCoords()));
+        }
+        for (unsigned i = 0; i < 3 * count; ++i) {
+          EXPECT_EQ(uv[i], uvPointers[i] ? uvPointers[i] - mesh.GetTextureUV() : -1);
+        }
+        if (byNumber.GetCurrentEntity() == entity) continue;
+        entity = byNumber.GetCurrentEntity();
+        const unsigned* first = nullptr;
+        unsigned vertices = 0;
+        bool oneNormal = false;
+        unsigned short kind = 0;
+        face.GetEntity(mesh.GetTriangleIndices(), entity, first, vertices, oneNormal, kind);
+        EXPECT_EQ(places[1], first - mesh.GetTriangleIndices()) << "its first normal";
+        EXPECT_EQ(oneNormal, places[1] == places[3]);
+        EXPECT_EQ(uv.empty() || uv[0] == -1, uv.empty() || (kind & 0xEE00) == 0);
+        EXPECT_EQ(vertices - 2, face.GetEntityNumberOfFacets(entity));
+        facets += vertices - 2;
+      }
+      EXPECT_EQ(face.GetNumberOfFacets(), facets);
+    }
+  }
+}
+
+// The texture of a face's style says which of several texture coordinates it uses.
+TEST(Qv3DTessData, AStyleSelectsItsTextureCoordinates) {
+  InitStep30();
+  {
+    thepStepSession->Materials().Insert(new QvMaterialGeneric, nullptr);
+    thepStepSession->TextureDefinitions().Insert(new QvTextureDefinition, nullptr);
+    for (const int uv : {1, 2, -1}) {
+      QvPtr<QvTextureApplication> texture;
+      ASSERT_EQ(kStatusOk, QvTextureApplication::Create(0, 0, uv, texture));
+      const QvPtr<QvCategory1LineStyle> style = new QvCategory1LineStyle;
+      style->SetLineMaterialIndex(thepStepSession->Materials().Insert(texture, nullptr));
+      thepStepSession->LineStyles().Insert(style, nullptr);
+    }
+    Qv3DTessData mesh;
+    QvFaceTessData face;
+    face.SetUsedEntities(0x0200);
+    face.SetNumberOfUVCoordinates(2);
+    face.SizeTriangleEntities().Add(1);
+    face.AddEntitiesInitialLineAttr(0);
+    for (const unsigned index : {0, 10, 20, 0, 0, 12, 22, 3, 0, 14, 24, 6}) {
+      mesh.TriangleIndices().Add(index);
+    }
+    int corners[6], uv[3] = {};
+    QvTessDataIteratorTriangleNormal walk(face, mesh);
+    EXPECT_EQ(1u, walk.NumberOfUVCoordinates());
+    EXPECT_EQ(0, walk.GetNext(corners, uv));
+    EXPECT_TRUE(uv[0] == 20 && uv[1] == 22 && uv[2] == 24);
+    for (const unsigned short style : {1, 2, 3}) {  // beyond the face's, none, no such style
+      EXPECT_EQ(0u, QvTessDataIteratorTriangleNormal(face, mesh, style).NumberOfUVCoordinates());
+    }
+
+    Qv3DTessDataColorAndTextureMap map;
+    for (const unsigned short style : {7, 2, 0}) face.AddEntitiesInitialLineAttr(style);
+    mesh.FaceTessData().Add(face);
+    EXPECT_EQ(0, map.Initialize(mesh));
+    const unsigned short textured[] = {0, 2};
+    EXPECT_EQ(QvTArray<unsigned short>(2, textured), map.TexturedLineStyles());
+  }
+  EndStep30();
+}
+
 TEST(Qv3DTessData, EachVersionIsReadToItsLastBit) {
   for (const unsigned version : {7038u, 7039u, 7046u, 7047u, 8137u}) {
     for (const bool recalculate : {false, true}) {
@@ -253,7 +345,7 @@ TEST(Qv3DTessData, DamageCostsAsLittleAsItCan) {
     for (int i = 0; i < 2; ++i) {
       const QvFaceTessData& face = tessellation.FaceTessData()[i];
       EXPECT_EQ(c.triangles[i], Walk(tessellation, face).size()) << i;
-      EXPECT_EQ(c.wires[i], face.SizeWires().GetSize()) << i;
+      EXPECT_EQ(c.wires[i], face.GetSizeWire().GetSize()) << i;
     }
   }
 }

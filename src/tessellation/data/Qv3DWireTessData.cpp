@@ -61,7 +61,6 @@ void Qv3DWireTessData::CheckConsistencyAtReading() {
     m_colors.ReSet();
   }
   if (m_colors.GetSize() == 0) return;
-  const int stride = m_colors[0] & kWithAlpha ? 4 : 3;
   const std::int64_t count = ComputeNeededNumberOfColor((m_colors[0] & kPerSegment) != 0);
-  if (m_colors.GetSize() != 1 + count * stride) m_colors.ReSet();
+  if (m_colors.GetSize() != 1 + count * ColorStride()) m_colors.ReSet();
 }

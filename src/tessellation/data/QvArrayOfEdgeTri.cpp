@@ -23,6 +23,11 @@ void QvSortByPoint(std::vector<std::uint64_t>& keys) {
   keys.swap(sorted);
 }
 
+int QvArrayOfEdgeTri::FindEdgeTri(const EdgeTri& edge) const {
+  const EdgeTri* const found = std::lower_bound(m_edges.begin(), m_edges.end(), edge);
+  return found == m_edges.end() || edge < *found ? -1 : static_cast<int>(found - m_edges.begin());
+}
+
 unsigned int QvArrayOfEdgeTri::StartFindStripes(int face) {
   m_sides.clear();
   std::vector<std::uint64_t> ends;  // the point above, the side and which end of it below

@@ -32,6 +32,8 @@ class QvArrayOfEdgeTri {
  public:
   /// In their order, without repeats.
   QvTStructArray<EdgeTri>& Edges() { return m_edges; }
+  /// Where the edge between the same points is, whatever its faces; -1 when there is none.
+  int FindEdgeTri(const EdgeTri& edge) const;
 
   /// Answers how many edges the face has.
   unsigned int StartFindStripes(int face);

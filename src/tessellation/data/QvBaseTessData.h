@@ -16,6 +16,8 @@ class QvBaseTessData : public QvKind<QvBaseTessData, QvMemoryManageableObject, k
   /// The points: x, y and z of each in a row.
   QvTArray<float>& Coords() { return m_coords; }
   const QvTArray<float>& Coords() const { return m_coords; }
+  const float* GetCoords() const { return FirstOf(m_coords); }
+  unsigned int GetCoordsSize() const { return m_coords.GetSize(); }
   /// Whether a reference leads to a whole point.
   bool HasPoint(unsigned int index) const {
     return index % 3 == 0 && index < m_coords.GetSize() && m_coords.GetSize() - index >= 3;
@@ -35,14 +37,44 @@ class QvBaseTessData : public QvKind<QvBaseTessData, QvMemoryManageableObject, k
   /// Reads the record's body, behind its type code.  1, or 0 with the reader's error set.
   virtual int Deserialize2(QvDeserialization* reader);
 
-  /// What only some kinds have; the others answer none.
+  // What only some kinds have; the others answer none.
+
+  /// The first of `count` faces in a row, or null.
+  virtual const QvFaceTessData* GetFaceTessData(unsigned int& count) const {
+    count = 0;
+    return nullptr;
+  }
+  virtual QvFaceTessData* GetFaceTessDataNotConst(unsigned int& count) {
+    count = 0;
+    return nullptr;
+  }
+  virtual const QvFaceTessData* GetAtFaceTessData(int) const { return nullptr; }
+  virtual unsigned int GetNumberFaceTessData() const { return 0; }
+  unsigned int GetNumberOfFaces() const { return GetNumberFaceTessData(); }
+  /// The triangles of all faces, and the entities that these are stored as.
   virtual unsigned int GetNumberOfFacets() const { return 0; }
   virtual unsigned int GetNumberEntities() const { return 0; }
-  virtual unsigned int GetNumberFaceTessData() const { return 0; }
-  virtual const QvFaceTessData* GetAtFaceTessData(int) const { return nullptr; }
+
+  /// The first element of a list, or null when there is none.
+  virtual const float* GetNormals() const { return nullptr; }
+  virtual unsigned int GetNormalSize() const { return 0; }
+  virtual const float* GetTextureUV() const { return nullptr; }
+  virtual unsigned int GetTextureUVSize() const { return 0; }
+  virtual const unsigned int* GetTriangleIndices() const { return nullptr; }
+  virtual const unsigned int* GetWireIndices() const { return nullptr; }
+  virtual const unsigned int* GetStartStripesIndexes() const { return nullptr; }
+
+  /// Leaves no point, and nothing that names one.
+  virtual void ReSetData() { m_coords.ReSet(); }
 
   /// The box of the points, moved by `matrix` when there is one.  -1 without points.
   virtual int EvaluateBox(QvgBoundingBox& box, const QvMatrix* matrix) const;
+
+ protected:
+  template <class T>
+  static const T* FirstOf(const QvTArray<T>& list) {
+    return list.GetSize() > 0 ? list.begin() : nullptr;
+  }
 
  private:
   bool Bit(unsigned char mask) const { return (m_behaviour & mask) != 0; }

@@ -28,11 +28,52 @@ std::uint64_t QvFaceTessData::GetNumberOfFacets() const {
   return facets;
 }
 
-std::uint64_t QvFaceTessData::NumberOfEntities() const {
+std::uint64_t QvFaceTessData::NumberOfEntities(unsigned short kinds) const {
   std::uint64_t entities = 0;
   QvTessEntityRuns run(*this);
-  while (run.Next()) entities += run.entities;
+  while (run.Next()) {
+    if (run.kind & kinds) entities += run.entities;
+  }
   return entities;
+}
+
+int QvFaceTessData::GetEntity(const unsigned int* indexes, std::uint64_t number,
+                              const unsigned int*& entity, unsigned int& vertices, bool& oneNormal,
+                              unsigned short& kind) const {
+  entity = nullptr;
+  vertices = 0;
+  oneNormal = false;
+  kind = 0;
+  indexes += m_startTriangles;
+  QvTessEntityRuns run(*this);
+  while (run.Next()) {
+    if (number >= run.entities) {
+      number -= run.entities;
+      indexes += run.Indexes();
+      continue;
+    }
+    entity = indexes + run.Indexes() / run.entities * number;
+    vertices = run.vertices;
+    oneNormal = run.oneNormal;
+    kind = run.kind;
+    break;
+  }
+  return 0;
+}
+
+unsigned int QvFaceTessData::GetEntityNumberOfFacets(std::uint64_t number) const {
+  QvTessEntityRuns run(*this);
+  while (run.Next()) {
+    if (number < run.entities) return run.vertices < 3 ? 0 : run.vertices - 2;
+    number -= run.entities;
+  }
+  return 0;
+}
+
+unsigned int QvFaceTessData::NumberOfLoop() const {
+  return static_cast<unsigned int>(
+      std::count_if(m_wireSizes.begin(), m_wireSizes.end(),
+                    [](unsigned short size) { return (size & kWireClosing) != 0; }));
 }
 
 static int stReadShort(QvDeserialization* reader, unsigned short& value) {
@@ -131,6 +172,7 @@ bool QvFaceTessData::CheckConsistencyAtReading(Qv3DTessData& tessellation,
 void QvFaceTessData::ReSet() {
   QvFaceTessData empty;
   empty.m_behaviour = m_behaviour;
+  empty.m_modellerData = m_modellerData;
   *this = std::move(empty);
 }
 
@@ -139,29 +181,31 @@ int QvFaceTessData::PreComputeStripes(const Qv3DTessData& tessellation, int face
   std::vector<std::uint64_t> edges;  // the smaller point above, the larger below
   QvTessDataIteratorEntitiesBounds bounds(*this, tessellation);
   QvTArray<int> loop;
+  const auto addEdge = [&edges](unsigned int a, unsigned int b) {
+    edges.push_back(std::uint64_t{std::min(a, b)} << 32 | std::max(a, b));
+  };
   while (bounds.GetNext(loop) == 0) {
-    unsigned int last = loop.end()[-1];
-    for (const unsigned int point : loop) {
-      edges.push_back(std::uint64_t{std::min(last, point)} << 32 | std::max(last, point));
-      last = point;
-    }
+    const int* const last = loop.end() - 1;
+    for (const int* point = loop.begin(); point != last; ++point) addEdge(point[0], point[1]);
+    if (*last != *loop.begin()) addEdge(*last, *loop.begin());
   }
   QvSortByPoint(edges);
 
-  QvTStructArray<EdgeTri>& known = table.Edges();
-  const unsigned int knownBefore = known.GetSize();
+  QvTStructArray<EdgeTri> added;
   for (std::size_t i = 0, next = 0; i < edges.size(); i = next) {
     while (next < edges.size() && edges[next] == edges[i]) ++next;
     if (next - i > 1) continue;  // two triangles of the face meet here
     const EdgeTri edge = {static_cast<int>(edges[i] >> 32), static_cast<int>(edges[i]), face, -1};
-    EdgeTri* const end = known.begin() + knownBefore;
-    EdgeTri* const found = std::lower_bound(known.begin(), end, edge);
-    if (found != end && !(edge < *found)) {
-      found->second = face;
+    const int found = table.FindEdgeTri(edge);
+    if (found >= 0) {
+      table.Edges()[found].second = face;
     } else {
-      known.Add(edge);
+      added.Add(edge);
     }
   }
+  QvTStructArray<EdgeTri>& known = table.Edges();
+  const unsigned int knownBefore = known.GetSize();
+  known.Append(added);
   std::inplace_merge(known.begin(), known.begin() + knownBefore, known.end());
   return 0;
 }

@@ -3,6 +3,7 @@
 #include <cstdint>
 
 #include "foundation/QvArrays.h"
+#include "prc/model/QvModellerData.h"
 
 class Qv3DTessData;
 class QvArrayOfEdgeTri;
@@ -32,6 +33,7 @@ class QvFaceTessData {
   /// Indexes into the session's line styles: one for the whole face, or one for each entity.
   QvTArray<unsigned short>& EntitiesInitialLineAttr() { return m_lineAttributes; }
   const QvTArray<unsigned short>& EntitiesInitialLineAttr() const { return m_lineAttributes; }
+  void AddEntitiesInitialLineAttr(unsigned short style) { m_lineAttributes.Add(style); }
   bool IsMulticolor() const { return m_lineAttributes.GetSize() > 1; }
 
   /// The behaviour flags of the face's graphics.
@@ -42,9 +44,14 @@ class QvFaceTessData {
   /// for each vertex of each entity.  Empty for none.
   QvTArray<unsigned char>& ArrayPointsColor() { return m_colors; }
   const QvTArray<unsigned char>& ArrayPointsColor() const { return m_colors; }
+  const unsigned char* GetPointsColor() const { return m_colors.begin(); }
   bool HasPointsColors() const { return m_colors.GetSize() > 1; }
   unsigned int ColorStride() const { return HasPointsColors() && m_colors[0] & 1 ? 4 : 3; }
   std::uint64_t ComputeNeededNumberOfColor() const;
+
+  /// The identifiers that the authoring system gave the face; 0 from a file, which has none.
+  QvModellerData& ModellerData() { return m_modellerData; }
+  const QvModellerData& ModellerData() const { return m_modellerData; }
 
   // The triangles.
 
@@ -54,7 +61,7 @@ class QvFaceTessData {
 
   /// Where the face begins in the tessellation's triangle indexes.
   unsigned int StartTriangles() const { return m_startTriangles; }
-  void SetStartTriangles(unsigned int position) { m_startTriangles = position; }
+  void SetStartTriangle(unsigned int position) { m_startTriangles = position; }
 
   /// For each used kind the number of its entities; for fans and strips, each one's number of
   /// vertices too, with kOneNormal when they share one normal.
@@ -63,12 +70,34 @@ class QvFaceTessData {
   static constexpr unsigned int kOneNormal = 0x40000000;
   static constexpr unsigned int kSizeMask = 0x3FFFFFFF;
 
+  /// One of these numbers, with and without its flag; 0 beyond the last one.
+  unsigned int NumberTriangleEntity(unsigned int i) const {
+    return i < m_triangleSizes.GetSize() ? m_triangleSizes.begin()[i] : 0;
+  }
+  unsigned int SizeTriangleEntity(unsigned int i) const {
+    return NumberTriangleEntity(i) & kSizeMask;
+  }
+  unsigned int NumberOfTriangleEntities() const { return m_triangleSizes.GetSize(); }
+  bool IsSingleTriangleNormal(unsigned int i) const {
+    return (m_triangleSizes[i] & kOneNormal) != 0;
+  }
+  void SetIsSingleTriangleNormal(unsigned int i, bool on) {
+    m_triangleSizes[i] = on ? m_triangleSizes[i] | kOneNormal : m_triangleSizes[i] & ~kOneNormal;
+  }
+
   /// How many texture indexes a vertex of a textured entity has.
   unsigned short NumberOfUVCoordinates() const { return m_uvCoordinates; }
   void SetNumberOfUVCoordinates(unsigned short count) { m_uvCoordinates = count; }
 
   std::uint64_t GetNumberOfFacets() const;
-  std::uint64_t NumberOfEntities() const;
+  /// Counts those of the given kinds, of all unless some are given.
+  std::uint64_t NumberOfEntities(unsigned short kinds = 0xFFFF) const;
+
+  /// Finds an entity by its number: its first index in the tessellation's `indexes`, its vertices,
+  /// whether they share one normal, and its kind.  Null, 0 and false when there is none.  Always 0.
+  int GetEntity(const unsigned int* indexes, std::uint64_t number, const unsigned int*& entity,
+                unsigned int& vertices, bool& oneNormal, unsigned short& kind) const;
+  unsigned int GetEntityNumberOfFacets(std::uint64_t number) const;
 
   // The wires: its outline, or lines drawn on it.
 
@@ -76,11 +105,19 @@ class QvFaceTessData {
   unsigned int StartWire() const { return m_startWire; }
   void SetStartWire(unsigned int position) { m_startWire = position; }
   /// For each wire its number of points, with the flags below.
-  QvTArray<unsigned short>& SizeWires() { return m_wireSizes; }
-  const QvTArray<unsigned short>& SizeWires() const { return m_wireSizes; }
+  QvTArray<unsigned short>& GetSizeWire() { return m_wireSizes; }
+  const QvTArray<unsigned short>& GetSizeWire() const { return m_wireSizes; }
   static constexpr unsigned short kWireSizeMask = 0x3FFF;
   static constexpr unsigned short kWireNotDrawn = 0x4000;
   static constexpr unsigned short kWireClosing = 0x8000;  // the last wire of a loop
+
+  unsigned int NumberOfWire() const { return m_wireSizes.GetSize(); }
+  unsigned int NumberOfLoop() const;
+  unsigned int SizeWire(unsigned int i) const { return m_wireSizes[i] & kWireSizeMask; }
+  bool IsWireNotDrawn(unsigned int i) const { return (m_wireSizes[i] & kWireNotDrawn) != 0; }
+  void SetIsWireNotDrawn(unsigned int i, bool on) { SetWireFlag(i, kWireNotDrawn, on); }
+  bool IsWireClosing(unsigned int i) const { return (m_wireSizes[i] & kWireClosing) != 0; }
+  void SetIsWireClosing(unsigned int i, bool on) { SetWireFlag(i, kWireClosing, on); }
 
   /// Gives a face without wires its outline.  First the edges at its border are added to the
   /// table; they are free unless another face of the same table has them too.
@@ -99,6 +136,9 @@ class QvFaceTessData {
 
  private:
   bool CheckTriangles(Qv3DTessData& tessellation, QvTessIndexClaims& claims);
+  void SetWireFlag(unsigned int i, unsigned short flag, bool on) {
+    m_wireSizes[i] = on ? m_wireSizes[i] | flag : m_wireSizes[i] & ~flag;
+  }
 
   QvTArray<unsigned short> m_lineAttributes;
   QvTArray<unsigned char> m_colors;
@@ -107,6 +147,7 @@ class QvFaceTessData {
   unsigned short m_usedEntities = 0;
   unsigned int m_startTriangles = 0;
   QvTArray<unsigned int> m_triangleSizes;
+  QvModellerData m_modellerData;
   unsigned short m_behaviour = 1;
   unsigned short m_uvCoordinates = 0;
 };

@@ -23,7 +23,7 @@ QvFaceTessData& AddFace(Qv3DTessData& tessellation, const Triangles& triangles) 
   QvSArray<QvFaceTessData>& faces = tessellation.FaceTessData();
   QvFaceTessData& face = faces[faces.Add(QvFaceTessData())];
   face.SetUsedEntities(QvFaceTessData::kTriangles);
-  face.SetStartTriangles(tessellation.TriangleIndices().GetSize());
+  face.SetStartTriangle(tessellation.TriangleIndices().GetSize());
   face.SizeTriangleEntities().Add(triangles.size());
   for (const auto& triangle : triangles) {
     for (const int point : triangle) {
@@ -150,6 +150,25 @@ TEST(QvFaceTessData, OutlineIsCutWhereTheNeighbourChanges) {
   EXPECT_EQ((Line{1, 2}), wires[1].points);
   EXPECT_EQ((Line{2, 3, 0}), wires[2].points);
   EXPECT_TRUE(!wires[0].closing && !wires[1].closing && wires[2].closing);
+}
+
+TEST(QvFaceTessData, CountsWiresLoopsAndEntities) {
+  QvFaceTessData face;
+  for (const unsigned short size : {0x8003, 0x0004, 0xC002}) face.GetSizeWire().Add(size);
+  EXPECT_EQ(2u, face.NumberOfLoop());
+  EXPECT_TRUE(face.SizeWire(2) == 2 && face.IsWireNotDrawn(2) && !face.IsWireNotDrawn(0));
+  face.SetIsWireClosing(1, true);
+  face.SetIsWireClosing(2, false);
+  EXPECT_TRUE(face.GetSizeWire()[1] == 0x8004 && face.GetSizeWire()[2] == 0x4002);
+
+  face.SetUsedEntities(0x0282);  // triangles; strips with one normal; triangles with textures
+  for (const unsigned size : {4, 2, 5, 3, 3}) face.SizeTriangleEntities().Add(size);
+  face.SetIsSingleTriangleNormal(2, true);
+  EXPECT_TRUE(face.NumberTriangleEntity(2) == 0x40000005 && face.SizeTriangleEntity(2) == 5);
+  EXPECT_EQ(9u, face.NumberOfEntities());
+  EXPECT_EQ(5u, face.NumberOfEntities(0x0280));
+  EXPECT_EQ(3u, face.GetEntityNumberOfFacets(4));
+  EXPECT_EQ(0u, face.GetEntityNumberOfFacets(9));
 }
 
 TEST(QvFaceTessData, EntitiesHaveBoundsAndEdges) {

@@ -1,6 +1,11 @@
 #pragma once
 
+#include "foundation/QvStatus.h"
 #include "prc/model/QvRepresentationItem.h"
+
+class QvCartesianTransformation3d;
+class QvMatrix;
+class QvgAxis2Placement;
 
 /// A body that is nothing but triangles.
 class QvPolyBrepModel
@@ -10,6 +15,14 @@ class QvPolyBrepModel
   static constexpr unsigned int kClosedBody = 1000029;
   static constexpr unsigned int kOpenBody = 1000030;
   unsigned int GetOldType() const { return m_oldType; }
+  void SetOldType(unsigned int type) {  // one of these two; others change nothing
+    if (type == kClosedBody || type == kOpenBody) m_oldType = type;
+  }
+
+  /// Moves the points and normals themselves, also for the copies that share them.  Answers
+  /// kStatusNullPointer without triangles.
+  enum_QvStatus MakeTransform(const QvgAxis2Placement& placement, double scale);
+  enum_QvStatus MakeGeneralTransform(const QvCartesianTransformation3d& transformation);
 
   // See QvRepresentationItem.  Copies of the item share its triangles.
   int PopulateProductTessellation(bool, QvProductTessellation&) override { return 0; }
@@ -23,5 +36,7 @@ class QvPolyBrepModel
   unsigned int TessellationKind() const override { return kType3DTessData; }
 
  private:
+  enum_QvStatus MovePoints(const QvMatrix& matrix);
+
   unsigned int m_oldType = 0;
 };

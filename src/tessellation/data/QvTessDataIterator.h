@@ -35,12 +35,16 @@ class QvTessDataIterator {
   bool IsTextured() const { return m_run.textured; }
   unsigned int Vertices() const { return m_run.vertices; }
   std::size_t FirstVertex() const { return m_firstVertex; }  // counted over the whole face
-  unsigned int Point(unsigned int vertex) const { return m_points[std::size_t{vertex} * m_stride]; }
-  unsigned int Normal(unsigned int vertex) const {
-    return m_run.oneNormal ? *m_normals : m_normals[std::size_t{vertex} * m_stride];
+  unsigned int Point(unsigned int vertex) const { return *PointIndex(vertex); }
+  unsigned int Normal(unsigned int vertex) const { return *NormalIndex(vertex); }
+  const unsigned int* PointIndex(unsigned int vertex) const {
+    return m_points + std::size_t{vertex} * m_stride;
+  }
+  const unsigned int* NormalIndex(unsigned int vertex) const {
+    return m_run.oneNormal ? m_normals : m_normals + std::size_t{vertex} * m_stride;
   }
   const unsigned int* Textures(unsigned int vertex) const {
-    return m_points + std::size_t{vertex} * m_stride - m_run.uvCoordinates;
+    return PointIndex(vertex) - m_run.uvCoordinates;
   }
 
  private:

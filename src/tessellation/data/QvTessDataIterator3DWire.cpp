@@ -8,11 +8,15 @@ QvTessDataIterator3DWire::QvTessDataIterator3DWire(const Qv3DWireTessData& wires
   while (counter.NextWire()) m_total += counter.m_segments;
 }
 
+bool QvTessDataIterator3DWire::HasBiPointsColors() const {
+  return m_wires.HasColors() && m_wires.ArrayColors()[0] & Qv3DWireTessData::kPerSegment;
+}
+
 // Moves to the next wire that has segments.
 bool QvTessDataIterator3DWire::NextWire() {
   using Wires = Qv3DWireTessData;
   const QvTArray<unsigned int>& words = m_wires.StripesIndexes();
-  const bool perSegment = m_wires.HasColors() && m_wires.ArrayColors()[0] & Wires::kPerSegment;
+  const bool perSegment = HasBiPointsColors();
   while (m_next < words.GetSize()) {
     const unsigned int header = words.begin()[m_next];
     m_points = header & Wires::kSizeMask;
@@ -54,7 +58,7 @@ int QvTessDataIterator3DWire::GetNextBiPoints(int ends[2]) {
 
 const unsigned char* QvTessDataIterator3DWire::Color(std::int64_t number) const {
   const QvTArray<unsigned char>& colors = m_wires.ArrayColors();
-  const int stride = colors[0] & Qv3DWireTessData::kWithAlpha ? 4 : 3;
+  const int stride = static_cast<int>(m_wires.ColorStride());
   const std::int64_t place = 1 + number * stride;
   return place + stride <= colors.GetSize() ? colors.begin() + place : nullptr;
 }
@@ -64,7 +68,7 @@ int QvTessDataIterator3DWire::GetNextBiPoints(int ends[2], const unsigned char* 
   if (GetNextBiPoints(ends) != 0) return -1;
   if (!m_wires.HasColors()) return 0;
   const std::int64_t color = m_firstColor + m_segment - 1;
-  if (m_wires.ArrayColors()[0] & Qv3DWireTessData::kPerSegment) {
+  if (HasBiPointsColors()) {
     colors[0] = colors[1] = Color(color);
     return 0;
   }

@@ -20,6 +20,8 @@ class QvTessDataIterator3DWire {
   int GetNextBiPoints(int ends[2], const unsigned char* colors[2]);
   /// How many segments there are in all.
   unsigned int GetNumberOfBiPoints() const { return m_total; }
+  /// Whether each segment has one colour, and not one at each end.
+  bool HasBiPointsColors() const;
 
  private:
   bool NextWire();

@@ -10,26 +10,50 @@
 ///     while (triangles.GetNext(corners) == 0) {
 ///       const float* firstPoint = tessellation.Coords().begin() + corners[0];
 ///
-/// GetNext answers 0 with a triangle, and -1 when there is none left.
+/// Each form of GetNext answers 0 with a triangle, and -1 when there is none left.
 class QvTessDataIteratorTriangleNormal : public QvTessDataIterator {
  public:
-  QvTessDataIteratorTriangleNormal(const QvFaceTessData& face, const Qv3DTessData& tessellation);
+  /// Of the face's UV coordinates, those count that the texture of a line style uses: of the face's
+  /// first one, when `style` is 0xFFFF.  With `allUV` all of them do.
+  QvTessDataIteratorTriangleNormal(const QvFaceTessData& face, const Qv3DTessData& tessellation,
+                                   unsigned short style = 0xFFFF, bool allUV = false);
 
   int GetNext(int corners[6]);
   /// `colors` gets the red, green, blue (and alpha) of each corner, or nulls.
   int GetNext(int corners[6], const unsigned char* colors[3]);
   /// `textures` gets the list of each corner, or nulls: as many places in the texture coordinates
-  /// as the face has UV coordinates.
+  /// as the face has UV coordinates, whichever count.
   int GetNext(int corners[6], const unsigned int* textures[3], const unsigned char* colors[3]);
 
+  /// How many UV coordinates of a corner count.
+  unsigned int NumberOfUVCoordinates() const { return m_uvCount; }
+  void SetAlwaysGetAllUV(bool on);
+  /// `uv` gets their places, corner by corner: 3 x NumberOfUVCoordinates() numbers, -1 for a
+  /// triangle without texture.
+  int GetNext(int corners[6], int uv[], const unsigned char* colors[3] = nullptr);
+
+  /// The same triangles as pointers to the numbers themselves, null where there are none.
+  int GetNext(const float* corners[6], const unsigned char* colors[3] = nullptr);
+  int GetNext(const float* corners[6], QvTArray<const float*>& uv,
+              const unsigned char* colors[3] = nullptr);
+
+  /// The same triangles as the places of their indexes in the tessellation's triangle indexes.
+  int GetTriIndice(int places[6]);
+
  private:
+  void SelectUV(unsigned short style, bool allUV);
   bool NextTriangle();
+  void GetColors(const unsigned char* colors[3]) const;
 
   unsigned int m_triangle = 0;      // of the current entity, the next one
   unsigned int m_triangles = 0;     // how many it has
   unsigned int m_corners[3] = {};   // the vertices of the triangle
   const unsigned char* m_colors;    // null for none
   unsigned int m_colorStride;
+  const QvFaceTessData& m_face;
+  const Qv3DTessData& m_tessellation;
+  unsigned int m_firstUV = 0;  // those that count stand in a row
+  unsigned int m_uvCount = 0;
 };
 
 // Inline, since millions of triangles go through them.
@@ -63,16 +87,22 @@ inline int QvTessDataIteratorTriangleNormal::GetNext(int corners[6]) {
   return 0;
 }
 
-inline int QvTessDataIteratorTriangleNormal::GetNext(int corners[6], const unsigned char* colors[3]) {
-  if (GetNext(corners) != 0) return -1;
+inline void QvTessDataIteratorTriangleNormal::GetColors(const unsigned char* colors[3]) const {
   for (int i = 0; i < 3; ++i) {
     colors[i] = m_colors ? m_colors + (FirstVertex() + m_corners[i]) * m_colorStride : nullptr;
   }
+}
+
+inline int QvTessDataIteratorTriangleNormal::GetNext(int corners[6],
+                                                     const unsigned char* colors[3]) {
+  if (GetNext(corners) != 0) return -1;
+  GetColors(colors);
   return 0;
 }
 
-inline int QvTessDataIteratorTriangleNormal::GetNext(int corners[6], const unsigned int* textures[3],
-                                              const unsigned char* colors[3]) {
+inline int QvTessDataIteratorTriangleNormal::GetNext(int corners[6],
+                                                     const unsigned int* textures[3],
+                                                     const unsigned char* colors[3]) {
   if (GetNext(corners, colors) != 0) return -1;
   for (int i = 0; i < 3; ++i) textures[i] = IsTextured() ? Textures(m_corners[i]) : nullptr;
   return 0;

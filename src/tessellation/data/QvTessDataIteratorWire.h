@@ -11,14 +11,14 @@ class QvTessDataIteratorWire {
   /// Fills `wire` with its number, where it starts in the tessellation's wire indexes, how many
   /// points it has, and whether it closes a loop and is not drawn.  0, or -1 when none is left.
   int GetNext(int wire[5]) {
-    if (m_number == m_face.SizeWires().GetSize()) return -1;
-    const unsigned int size = m_face.SizeWires().begin()[m_number];
-    wire[0] = static_cast<int>(m_number++);
+    if (m_number == m_face.NumberOfWire()) return -1;
+    wire[0] = static_cast<int>(m_number);
     wire[1] = static_cast<int>(m_start);
-    wire[2] = static_cast<int>(size & QvFaceTessData::kWireSizeMask);
-    wire[3] = size & QvFaceTessData::kWireClosing ? 1 : 0;
-    wire[4] = size & QvFaceTessData::kWireNotDrawn ? 1 : 0;
+    wire[2] = static_cast<int>(m_face.SizeWire(m_number));
+    wire[3] = m_face.IsWireClosing(m_number) ? 1 : 0;
+    wire[4] = m_face.IsWireNotDrawn(m_number) ? 1 : 0;
     m_start += wire[2];
+    ++m_number;
     return 0;
   }
 

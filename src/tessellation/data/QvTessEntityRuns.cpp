@@ -4,12 +4,13 @@
 
 bool QvTessEntityRuns::NextKind() {
   while (m_kinds != 0) {
-    const int kind = __builtin_ctz(m_kinds);
+    const int bit = __builtin_ctz(m_kinds);
     m_kinds &= m_kinds - 1;
-    shape = static_cast<unsigned short>(1 << kind % 4);
+    kind = static_cast<unsigned short>(1 << bit);
+    shape = static_cast<unsigned short>(1 << bit % 4);
     if (shape == 1) continue;  // general polygons, which no file has: they take no size either
-    m_kindHasOneNormal = (kind & QvFaceTessData::kOneNormalShift) != 0;
-    textured = (kind & QvFaceTessData::kTexturedShift) != 0;
+    m_kindHasOneNormal = (bit & QvFaceTessData::kOneNormalShift) != 0;
+    textured = (bit & QvFaceTessData::kTexturedShift) != 0;
     uvCoordinates = textured ? m_uvCoordinates : 0;
 
     const unsigned int sizesLeft = m_sizes.GetSize() - m_next;

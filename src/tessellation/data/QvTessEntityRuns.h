@@ -22,7 +22,8 @@ class QvTessEntityRuns {
   bool SizesAreMissing() const { return m_sizesAreMissing; }
 
   // The current run.
-  unsigned short shape = 0;     // QvFaceTessData::kTriangles, kFans or kStrips
+  unsigned short kind = 0;      // its bit in the face's UsedEntities
+  unsigned short shape = 0;     // the same without the shifts: kTriangles, kFans or kStrips
   bool textured = false;
   bool oneNormal = false;       // for a whole entity, not for each vertex
   unsigned int entities = 0;
