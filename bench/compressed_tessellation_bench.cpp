@@ -48,28 +48,13 @@ BENCHMARK(BM_Umbrella)->Arg(10'000)->Arg(100'000)->Unit(benchmark::kMillisecond)
 
 // What it is measured against: the same mesh stored plainly, and only inflated.
 static void BM_InflatePlainTorus(benchmark::State& state) {
-  const PrcShape mesh = MakeTorus(state.range(0));
-  PrcTriangles plain;
-  std::vector<PrcPoint> normals(mesh.points.size());
-  for (std::size_t i = 0; i < mesh.triangles.size(); ++i) {
-    for (int corner = 0; corner < 3; ++corner) {
-      const unsigned point = mesh.triangles[i][corner];
-      normals[point] = mesh.normals[3 * i + corner];
-      plain.triangleIndices.insert(plain.triangleIndices.end(), {3 * point, 3 * point});
-    }
-  }
-  for (const PrcPoint& point : mesh.points) {
-    plain.coordinates.insert(plain.coordinates.end(), point.begin(), point.end());
-  }
-  for (const PrcPoint& normal : normals) {
-    plain.normals.insert(plain.normals.end(), normal.begin(), normal.end());
-  }
+  const PrcTriangles plain = PrcSmoothTriangles(MakeTorus(state.range(0)));
   const std::vector<unsigned char> block = PrcDeflate(plain.Body());
   std::vector<unsigned char> bytes;
   for (auto _ : state) {
     QvDeserializationGzip::InflateOneShot(block.data(), block.size(), bytes);
   }
   state.counters["bytes"] = block.size();
-  state.SetItemsProcessed(state.iterations() * mesh.triangles.size());
+  state.SetItemsProcessed(state.iterations() * plain.triangleIndices.size() / 6);
 }
 BENCHMARK(BM_InflatePlainTorus)->Arg(1'000'000)->Unit(benchmark::kMillisecond);

@@ -1,36 +1,180 @@
-// A whole file through the plug-in, as a viewer opens it.
+// Whole files, opened as a viewer opens them.  README.md explains the columns.
 #include <benchmark/benchmark.h>
+#include <malloc.h>
 
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+#include <ctime>
+#include <fstream>
+#include <memory>
+#include <string>
+
+#include "prc/reading/QvDeserializationGzip.h"
 #include "tests/support/ImportedScene.h"
+#include "tests/support/PrcCompress.h"
 #include "tests/support/PrcModel.h"
+#include "tests/support/PrcSections.h"
 
-// Occurrences of ten parts, a hundred to a group.  Each has a place, a colour and an attribute.
-static void BM_ImportAssembly(benchmark::State& state) {
-  PrcModel model;
-  std::vector<PrcLink> parts, groups, group;
-  for (int i = 0; i < 10; ++i) {
-    PrcPart& part = model.AddPart("part");
-    part.AddMesh({{0, 0, 0}, {1, 0, 0}, {0, 1.0 * i, 0}}, {{0, 1, 2}}).name = "body";
-    parts.push_back(part);
+namespace {
+
+using Bytes = std::vector<unsigned char>;
+
+// Of the processor: other programs on the machine don't count.
+template <class Work>
+double Seconds(Work work) {
+  const std::clock_t start = std::clock();
+  work();
+  return static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
+}
+
+// All sections as the importer takes them, piece by piece, but for reading them.
+void Inflate(const PrcSections& file) {
+  Bytes piece(256 * 1024);
+  for (std::size_t i = 0; i < file.Count(); ++i) {
+    QvDeserializationGzip inflater;
+    inflater.SetInput(file.Stored(i), static_cast<unsigned int>(file.StoredSize(i)));
+    std::size_t produced = 0;
+    for (bool isAtEnd = false; !isAtEnd;) {
+      inflater.InflateManyShots(piece.data(), piece.size(), produced, isAtEnd);
+    }
   }
+}
+
+std::size_t MemoryInUse() {
+  const struct mallinfo2 memory = mallinfo2();
+  return memory.uordblks + memory.hblkhd;
+}
+
+// A line of what the system tells about this process, in bytes.
+std::size_t ProcessMemory(const std::string& name) {
+  std::ifstream status("/proc/self/status");
+  for (std::string word; status >> word;) {
+    std::size_t kilobytes = 0;
+    if (word == name + ':' && status >> kilobytes) return 1024 * kilobytes;
+  }
+  return 0;
+}
+
+std::unique_ptr<ImportedScene> Open(const Bytes& file) {
+  // Reads the bytes where they are, as from a file that the system has at hand.
+  auto* bytes = const_cast<unsigned char*>(file.data());
+  return std::make_unique<ImportedScene>(
+      new headless::FileStream(fmemopen(bytes, file.size(), "rb")));
+}
+
+// The most memory that an import takes, for each byte that the scene keeps.
+double MemoryRatio(const Bytes& file) {
+  malloc_trim(0);
+  std::ofstream("/proc/self/clear_refs") << 5;  // the peak starts again
+  const std::size_t before = ProcessMemory("VmRSS");
+  const std::size_t inUse = MemoryInUse();
+  const std::unique_ptr<ImportedScene> scene = Open(file);
+  const std::size_t peak = ProcessMemory("VmHWM") - before;
+  return static_cast<double>(peak) / (MemoryInUse() - inUse);
+}
+
+void Import(benchmark::State& state, Bytes written, int nodes, std::size_t triangles) {
+  const PrcSections file(std::move(written));
+  state.counters["file_MB"] = file.Bytes().size() / 1e6;
+  state.counters["memory"] = MemoryRatio(file.Bytes());
+  double import = 1e9, inflating = 1e9;
+  for (auto _ : state) {
+    std::unique_ptr<ImportedScene> scene;
+    const double seconds = Seconds([&] { scene = Open(file.Bytes()); });
+    state.SetIterationTime(seconds);
+    import = std::min(import, seconds);
+    inflating = std::min(inflating, Seconds([&] { Inflate(file); }));
+
+    std::size_t shown = 0;
+    for (const headless::Mesh* mesh : scene->Meshes()) shown += mesh->faceCount;
+    if (scene->Scene().nodes.count != nodes || shown != triangles) {
+      state.SkipWithError("the scene lacks something");
+    }
+  }
+  state.counters["zlib"] = import / inflating;
+  state.counters["nodes"] = nodes;
+  state.counters["triangles"] = triangles;
+}
+
+// A ring of so many triangles, no two alike.
+PrcShape Ring(std::int64_t triangles) {
+  const auto across = static_cast<unsigned>(std::sqrt(triangles / 8.0));
+  return PrcTorus(100, 30, triangles / 2 / across, across, 0.1);
+}
+
+template <class Triangles>
+void ImportMesh(benchmark::State& state, Triangles triangles, std::size_t count) {
+  PrcModel model;
+  PrcPart& part = model.AddPart("ring");
+  part.AddMesh(std::move(triangles));
+  model.AddOccurrence("ring", part);
+  Import(state, model.Write(), 2, count);
+  state.SetItemsProcessed(state.iterations() * count);
+}
+
+}  // namespace
+
+static void BM_Triangles(benchmark::State& state) {
+  const PrcShape ring = Ring(state.range(0));
+  ImportMesh(state, PrcSmoothTriangles(ring), ring.triangles.size());
+}
+
+static void BM_CompressedTriangles(benchmark::State& state) {
+  const PrcShape ring = Ring(state.range(0));
+  ImportMesh(state, PrcCompression().Compress(ring), ring.triangles.size());
+}
+
+// Each part is a box with a colour, a place and an attribute.  Four levels of groups hold them.
+static void BM_Parts(benchmark::State& state) {
+  PrcModel model;
+  const PrcShape box = PrcBox(1, 2, 3);
   unsigned styles[10];
   for (int i = 0; i < 10; ++i) styles[i] = model.AddStyle({0.1 * i, 0.5, 1});
+  std::vector<PrcLink> level;
   for (int i = 0; i < state.range(0); ++i) {
-    PrcOccurrence& occurrence = model.AddOccurrence("bolt", parts[i % 10]);
-    occurrence.placement = PrcPlacement::At({1.0 * i, 0, 0});
-    occurrence.graphics.style = styles[i / 10 % 10];
+    PrcPart& part = model.AddPart("part " + std::to_string(i));
+    part.AddMesh(box.points, box.triangles, styles[i % 10]).name = "body";
+    PrcOccurrence& occurrence = model.AddOccurrence("part " + std::to_string(i), part);
+    occurrence.placement = PrcPlacement::At({2.0 * i, 0, 0});
     occurrence.attributes = {{"Number", {i}}};
-    group.push_back(occurrence);
-    if (group.size() < 100) continue;
-    groups.push_back(model.AddOccurrence("group", {}, group));
-    group.clear();
+    level.push_back(occurrence);
   }
-  model.AddOccurrence("assembly", {}, groups);
-  const std::vector<unsigned char> file = model.Write();
-
-  int nodes = 0;
-  for (auto _ : state) nodes = ImportedScene(file).Scene().nodes.count;
-  state.counters["nodes"] = nodes;
+  int nodes = 2 * state.range(0);
+  const std::size_t inGroup = std::ceil(std::pow(state.range(0), 0.25) - 1e-9);
+  for (int depth = 0; depth < 4; ++depth) {
+    std::vector<PrcLink> groups;
+    for (std::size_t i = 0; i < level.size(); i += inGroup) {
+      const auto end = level.begin() + std::min(level.size(), i + inGroup);
+      groups.push_back(model.AddOccurrence("group", {}, {level.begin() + i, end}));
+    }
+    nodes += groups.size();
+    level = groups;
+  }
+  Import(state, model.Write(), nodes, 12 * state.range(0));
   state.SetItemsProcessed(state.iterations() * nodes);
 }
-BENCHMARK(BM_ImportAssembly)->Arg(10000)->Arg(100000)->Unit(benchmark::kMillisecond);
+
+static void BM_Instances(benchmark::State& state) {
+  PrcModel model;
+  PrcPart& part = model.AddPart("ring");
+  const PrcShape ring = Ring(10'000);
+  part.AddMesh(PrcSmoothTriangles(ring));
+  std::vector<PrcLink> sons;
+  for (int i = 0; i < state.range(0); ++i) {
+    PrcOccurrence& occurrence = model.AddOccurrence("ring", part);
+    occurrence.placement = PrcPlacement::At({0, 0, 200.0 * i});
+    sons.push_back(occurrence);
+  }
+  model.AddOccurrence("rings", {}, sons);
+  const int nodes = 2 * state.range(0) + 1;
+  Import(state, model.Write(), nodes, state.range(0) * ring.triangles.size());
+  state.SetItemsProcessed(state.iterations() * nodes);
+}
+
+BENCHMARK(BM_Triangles)->Arg(1'000'000)->Arg(10'000'000)
+    ->Unit(benchmark::kMillisecond)->UseManualTime();
+BENCHMARK(BM_CompressedTriangles)->Arg(1'000'000)->Arg(10'000'000)
+    ->Unit(benchmark::kMillisecond)->UseManualTime();
+BENCHMARK(BM_Parts)->Arg(10'000)->Arg(100'000)->Unit(benchmark::kMillisecond)->UseManualTime();
+BENCHMARK(BM_Instances)->Arg(1'000)->Arg(10'000)->Unit(benchmark::kMillisecond)->UseManualTime();

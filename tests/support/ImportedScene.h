@@ -16,10 +16,13 @@
 ///     EXPECT_EQ(4, scene.Meshes()[0]->faceCount);
 class ImportedScene {
  public:
-  explicit ImportedScene(const std::vector<unsigned char>& file) {
+  explicit ImportedScene(const std::vector<unsigned char>& file)
+      : ImportedScene(new headless::MemoryStream(file.data(), file.size())) {}
+
+  /// Releases the stream.
+  explicit ImportedScene(e3_STREAM* stream) {
     E3DLLFunc(kMessageRegister, &m_host, 1);
     qv_io_and_progress.error = Ignore;
-    auto* stream = new headless::MemoryStream(file.data(), file.size());
     PRCImportProc(kImportFile, stream, &m_scene, &m_host);
     stream->Release();
     qv_io_and_progress = S_io_and_progress();

@@ -379,15 +379,3 @@ unsigned PrcGetWord(const Bytes& bytes, std::size_t position) {
 void PrcSetWord(Bytes& bytes, std::size_t position, unsigned value) {
   for (int i = 0; i < 4; ++i) bytes.at(position + i) = value >> (8 * i);
 }
-
-// Behind the offsets of the sections come the start and the end of the model's.
-Bytes PrcReplaceSections(const Bytes& file, const std::vector<Bytes>& sections) {
-  Bytes bytes(file.begin(), file.begin() + PrcGetWord(file, kPrcFirstOffset + 4));
-  for (std::size_t i = 0; i < sections.size(); ++i) {
-    PrcSetWord(bytes, kPrcFirstOffset + 4 * (i + 1), bytes.size());
-    const Bytes stored = PrcDeflate(sections[i], /*level=*/1);
-    bytes.insert(bytes.end(), stored.begin(), stored.end());
-  }
-  PrcSetWord(bytes, kPrcFirstOffset + 4 * (sections.size() + 1), bytes.size());
-  return bytes;
-}

@@ -226,9 +226,3 @@ enum PrcHeaderPosition {
   kPrcOffsetCount = 67,   // of the first file structure
   kPrcFirstOffset = 71
 };
-
-/// A file with a single file structure, given other contents: `sections` are those of the file
-/// structure and then the model's, as `PrcModel::Sections` has them.
-std::vector<unsigned char> PrcReplaceSections(
-    const std::vector<unsigned char>& file,
-    const std::vector<std::vector<unsigned char>>& sections);

@@ -1,5 +1,6 @@
 #include "tests/support/PrcShape.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace {
@@ -108,4 +109,22 @@ PrcShape PrcUmbrella(double radius, double height, unsigned facets) {
   }
   for (unsigned i = 0; i < facets; ++i) AddFacet(mesh, 0, tip, i + 1, (i + 1) % facets + 1);
   return mesh;
+}
+
+PrcTriangles PrcSmoothTriangles(const PrcShape& mesh) {
+  PrcTriangles plain;
+  plain.normals.resize(3 * mesh.points.size());
+  for (const PrcPoint& point : mesh.points) {
+    plain.coordinates.insert(plain.coordinates.end(), point.begin(), point.end());
+  }
+  for (std::size_t i = 0; i < mesh.triangles.size(); ++i) {
+    for (int corner = 0; corner < 3; ++corner) {
+      const unsigned place = 3 * mesh.triangles[i][corner];
+      const PrcPoint& normal = mesh.normals[3 * i + corner];
+      std::copy(normal.begin(), normal.end(), plain.normals.begin() + place);
+      plain.triangleIndices.insert(plain.triangleIndices.end(), {place, place});
+    }
+  }
+  plain.faces.Add<PrcFace>().triangleSizes = {static_cast<unsigned>(mesh.triangles.size())};
+  return plain;
 }

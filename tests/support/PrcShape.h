@@ -3,7 +3,7 @@
 #include <array>
 #include <vector>
 
-#include "tests/support/PrcRecord.h"
+#include "tests/support/PrcTessellation.h"
 
 /// A mesh in memory, its triangles turned outwards.
 struct PrcShape {
@@ -26,3 +26,6 @@ PrcShape PrcCylinder(double radius, double height, unsigned segments);
 PrcShape PrcTorus(double major, double minor, unsigned around, unsigned across, double bumps = 0);
 /// Facets that all meet in one vertex, with a normal for each: an umbrella.
 PrcShape PrcUmbrella(double radius, double height, unsigned facets);
+
+/// The plain form of a mesh that is smooth everywhere: one face, and one normal for each point.
+PrcTriangles PrcSmoothTriangles(const PrcShape& mesh);

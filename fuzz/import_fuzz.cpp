@@ -1,0 +1,129 @@
+// Whole files, opened as a viewer opens them.  What changes are the records: a section is inflated,
+// changed, and compressed again, so that each reader is reached.  The inputs are PRC files, so
+// ./run opens them too.
+#include <algorithm>
+#include <cstddef>
+#include <cstdint>
+#include <random>
+#include <vector>
+
+#include "tests/support/ImportedScene.h"
+#include "tests/support/PrcEveryRecord.h"
+#include "tests/support/PrcSections.h"
+
+extern "C" std::size_t LLVMFuzzerMutate(std::uint8_t* data, std::size_t size, std::size_t maxSize);
+
+// Freed memory that waits for late uses would count against the limit of an input.
+extern "C" const char* __asan_default_options() { return "quarantine_size_mb=16"; }
+
+namespace {
+
+using Bytes = std::vector<unsigned char>;
+using Random = std::minstd_rand;
+
+// Of an inflated section: a stream of 1 kB can hold a megabyte.
+constexpr std::size_t kMostBytes = 1 << 20;
+
+std::size_t Below(std::size_t limit, Random& random) { return random() % limit; }
+
+// Most numbers of a file take no whole bytes.  Puts some random bits in the place of others, so
+// that what follows stays as it is.
+void ChangeBits(Bytes& bytes, Random& random) {
+  std::vector<bool> bits;
+  for (const unsigned char byte : bytes) {
+    for (int bit = 7; bit >= 0; --bit) bits.push_back(byte >> bit & 1);
+  }
+  const std::size_t begin = Below(bits.size() + 1, random);
+  const std::size_t removed = std::min(bits.size() - begin, Below(37, random));
+  std::vector<bool> added(Below(37, random));
+  const std::size_t ones = 1 + Below(4, random);  // in four: some runs are of 1 bits alone
+  for (std::size_t i = 0; i < added.size(); ++i) added[i] = Below(4, random) < ones;
+  bits.erase(bits.begin() + begin, bits.begin() + begin + removed);
+  bits.insert(bits.begin() + begin, added.begin(), added.end());
+
+  bytes.assign((bits.size() + 7) / 8, 0);
+  for (std::size_t i = 0; i < bits.size(); ++i) bytes[i / 8] |= bits[i] << (7 - i % 8);
+}
+
+void Change(Bytes& bytes, Random& random) {
+  if (Below(2, random) == 0) return ChangeBits(bytes, random);
+  const std::size_t size = bytes.size();
+  bytes.resize(size + 4096);
+  bytes.resize(LLVMFuzzerMutate(bytes.data(), size, bytes.size()));
+}
+
+// The larger one of two: the small ones are nearly empty.
+std::size_t ChooseSection(const PrcSections& file, Random& random) {
+  const std::size_t a = Below(file.Count(), random), b = Below(file.Count(), random);
+  return file.StoredSize(a) > file.StoredSize(b) ? a : b;
+}
+
+std::size_t Answer(const Bytes& file, std::uint8_t* data, std::size_t maxSize) {
+  if (file.size() > maxSize) return 0;
+  std::copy(file.begin(), file.end(), data);
+  return file.size();
+}
+
+bool Has(int index, int count) { return index >= 0 && index < count; }
+
+template <class T>
+void CheckIndexes(const T* items, int itemCount, int count) {
+  for (int i = 0; items && i < itemCount; ++i) {
+    for (const int point : items[i].points) {
+      if (!Has(point, count)) __builtin_trap();
+    }
+  }
+}
+
+// A viewer draws what it gets: an index that leads out of its array would be its end.
+void CheckMesh(const e3_MESH& mesh) {
+  CheckIndexes(mesh.faces, mesh.faceCount, mesh.vertexCount);
+  CheckIndexes(mesh.lines, mesh.lineCount, mesh.vertexCount);
+  CheckIndexes(mesh.faceNormals, mesh.faceCount, mesh.normalCount);
+  CheckIndexes(mesh.faceColours, mesh.faceCount, mesh.colourCount);
+  CheckIndexes(mesh.faceTextures, mesh.faceCount, mesh.textureCoordinateCount);
+}
+
+}  // namespace
+
+extern "C" std::size_t LLVMFuzzerCustomMutator(std::uint8_t* data, std::size_t size,
+                                               std::size_t maxSize, unsigned seed) {
+  Random random(seed);
+  PrcSections file({data, data + size});
+  if (file.Count() == 0 || Below(1000, random) == 0) {
+    const unsigned versions[] = {7030, 7044, 7308, 8137};
+    return Answer(PrcEveryRecord().Write(versions[Below(4, random)]), data, maxSize);
+  }
+  if (Below(50, random) == 0) return LLVMFuzzerMutate(data, size, maxSize);  // mostly the headers
+  const std::size_t place = ChooseSection(file, random);
+  Bytes section = file.Inflate(place, kMostBytes);
+  for (std::size_t changes = 1 + Below(3, random); changes > 0; --changes) Change(section, random);
+  file.Replace(place, section);
+  return Answer(file.Bytes(), data, maxSize);
+}
+
+// Gives a file the section of another one.
+extern "C" std::size_t LLVMFuzzerCustomCrossOver(const std::uint8_t* data, std::size_t size,
+                                                 const std::uint8_t* otherData,
+                                                 std::size_t otherSize, std::uint8_t* out,
+                                                 std::size_t maxSize, unsigned seed) {
+  Random random(seed);
+  PrcSections file({data, data + size});
+  const PrcSections other({otherData, otherData + otherSize});
+  if (file.Count() == 0) return 0;
+  const std::size_t place = ChooseSection(file, random);
+  if (place >= other.Count()) return 0;
+  file.Replace(place, other.Inflate(place, kMostBytes));
+  return Answer(file.Bytes(), out, maxSize);
+}
+
+extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
+  {
+    ImportedScene scene({data, data + size});
+    for (const headless::Mesh* mesh : scene.Meshes()) CheckMesh(*mesh);
+  }
+  for (const auto& [type, count] : headless::Living::Counts()) {
+    if (count != 0) __builtin_trap();  // the plug-in did not release something
+  }
+  return 0;
+}
