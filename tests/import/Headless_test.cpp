@@ -50,10 +50,10 @@ TEST(Headless, PrintsATreeForPeople) {
       "from (10, 22, 30) to (12, 24, 32)\n"
       "1 unit is 0.001 m\n"
       "\n"
-      "frame (node, shown)\n"
-      "  cube (poly-B-rep model, shown): 8 points, 12 triangles; Default, "
+      "frame (node, shown, at (10, 20, 30), mirrored, scaled)\n"
+      "  cube (poly-B-rep model, shown, at (1, 0, 0)): 8 points, 12 triangles; Default, "
       "gl\u00e4nzend \"1\" (0.1, 0.5, 1) alpha 0.2\n"
-      "- (node, hidden)\n"
+      "- (node, hidden, at (1000, 0, 0))\n"
       "  - (node, shown): 8 points, 12 triangles; Default, "
       "gl\u00e4nzend \"1\" (0.1, 0.5, 1) alpha 0.2\n"
       "front (camera, shown): at (0, 0, 9), towards (0, 0, 0), shows 2 nodes\n",

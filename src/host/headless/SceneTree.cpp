@@ -1,11 +1,13 @@
 #include "host/headless/SceneTree.h"
 
 #include <algorithm>
+#include <cmath>
 #include <unordered_set>
 
 #include "host/headless/Camera.h"
 #include "host/headless/Kind.h"
 #include "host/headless/Material.h"
+#include "host/headless/Matrix.h"
 #include "host/headless/Mesh.h"
 #include "host/headless/Sprite.h"
 #include "host/headless/Text.h"
@@ -23,7 +25,12 @@ std::string Format(const char* format, double a, double b = 0, double c = 0) {
   return text;
 }
 
-std::string Point(const plain::POINT3D& p) { return Format("(%g, %g, %g)", p.x, p.y, p.z); }
+// Where a file means 0, rounding may have left 1e-14.
+double WithoutRest(double value) { return std::abs(value) < 1e-9 ? 0 : value; }
+
+std::string Point(const plain::POINT3D& p) {
+  return Format("(%g, %g, %g)", WithoutRest(p.x), WithoutRest(p.y), WithoutRest(p.z));
+}
 
 // "1 mesh", "2 meshes": the plural is given where an s does not make it.
 std::string Count(long long count, const std::string& one, const std::string& many = "") {
@@ -75,6 +82,29 @@ std::string Name(const Node& node) {
   return name.empty() ? "-" : Printable(Utf8(name));
 }
 
+// How the node is placed within the one above, each word with a comma before it; empty for nodes
+// that stay where that one is.
+std::string DescribePlace(Node& node) {
+  constexpr double kTolerance = 1e-6;
+  const plain::MATRIX3D matrix = node.GetMatrix();
+  const auto& m = matrix.m;
+  bool turned = false, scaled = false;
+  for (int i = 0; i < 3; ++i) {
+    const double length = std::hypot(m[i][0], m[i][1], m[i][2]);
+    turned |= std::abs(m[i][i] - length) > kTolerance * length;
+    scaled |= std::abs(length - 1) > kTolerance;
+  }
+  const double volume = m[0][0] * (m[1][1] * m[2][2] - m[1][2] * m[2][1]) +
+                        m[0][1] * (m[1][2] * m[2][0] - m[1][0] * m[2][2]) +
+                        m[0][2] * (m[1][0] * m[2][1] - m[1][1] * m[2][0]);
+  const std::string place = Point(Transform({}, matrix));
+  std::string text = place == Point({}) ? "" : ", at " + place;
+  if (volume < 0) text += ", mirrored";
+  else if (turned) text += ", turned";
+  if (scaled) text += ", scaled";
+  return text;
+}
+
 std::string DescribeObject(Node& node, const Scene& scene) {
   std::string text;
   if (e3_GENERIC* object = node.GetObject(kClassMesh)) {
@@ -82,6 +112,7 @@ std::string DescribeObject(Node& node, const Scene& scene) {
     Add(text, Count(mesh.vertexCount, "point"));
     if (mesh.faceCount) Add(text, Count(mesh.faceCount, "triangle"));
     if (mesh.lineCount) Add(text, Count(mesh.lineCount, "line"));
+    if (mesh.colourCount) Add(text, Count(mesh.colourCount, "corner colour"));
     return ": " + text + DescribeMaterials(mesh);
   }
   if (e3_GENERIC* object = node.GetObject(kClassSprite)) {
@@ -143,10 +174,9 @@ void PrintTree(std::FILE* out, Scene& scene) {
 
   int depth = 0;
   const auto enter = [&](Node& node) {
-    std::fprintf(out, "%*s%s (%s, %s)%s\n", 2 * std::min(depth++, kDeepestIndent), "",
-                 Name(node).c_str(), Kind(node),
-                 node.style & kStyleHidden ? "hidden" : "shown",
-                 DescribeObject(node, scene).c_str());
+    std::fprintf(out, "%*s%s (%s, %s%s)%s\n", 2 * std::min(depth++, kDeepestIndent), "",
+                 Name(node).c_str(), Kind(node), node.style & kStyleHidden ? "hidden" : "shown",
+                 DescribePlace(node).c_str(), DescribeObject(node, scene).c_str());
     return true;
   };
   WalkNodes(scene.FirstNode(), enter, [&](Node&) { --depth; });
