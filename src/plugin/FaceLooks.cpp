@@ -7,6 +7,7 @@
 #include "prc/graphics/QvTextureDefinition.h"
 #include "prc/model/QvCascadedAttributes.h"
 #include "prc/model/QvSource.h"
+#include "prc/model/QvStepEntityReference.h"
 #include "tessellation/data/Qv3DTessData.h"
 
 std::vector<FaceLooks::Style> FaceLooks::StylesOf(const Qv3DTessData& tessellation) {
@@ -20,12 +21,9 @@ std::vector<FaceLooks::Style> FaceLooks::StylesOf(const Qv3DTessData& tessellati
   return {styles.begin(), styles.end()};
 }
 
-static FaceLook stLook(const FaceLooks::Style& style, const QvCascadedAttributes& above) {
-  QvSource source;
-  source.Graphics().SetInitialLineAttr(style.first);
-  source.Graphics().SetBehaviour(style.second);
+static FaceLook stLook(const QvSource* source, const QvCascadedAttributes& above) {
   QvCascadedAttributes attributes;
-  attributes.PushSource(&source, above);
+  attributes.PushSource(source, above);
 
   FaceLook look;
   look.material = getMaterial(attributes.Style());
@@ -38,12 +36,29 @@ static FaceLook stLook(const FaceLooks::Style& style, const QvCascadedAttributes
   return look;
 }
 
-FaceLooks::FaceLooks(const std::vector<Style>& styles, const QvCascadedAttributes& attributes) {
-  for (const Style& style : styles) m_looks.emplace(style, stLook(style, attributes));
+FaceLooks::FaceLooks(const Qv3DTessData& tessellation, const std::vector<Style>& styles,
+                     const QvCascadedAttributes& attributes) {
+  for (const Style& style : styles) {
+    QvSource source;
+    source.Graphics().SetInitialLineAttr(style.first);
+    source.Graphics().SetBehaviour(style.second);
+    m_looks.emplace(style, stLook(&source, attributes));
+  }
+  const QvEntityReferenceIndex* const references = attributes.StepEntityReferences();
+  if (!references) return;
+  for (const auto& [face, reference] : references->FindFaces(tessellation)) {
+    m_given.emplace(face, stLook(reference->Source(), attributes));
+  }
 }
 
-std::vector<e3_MATERIAL*> FaceLooks::Materials() const {
-  std::vector<e3_MATERIAL*> materials;
-  for (const auto& [style, look] : m_looks) materials.push_back(look.material);
+const FaceLook* FaceLooks::Given(unsigned int face) const {
+  const auto found = m_given.find(face);
+  return found == m_given.end() ? nullptr : &found->second;
+}
+
+FaceLooks::Materials FaceLooks::GetMaterials() const {
+  Materials materials;
+  for (const auto& [style, look] : m_looks) materials.first.push_back(look.material);
+  for (const auto& [face, look] : m_given) materials.second.emplace(face, look.material);
   return materials;
 }

@@ -16,19 +16,27 @@ struct FaceLook {
 };
 
 /// The looks of all faces of a tessellation.  Faces have styles of their own, which mix with what
-/// the item hands down.  There are far fewer styles than faces, so each is worked out once.
+/// the item hands down.  There are far fewer styles than faces, so each is worked out once.  Single
+/// faces may be given another style where the item stands.
 class FaceLooks {
  public:
   using Style = std::pair<unsigned short, unsigned short>;  // line style, behaviour of the face
 
   static std::vector<Style> StylesOf(const Qv3DTessData& tessellation);
 
-  FaceLooks(const std::vector<Style>& styles, const QvCascadedAttributes& attributes);
+  FaceLooks(const Qv3DTessData& tessellation, const std::vector<Style>& styles,
+            const QvCascadedAttributes& attributes);
 
   const FaceLook& Of(const Style& style) const { return m_looks.find(style)->second; }
-  /// In the order of the styles.
-  std::vector<e3_MATERIAL*> Materials() const;
+  /// The look that the face has here instead of that of its styles; null for none.
+  const FaceLook* Given(unsigned int face) const;
+
+  /// What tells two places with different looks apart: the materials in the order of the styles,
+  /// and those of single faces by their numbers.
+  using Materials = std::pair<std::vector<e3_MATERIAL*>, std::map<unsigned int, e3_MATERIAL*>>;
+  Materials GetMaterials() const;
 
  private:
   std::map<Style, FaceLook> m_looks;
+  std::map<unsigned int, FaceLook> m_given;
 };

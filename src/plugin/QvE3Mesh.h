@@ -17,9 +17,9 @@ class QvE3Mesh : public QvgAdditionalData {
   QvE3Mesh() : QvgAdditionalData(kIdentifier, /*copied=*/false, /*serialized=*/false) {}
   QvE3Mesh* Clone() const override { return new QvE3Mesh; }
 
-  /// Whether both sides of the faces show; and the materials of the faces' styles, or that of
-  /// lines and points.
-  using Look = std::pair<bool, std::vector<e3_MATERIAL*>>;
+  /// Whether both sides of the faces show; and the materials of the faces, or that of lines and
+  /// points.
+  using Look = std::pair<bool, FaceLooks::Materials>;
   std::map<Look, HostPtr<e3_MESH>> meshes;
 
   std::vector<FaceLooks::Style> faceStyles;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 #include "foundation/QvgVector.h"
 #include "plugin/QvE3Mesh.h"
@@ -79,13 +80,19 @@ HostPtr<e3_MESH> createMesh(QvRepresentationItem& item, const QvNuvoCascadedAttr
   const auto* points = QvCast<QvPointSet>(&item);
   if (!triangles && !wires && !points) return nullptr;
 
-  if (triangles && record.faceStyles.empty()) record.faceStyles = FaceLooks::StylesOf(*triangles);
-  const FaceLooks looks(record.faceStyles, attributes);
+  std::optional<FaceLooks> looks;
+  FaceLooks::Materials materials;
+  if (triangles) {
+    if (record.faceStyles.empty()) record.faceStyles = FaceLooks::StylesOf(*triangles);
+    looks.emplace(*triangles, record.faceStyles, attributes);
+    materials = looks->GetMaterials();
+  } else {
+    materials.first = {getMaterial(style)};
+  }
   const bool bothSides = ShowsBothSides(item, style);
-  HostPtr<e3_MESH>& mesh = record.meshes[{
-      bothSides, triangles ? looks.Materials() : std::vector<e3_MATERIAL*>{getMaterial(style)}}];
+  HostPtr<e3_MESH>& mesh = record.meshes[{bothSides, materials}];
   if (!mesh) {
-    mesh = triangles ? CreateTriangleMesh(*triangles, looks, /*withOutline=*/!findings.infinite)
+    mesh = triangles ? CreateTriangleMesh(*triangles, *looks, /*withOutline=*/!findings.infinite)
            : wires   ? CreateWireMesh(*wires, style)
                      : CreatePointMesh(*points, style);
     if (!mesh) return nullptr;

@@ -202,6 +202,44 @@ TEST(SceneMeshes, EachTriangleHasItsMaterialColoursAndTexture) {
   EXPECT_FLOAT_EQ(1, shown.alphas[1]);
 }
 
+// An assembly may paint one face of a part that lies in another file structure.
+TEST(SceneMeshes, SingleFacesMayLookOtherwiseBelowAnOccurrence) {
+  PrcModel model;
+  PrcPart& part = model.AddPart();
+  PrcBrepItem& item = part.items.Add<PrcBrepItem>();
+  item.place = PrcBodyPlace{1, 2};
+  item.tessellation = std::make_shared<PrcTriangles>(Cube());
+  const PrcOccurrence& body = model.AddOccurrence("", part);
+
+  PrcFileStructure& assembly = model.AddFile();
+  const auto addBody = [&](std::initializer_list<unsigned> paintedFaces) -> PrcOccurrence& {
+    PrcOccurrence& occurrence = assembly.AddOccurrence();
+    occurrence.prototype = body;
+    for (const unsigned face : paintedFaces) {
+      auto& reference = occurrence.entityReferences.Add<PrcEntityReference>();
+      reference.graphics.style = assembly.AddStyle({1, 0, 0});
+      reference.target = PrcReference::OnBody(1, 2, /*face*/ 149, {face});
+      reference.target->file = model.File().uuid;
+    }
+    return occurrence;
+  };
+  const std::vector<PrcLink> bodies = {addBody({}), addBody({1}), addBody({2}), addBody({1}),
+                                       addBody({0, 7})};
+  model.roots = std::vector<PrcModel::Root>{{assembly.AddOccurrence("", {}, bodies)}};
+  ImportedScene scene(model.Write());
+
+  const std::vector<Mesh*> meshes = scene.Meshes();
+  ASSERT_EQ(5u, meshes.size());
+  EXPECT_EQ(meshes[1], meshes[3]);
+  const int painted[] = {-1, 1, 2, 1, 0};
+  for (int i = 0; i < 5; ++i) {
+    for (int triangle = 0; triangle < 12; ++triangle) {
+      const bool isRed = Diffuse(meshes[i]->faceMaterials[triangle])[0] == 1;
+      EXPECT_EQ(triangle / 4 == painted[i], isRed) << i << ", " << triangle;
+    }
+  }
+}
+
 TEST(SceneMeshes, AnItemIsOneMeshWhereverItLooksTheSame) {
   PrcModel model;
   const unsigned red = model.AddStyle({1, 0, 0});

@@ -94,8 +94,8 @@ class Builder {
       return false;
     }
     int next = 0;
-    for (const QvFaceTessData& face : m_tessellation.FaceTessData()) {
-      next = AddFace(face, next, looks, colours);
+    for (unsigned int i = 0; i < m_tessellation.FaceTessData().GetSize(); ++i) {
+      next = AddFace(i, next, looks, colours);
     }
     return true;
   }
@@ -134,9 +134,12 @@ class Builder {
   }
 
   // Answers the number of the next triangle.
-  int AddFace(const QvFaceTessData& face, int next, const FaceLooks& looks, const Colours& map) {
+  int AddFace(unsigned int number, int next, const FaceLooks& looks, const Colours& map) {
+    const QvFaceTessData& face = m_tessellation.FaceTessData()[number];
     const QvTArray<unsigned short>& styles = face.EntitiesInitialLineAttr();
+    const FaceLook* const given = looks.Given(number);
     const auto lookOf = [&](unsigned int entity) {
+      if (given) return given;
       const unsigned short style =
           entity < styles.GetSize() ? styles.begin()[entity] : QvGraphics::kNone;
       return &looks.Of({style, face.Behaviour()});

@@ -3,21 +3,39 @@
 #include "prc/graphics/QvFilter.h"
 #include "prc/model/QvPartDefinition.h"
 #include "prc/model/QvProductOccurence.h"
+#include "prc/model/QvReferenceOnTopoItem.h"
 #include "prc/model/QvRepresentationItem.h"
 #include "prc/model/QvSet.h"
 #include "prc/model/QvStepEntityReference.h"
 #include "prc/model/QvStepSession.h"
+#include "tessellation/data/QvBaseTessData.h"
 
 QvEntityReferenceIndex::QvEntityReferenceIndex(
     const QvSArray<QvPtr<QvStepEntityReference>>& references) {
   for (const QvPtr<QvStepEntityReference>& reference : references) {
-    if (reference && reference->Reference()) m_references[reference->Reference()] = reference;
+    if (!reference || !reference->Reference()) continue;
+    m_references[reference->Reference()] = reference;
+    AddFace(reference);
   }
+}
+
+void QvEntityReferenceIndex::AddFace(const QvPtr<QvStepEntityReference>& reference) {
+  const auto* item = QvCast<QvReferenceOnTopoItem>(reference->Reference().Value());
+  if (!item || item->TopoItemType() != kTypeFace || item->TopoItemData().GetSize() != 1) return;
+  if (!item->ReferenceBaseTessData()) return;
+  m_faces[item->ReferenceBaseTessData()].emplace(item->TopoItemData()[0], reference);
 }
 
 const QvStepEntityReference* QvEntityReferenceIndex::Find(const QvStep* entity) const {
   const auto found = m_references.find(entity);
   return found == m_references.end() ? nullptr : found->second.Value();
+}
+
+const QvEntityReferenceIndex::Faces& QvEntityReferenceIndex::FindFaces(
+    const QvBaseTessData& tessellation) const {
+  static const Faces none;
+  const auto found = m_faces.find(&tessellation);
+  return found == m_faces.end() ? none : found->second;
 }
 
 void QvCascadedAttributes::Push(const QvStep& entity, const QvCascadedAttributes& father) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <map>
 #include <unordered_map>
 #include <unordered_set>
 
@@ -9,6 +10,7 @@
 #include "prc/graphics/QvCategory1LineStyle.h"
 #include "prc/graphics/QvGraphics.h"
 
+class QvBaseTessData;
 class QvCoordinateSystem;
 class QvFilter;
 class QvSource;
@@ -22,8 +24,15 @@ class QvEntityReferenceIndex {
   explicit QvEntityReferenceIndex(const QvSArray<QvPtr<QvStepEntityReference>>& references);
   const QvStepEntityReference* Find(const QvStep* entity) const;  // null for none
 
+  /// Those to single faces, by the number of the face.  The first reference to a face counts.
+  using Faces = std::map<unsigned int, QvPtr<QvStepEntityReference>>;
+  const Faces& FindFaces(const QvBaseTessData& tessellation) const;
+
  private:
+  void AddFace(const QvPtr<QvStepEntityReference>& reference);
+
   std::unordered_map<const QvStep*, QvPtr<QvStepEntityReference>> m_references;
+  std::unordered_map<const QvBaseTessData*, Faces> m_faces;
 };
 
 /// What the entity filter of an occurrence shows below it: only what it names, with the way there
@@ -79,6 +88,7 @@ class QvCascadedAttributes {
   void SetStepEntityReferences(const QvEntityReferenceIndex* references) {
     m_references = references;
   }
+  const QvEntityReferenceIndex* StepEntityReferences() const { return m_references; }
 
   /// The filter that holds below; the caller keeps it for the walk.  What it hides, it hides with
   /// all that stands below.

@@ -41,15 +41,17 @@ int QvReferenceOnTopoItem::Deserialize2(QvDeserialization* reader) {
     bool isInThisFile = false;
     if (!reader->get_boolean(&isInThisFile)) return reader->Fail();
     QvSerializationUUID file;
+    QvDeserializationHelper* owner = reader->Helper();
     if (!isInThisFile) {
       if (!file.DeserializeCompressed(reader)) return 0;
-      if (reader->Helper()->FindInAllHelpers(file) < 0) return reader->Fail();
+      owner = owner->GetHelperAtIndex(owner->FindInAllHelpers(file));
+      if (!owner) return reader->Fail();
     }
     unsigned int context = 0;
     unsigned int body = 0;
     if (!reader->get_unsigned_integer(&context)) return reader->Fail();
     if (!reader->get_unsigned_integer(&body)) return reader->Fail();
-    if (isInThisFile) reader->Helper()->AddNeedBodyPtrOnContext(context, body, this);
+    owner->AddNeedBodyPtrOnContext(context, body, this);
 
     const auto readData = [&] {
       unsigned int value = 0;

@@ -1,9 +1,14 @@
 #include "prc/reading/QvContextSerializationHelper.h"
 
+#include <map>
+#include <utility>
+
 #include "geometry/core/QvgAdditionalData.h"
 #include "prc/graphics/QvGraphics.h"
+#include "prc/model/QvReferenceOnTopoItem.h"
 #include "prc/model/QvRepresentationItem.h"
 #include "prc/reading/QvDeserialization.h"
+#include "tessellation/data/QvBaseTessData.h"
 
 using Summaries = std::vector<QvPtr<QvgAdditionalDataBaseTypes>>;
 
@@ -80,4 +85,20 @@ int QvContextSerializationHelper::DeserializeExtraGeometry(QvDeserialization* re
     request.entity->AddAdditionalData(summaries[request.body - 1]);
   }
   return 1;
+}
+
+void QvContextSerializationHelper::ResolveReferencesToBodies() {
+  std::map<std::pair<unsigned int, unsigned int>, QvBaseTessData*> bodies;
+  for (const NeedBodyMapIndex& request : m_requests) {
+    const auto* item = QvCast<QvRepresentationItem>(request.entity.Value());
+    if (item && item->BaseTessData()) {
+      bodies.emplace(std::pair(request.context, request.body), item->BaseTessData());
+    }
+  }
+  for (const NeedBodyMapIndex& request : m_requests) {
+    auto* reference = QvCast<QvReferenceOnTopoItem>(request.entity.Value());
+    if (!reference) continue;
+    const auto body = bodies.find({request.context, request.body});
+    if (body != bodies.end()) reference->SetReferenceBaseTessData(body->second);
+  }
 }

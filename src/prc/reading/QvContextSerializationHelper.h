@@ -30,6 +30,10 @@ class QvContextSerializationHelper {
   /// graphics of faces.  The items learn about their own bodies.  1, or 0 with the reader's error set.
   int DeserializeExtraGeometry(QvDeserialization* reader);
 
+  /// Tells references to a face, or to another piece of a body, which tessellation shows the body.
+  /// For the end of the file: a file structure may name bodies of others.
+  void ResolveReferencesToBodies();
+
  private:
   struct NeedBodyMapIndex {
     unsigned int context = 0;

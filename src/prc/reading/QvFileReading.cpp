@@ -111,6 +111,7 @@ int QvDeserializationHelper::DeserializeFile(QvDeserialization& file, QvModelFil
     if (!structure->DeserializeFileStructure(&file) || file.MustBreak()) return 0;
     progress.Progress();
   }
+  for (const auto& structure : m_fileStructures) structure->m_contexts.ResolveReferencesToBodies();
 
   file.SetBlockSizesAndOffset(m_information.StartOffsets()[0], m_information.SizesForUncompress());
   if (file.FileVersion() > 7093 && !m_schemaMap.Deserialize2(&file)) return 0;
