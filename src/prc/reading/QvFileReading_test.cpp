@@ -147,6 +147,7 @@ TEST_F(FileReading, ReadsTheSamples) {
     EXPECT_EQ(kReaderNoResult, error);
     EXPECT_EQ(0, messages);
     EXPECT_STREQ(L"PRC file", model->NameVal());
+    EXPECT_FALSE(model->HasModellerAttribute()) << "the version of the writer is no user's business";
     EXPECT_NEAR(0.352778, model->Unit(), 1e-6);
     ASSERT_EQ(1u, model->ProductOccurences().GetSize());
     const Contents contents(*model->ProductOccurences()[0]);
@@ -271,6 +272,47 @@ TEST_F(FileReading, ReadsExactGeometryWhenSomethingNeedsIt) {
     const unsigned int begin = PrcGetWord(bytes, kPrcFirstOffset + 4 * 4);
     const auto geometry = touched.begin() + begin;
     EXPECT_EQ(c.isRead, std::count(geometry, geometry + storedSize, true) > 0);
+  }
+}
+
+TEST_F(FileReading, RefusesABodyWithoutAContext) {
+  for (const unsigned int context : {0u, 1u, 2u, 3u}) {
+    SCOPED_TRACE(context);
+    PrcModel file;
+    PrcPart& part = file.AddPart("part");
+    part.items.Add(PrcBrepItem()).place = PrcBodyPlace{context, 1};
+    file.AddOccurrence("root", part);
+    file.File().geometry.content = [](PrcWriter& out) { out.UInt(2); };
+    EXPECT_EQ(context == 1 || context == 2, Read(file.Write()));
+  }
+}
+
+// Kinds and tolerances of two bodies, and the looks of three faces of which one has none.
+TEST_F(FileReading, ReadsPastTheLooksOfExactFaces) {
+  PrcModel file;
+  file.AddOccurrence("root", file.AddPart("part"));
+  file.File().extraGeometry.content = [](PrcWriter& out) {
+    out.UInt(1);
+    if (out.Version() > 7044) {
+      out.UInt(2);
+      out.UInt(154);
+      out.UInt(156);
+      out.Double(0.01);
+    }
+    out.UInt(1);
+    out.UInt(149);
+    out.UInt(3);
+    for (const bool hasLook : {true, false, true}) {
+      out.Bit(hasLook);
+      PrcGraphics look;
+      look.layer = 7;
+      if (hasLook) look.Write(out);
+    }
+  };
+  for (const unsigned int version : {7044u, 7045u}) {
+    SCOPED_TRACE(version);
+    ASSERT_EQ(1, Read(file.Write(version)));
+    EXPECT_EQ(L"root:part", Tree(*model->ProductOccurences()[0]));
   }
 }
 
