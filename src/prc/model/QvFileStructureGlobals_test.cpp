@@ -144,6 +144,47 @@ TEST_F(Globals, ShareEqualMaterialsAndKeepTheirNames) {
   EXPECT_STREQ(L"lipstick", materials.RebuiltValue(0, Uuid(other))->NameVal());
 }
 
+TEST_F(Globals, OfTwoFileStructuresKeepTheirOwnMeaning) {
+  // The same looks under other numbers, and between them one that only the second has.
+  const auto addLooks = [](PrcFileStructure& structure) {
+    const unsigned red = structure.AddColour(1, 0, 0);
+    const unsigned paint = structure.AddMaterial(Painted(red, "paint"));
+    for (const bool isFirst : {true, false}) {
+      PrcTextureApplication& texture = structure.materials.Add<PrcTextureApplication>();
+      texture.material = paint;
+      texture.next = isFirst ? paint + 2 : 0;
+      texture.coordinates = isFirst;
+    }
+    structure.AddStyle({1, 0, 0});
+    PrcStyle textured;
+    textured.isMaterial = true;
+    textured.look = paint + 1;
+    structure.AddStyle(textured);
+  };
+  PrcFileStructure& other = model.AddFile();
+  addLooks(file);
+  other.AddMaterial(Painted(other.AddColour(0, 0, 1), "sky"));
+  other.AddStyle({0, 0, 1});
+  addLooks(other);
+
+  ASSERT_EQ(1, Read(file));
+  const QvCategory1LineStyle* const red = &Style(1);
+  const QvCategory1LineStyle* const textured = &Style(2);
+  ASSERT_EQ(1, Read(other));
+  EXPECT_EQ((std::vector<float>{0, 0, 1}), Channels(Style(1).RgbColor()));
+  EXPECT_EQ(red, &Style(2));
+  EXPECT_EQ(textured, &Style(3));
+  EXPECT_EQ((std::vector<float>{1, 0, 0}), Channels(red->RgbColor()));
+  const QvMaterials& materials = thepStepSession->Materials();
+  EXPECT_EQ(4u, materials.Size());
+  const auto* first = QvCast<QvTextureApplication>(textured->Material().Value());
+  ASSERT_TRUE(first);
+  const auto* second = QvCast<QvTextureApplication>(materials.Value(first->NextTextureIndex()).Value());
+  ASSERT_TRUE(second);
+  EXPECT_EQ(-1, second->NextTextureIndex());
+  EXPECT_EQ(first->MaterialIndex(), second->MaterialIndex());
+}
+
 TEST_F(Globals, TranslateWhatStylesName) {
   file.AddColour(0, 1, 0);
   const unsigned red = file.AddColour(1, 0, 0);
