@@ -463,3 +463,18 @@ TEST_F(FileReading, SurvivesEveryCut) {
     EXPECT_EQ(1, messages);
   }
 }
+
+TEST_F(FileReading, SurvivesEveryFlippedBitOfTheHeaders) {
+  PrcModel written;
+  written.AddOccurrence("root", written.AddPart("part"));
+  Bytes file = written.Write();
+  const unsigned int firstSection = PrcGetWord(file, kPrcFirstOffset + 4);
+  for (unsigned int bit = 0; bit < 8 * firstSection; ++bit) {
+    SCOPED_TRACE(bit);
+    file[bit / 8] ^= 1 << bit % 8;
+    const int isRead = Read(file);
+    EXPECT_EQ(isRead == 1, error == kReaderNoResult);
+    EXPECT_EQ(isRead || error == kReaderFileTooNew ? 0 : 1, messages);
+    file[bit / 8] ^= 1 << bit % 8;
+  }
+}

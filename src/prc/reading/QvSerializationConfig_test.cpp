@@ -1,0 +1,29 @@
+#include "prc/reading/QvSerializationConfig.h"
+
+#include <gtest/gtest.h>
+
+#include "prc/model/QvArrayOfModellerAttributes.h"
+#include "prc/model/QvPRCBase.h"
+
+TEST(QvSerializationConfig, TakesTheVersionOfTheUserDataOutOfTheAttributes) {
+  const QvPtr<QvArrayOfModellerAttributes> array = new QvArrayOfModellerAttributes;
+  const auto add = [&](const wchar_t* title, int value) {
+    QvModellerAttribute attribute;
+    attribute.SetAttributeTitle(title);
+    attribute.SingleModellerAttributes().Add(QvSingleModellerAttribute(value));
+    attribute.SingleModellerAttributes().Add(QvSingleModellerAttribute("no version"));
+    array->ModellerAttributes().Add(attribute);
+  };
+  add(L"__PRC_RESERVED_ATTRIBUTE_PRCInternalVersion", 7100);
+  add(L"__PRC_RESERVED_ATTRIBUTE_PRCInternalVersion", 7200);
+  add(L"Weight", 12);
+  QvPRCBase entity;
+  entity.AddAdditionalData(array);
+  QvSerializationConfig config;
+  FillVersionWithAttributes(entity, config);
+  EXPECT_EQ(7200u, config.UserDataFileVersion());
+  ASSERT_TRUE(entity.GetModellerAttributes());
+  const auto& left = entity.GetModellerAttributes()->ModellerAttributes();
+  ASSERT_EQ(1u, left.GetSize());
+  EXPECT_STREQ(L"Weight", left[0].GetAttributeTitle());
+}
