@@ -8,7 +8,6 @@
 #include "tessellation/data/Qv3DTessData.h"
 #include "tests/support/PrcCompress.h"
 #include "tests/support/PrcDeflate.h"
-#include "tests/support/PrcTessellation.h"
 #include "tests/support/RecordReader.h"
 
 namespace {
@@ -48,8 +47,8 @@ BENCHMARK(BM_Umbrella)->Arg(10'000)->Arg(100'000)->Unit(benchmark::kMillisecond)
 
 // What it is measured against: the same mesh stored plainly, and only inflated.
 static void BM_InflatePlainTorus(benchmark::State& state) {
-  const PrcTriangles plain = PrcSmoothTriangles(MakeTorus(state.range(0)));
-  const std::vector<unsigned char> block = PrcDeflate(plain.Body());
+  const PrcShape mesh = MakeTorus(state.range(0));
+  const std::vector<unsigned char> block = PrcDeflate(mesh.Plain().Body());
   std::vector<unsigned char> bytes;
   for (auto _ : state) {
     QvDeserializationGzip::InflateOneShot(block.data(), block.size(), bytes);

@@ -117,7 +117,7 @@ void ImportMesh(benchmark::State& state, Triangles triangles, std::size_t count)
 
 static void BM_Triangles(benchmark::State& state) {
   const PrcShape ring = Ring(state.range(0));
-  ImportMesh(state, PrcSmoothTriangles(ring), ring.triangles.size());
+  ImportMesh(state, ring.Plain(), ring.triangles.size());
 }
 
 static void BM_CompressedTriangles(benchmark::State& state) {
@@ -159,7 +159,7 @@ static void BM_Instances(benchmark::State& state) {
   PrcModel model;
   PrcPart& part = model.AddPart("ring");
   const PrcShape ring = Ring(10'000);
-  part.AddMesh(PrcSmoothTriangles(ring));
+  part.AddMesh(ring.Plain());
   std::vector<PrcLink> sons;
   for (int i = 0; i < state.range(0); ++i) {
     PrcOccurrence& occurrence = model.AddOccurrence("ring", part);

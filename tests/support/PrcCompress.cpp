@@ -84,10 +84,17 @@ class Compressor {
   // An edge of a triangle, from corner `side % 3` to the next one; `side / 3` is the triangle.
   using Side = unsigned;
 
+  using TexturePoint = std::array<double, 2>;
+  struct Texture {
+    TexturePoint given;
+    TexturePoint decoded;
+  };
+
   struct Vertex {
     unsigned number = kNone;  // in the file
     bool hasSeveralNormals = false;
     std::vector<PrcPoint> normals;  // as readers find them
+    std::vector<Texture> textures;
   };
 
   void FindNeighbours();
@@ -96,6 +103,8 @@ class Compressor {
   void GoOnOver(Side side);
   void AddCorner(unsigned point, const PrcPoint& expected, const PrcPoint (&axes)[3]);
   void Finish(unsigned triangle, unsigned a, unsigned b, unsigned c);
+  void AddLook(unsigned triangle, const std::array<unsigned, 3>& corners);
+  void AddTextures(unsigned triangle, const std::array<unsigned, 3>& ordered);
   PrcPoint AddNormal(unsigned triangle, unsigned point, const PrcPoint (&corners)[3]);
   PrcPoint Encode(const PrcPoint& normal, const PrcPoint (&corners)[3]);
   bool Push(Side side);
@@ -108,6 +117,11 @@ class Compressor {
       if (corner != a && corner != b) return corner;
     }
     throw std::invalid_argument("a triangle with a corner twice");
+  }
+  // The place of the corner in the lists that have three entries for each triangle.
+  std::size_t PlaceOf(unsigned triangle, unsigned point) const {
+    const auto& corners = m_mesh.triangles[triangle];
+    return 3 * triangle + (std::find(corners.begin(), corners.end(), point) - corners.begin());
   }
   Side SideBetween(unsigned triangle, unsigned a, unsigned b) const {
     const auto& corners = m_mesh.triangles[triangle];
@@ -129,6 +143,7 @@ class Compressor {
   std::vector<Vertex> m_vertices;
   std::vector<PrcPoint> m_decoded;               // the points as readers find them, by number
   std::vector<std::vector<PrcPoint>> m_ofFaces;  // the normal of each flat face, once it is known
+  std::vector<bool> m_isFaceKnown;
 };
 
 Compressor::Compressor(const PrcShape& mesh, PrcCompression& settings)
@@ -143,6 +158,9 @@ Compressor::Compressor(const PrcShape& mesh, PrcCompression& settings)
   m_out.normalBits = settings.normalBits;
   m_out.oneNormal = mesh.flatFaces;
   m_ofFaces.resize(*std::max_element(mesh.faces.begin(), mesh.faces.end()) + 1);
+  m_isFaceKnown.resize(m_ofFaces.size());
+  if (!mesh.colours.empty()) m_out.coloured.assign(m_ofFaces.size(), true);
+  if (!mesh.textures.empty()) m_out.textures.emplace().quantum = settings.textureQuantum;
   FindNeighbours();
   FindSharpVertices();
 }
@@ -255,6 +273,8 @@ void Compressor::Finish(unsigned triangle, unsigned a, unsigned b, unsigned c) {
   const PrcPoint normal = AddNormal(triangle, n, corners);
   AddNormal(triangle, o, corners);
   AddNormal(triangle, c, corners);
+  AddLook(triangle, {a, b, c});
+  if (m_out.textures) AddTextures(triangle, {n, o, c});
 
   const PrcPoint f = Cross(corners[2] - 0.5 * (corners[0] + corners[1]), corners[1] - corners[0]);
   const bool isReversed = Dot(normal, f) < 0;
@@ -262,6 +282,58 @@ void Compressor::Finish(unsigned triangle, unsigned a, unsigned b, unsigned c) {
   if (isReversed == startsWithHigher) std::swap(first, second);
   const bool pushesFirst = Push(first);
   m_out.continuations.push_back(pushesFirst | Push(second) << 1);
+}
+
+void Compressor::AddLook(unsigned triangle, const std::array<unsigned, 3>& corners) {
+  const unsigned face = m_mesh.faces[triangle];
+  if (!m_mesh.styles.empty() && !m_isFaceKnown[face]) m_out.styles.push_back(m_mesh.styles[face]);
+  m_isFaceKnown[face] = true;
+  if (m_mesh.colours.empty()) return;
+  for (const unsigned corner : corners) {
+    const auto& colour = m_mesh.colours[PlaceOf(triangle, corner)];
+    m_out.colours.push_back(1);  // with alpha
+    m_out.colours.insert(m_out.colours.end(), colour.begin(), colour.end());
+  }
+}
+
+// A corner names the coordinates that its vertex had before.  The others are stored as steps from
+// the mean of those that readers know already.
+void Compressor::AddTextures(unsigned triangle, const std::array<unsigned, 3>& ordered) {
+  PrcCompressedTextures& out = *m_out.textures;
+  std::array<bool, 3> isKnown = {};
+  TexturePoint sum = {};
+  double count = 0;
+  const auto add = [&](const TexturePoint& decoded) {
+    for (int i = 0; i < 2; ++i) sum[i] += decoded[i];
+    ++count;
+  };
+  for (int i = 0; i < 3; ++i) {
+    const TexturePoint& given = m_mesh.textures[PlaceOf(triangle, ordered[i])];
+    const std::vector<Texture>& had = m_vertices[ordered[i]].textures;
+    const auto found = std::find_if(had.begin(), had.end(),
+                                    [&](const Texture& other) { return other.given == given; });
+    isKnown[i] = found != had.end();
+    out.isKnown.push_back(isKnown[i]);
+    if (!isKnown[i]) continue;
+    out.numbers.push_back(found - had.begin());
+    add(found->decoded);
+  }
+  for (int i = 0; i < 3; ++i) {
+    if (isKnown[i]) continue;
+    const TexturePoint& given = m_mesh.textures[PlaceOf(triangle, ordered[i])];
+    TexturePoint decoded = given;
+    for (int axis = 0; axis < 2; ++axis) {
+      if (out.quantum == 0) {
+        out.values.push_back(given[axis]);
+        continue;
+      }
+      const double expected = sum[axis] / std::max(count, 1.0);
+      out.offsets.push_back(std::lround((given[axis] - expected) / out.quantum));
+      decoded[axis] = expected + out.quantum * out.offsets.back();
+    }
+    m_vertices[ordered[i]].textures.push_back({given, decoded});
+    add(decoded);
+  }
 }
 
 bool Compressor::Push(Side side) {
@@ -273,10 +345,7 @@ bool Compressor::Push(Side side) {
 }
 
 PrcPoint Compressor::AddNormal(unsigned triangle, unsigned point, const PrcPoint (&corners)[3]) {
-  const auto& ofTriangle = m_mesh.triangles[triangle];
-  const std::size_t corner =
-      std::find(ofTriangle.begin(), ofTriangle.end(), point) - ofTriangle.begin();
-  const PrcPoint& normal = m_mesh.normals[3 * triangle + corner];
+  const PrcPoint& normal = m_mesh.normals[PlaceOf(triangle, point)];
   const unsigned face = m_mesh.faces[triangle];
   const bool isFlat = face < m_mesh.flatFaces.size() && m_mesh.flatFaces[face];
   if (isFlat && !m_ofFaces[face].empty()) return m_ofFaces[face][0];

@@ -18,6 +18,7 @@
 ///     const std::vector<unsigned char> file = model.Write();
 struct PrcCompression {
   double quantum = 0.001;
+  double textureQuantum = 0.001;  // 0 for plain values
   unsigned normalBits = 8;
   bool goesOn = true;  // from triangle to triangle; otherwise each is stored by itself
 

@@ -113,7 +113,7 @@ void PrcCompressedTriangles::WriteBody(PrcWriter& out) const {
   }
   out.Bit(!styleForEachTriangle.empty());
   if (!styleForEachTriangle.empty()) WriteFlags(out, styleForEachTriangle, slotCount);
-  WriteList(out, 16, styles.empty() ? std::vector<int>(slotCount, 1) : styles);
+  WriteList(out, 16, styles.empty() ? std::vector<int>(slotCount) : styles);
   out.Bit(!textures);
   if (textures) textures->Write(out, slotCount);
   out.Bit(!behaviours.empty());

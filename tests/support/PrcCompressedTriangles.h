@@ -39,7 +39,7 @@ struct PrcCompressedTriangles : PrcRecord {
   std::vector<bool> coloured;              // for each slot, or empty
   std::vector<int> colours;                // 15 bytes for each coloured triangle
   std::vector<bool> styleForEachTriangle;  // for each slot, or empty
-  std::vector<int> styles;                 // empty for the first style everywhere
+  std::vector<int> styles;                 // from 1; empty for none
   std::optional<PrcCompressedTextures> textures;
   std::vector<int> behaviours;
 

@@ -24,6 +24,19 @@ void AddFacet(PrcShape& mesh, unsigned face, unsigned a, unsigned b, unsigned c)
   mesh.AddTriangle(face, {a, b, c}, {normal, normal, normal});
 }
 
+constexpr unsigned kNone = 0xFFFFFFFF;
+
+// Where the value stands in the list.  It is added, unless it equals the last one at its point.
+template <std::size_t size>
+unsigned PlaceOf(const std::array<double, size>& value, unsigned& last,
+                 std::vector<double>& values) {
+  if (last == kNone || !std::equal(value.begin(), value.end(), values.begin() + last)) {
+    last = values.size();
+    values.insert(values.end(), value.begin(), value.end());
+  }
+  return last;
+}
+
 }  // namespace
 
 unsigned PrcShape::AddPoint(double x, double y, double z) {
@@ -36,6 +49,42 @@ void PrcShape::AddTriangle(unsigned face, const std::array<unsigned, 3>& corners
   triangles.push_back(corners);
   faces.push_back(face);
   normals.insert(normals.end(), cornerNormals.begin(), cornerNormals.end());
+}
+
+PrcTriangles PrcShape::Plain() const {
+  PrcTriangles plain;
+  plain.hasFaces = true;
+  for (const PrcPoint& point : points) {
+    plain.coordinates.insert(plain.coordinates.end(), point.begin(), point.end());
+  }
+  std::vector<std::vector<unsigned>> ofFaces(1 + *std::max_element(faces.begin(), faces.end()));
+  for (unsigned i = 0; i < triangles.size(); ++i) ofFaces[faces[i]].push_back(i);
+  std::vector<unsigned> normalOf(points.size(), kNone), textureOf(points.size(), kNone);
+  std::vector<unsigned>& indices = plain.triangleIndices;
+  for (std::size_t i = 0; i < ofFaces.size(); ++i) {
+    PrcFace& face = plain.faces.Add<PrcFace>();
+    if (!styles.empty()) face.styles = {styles[i]};
+    if (!textures.empty()) {
+      face.usedEntities = 0x0200;
+      face.textureCoordinates = 1;
+    }
+    face.startOfTriangles = indices.size();
+    face.triangleSizes = {static_cast<unsigned>(ofFaces[i].size())};
+    for (const unsigned triangle : ofFaces[i]) {
+      for (unsigned corner = 3 * triangle; corner < 3 * triangle + 3; ++corner) {
+        const unsigned point = triangles[triangle][corner % 3];
+        indices.push_back(PlaceOf(normals[corner], normalOf[point], plain.normals));
+        if (!textures.empty()) {
+          indices.push_back(
+              PlaceOf(textures[corner], textureOf[point], plain.textureCoordinates));
+        }
+        indices.push_back(3 * point);
+        if (colours.empty()) continue;
+        face.colours.emplace_back(colours[corner].begin(), colours[corner].end());
+      }
+    }
+  }
+  return plain;
 }
 
 PrcShape PrcBox(double x, double y, double z) {
@@ -109,22 +158,4 @@ PrcShape PrcUmbrella(double radius, double height, unsigned facets) {
   }
   for (unsigned i = 0; i < facets; ++i) AddFacet(mesh, 0, tip, i + 1, (i + 1) % facets + 1);
   return mesh;
-}
-
-PrcTriangles PrcSmoothTriangles(const PrcShape& mesh) {
-  PrcTriangles plain;
-  plain.normals.resize(3 * mesh.points.size());
-  for (const PrcPoint& point : mesh.points) {
-    plain.coordinates.insert(plain.coordinates.end(), point.begin(), point.end());
-  }
-  for (std::size_t i = 0; i < mesh.triangles.size(); ++i) {
-    for (int corner = 0; corner < 3; ++corner) {
-      const unsigned place = 3 * mesh.triangles[i][corner];
-      const PrcPoint& normal = mesh.normals[3 * i + corner];
-      std::copy(normal.begin(), normal.end(), plain.normals.begin() + place);
-      plain.triangleIndices.insert(plain.triangleIndices.end(), {place, place});
-    }
-  }
-  plain.faces.Add<PrcFace>().triangleSizes = {static_cast<unsigned>(mesh.triangles.size())};
-  return plain;
 }

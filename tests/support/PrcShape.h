@@ -13,9 +13,17 @@ struct PrcShape {
   std::vector<PrcPoint> normals;  // three for each triangle
   std::vector<bool> flatFaces;    // those that have one normal
 
+  // These may be left out.
+  std::vector<unsigned> styles;                     // for each face, from 1 in the file's order
+  std::vector<std::array<unsigned char, 4>> colours;  // three for each triangle, with alpha
+  std::vector<std::array<double, 2>> textures;        // likewise
+
   unsigned AddPoint(double x, double y, double z);
   void AddTriangle(unsigned face, const std::array<unsigned, 3>& corners,
                    const std::array<PrcPoint, 3>& cornerNormals);
+
+  /// The mesh in the plain form.
+  PrcTriangles Plain() const;
 };
 
 /// Six flat faces with sharp edges.
@@ -26,6 +34,3 @@ PrcShape PrcCylinder(double radius, double height, unsigned segments);
 PrcShape PrcTorus(double major, double minor, unsigned around, unsigned across, double bumps = 0);
 /// Facets that all meet in one vertex, with a normal for each: an umbrella.
 PrcShape PrcUmbrella(double radius, double height, unsigned facets);
-
-/// The plain form of a mesh that is smooth everywhere: one face, and one normal for each point.
-PrcTriangles PrcSmoothTriangles(const PrcShape& mesh);
