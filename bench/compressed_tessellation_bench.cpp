@@ -54,6 +54,6 @@ static void BM_InflatePlainTorus(benchmark::State& state) {
     QvDeserializationGzip::InflateOneShot(block.data(), block.size(), bytes);
   }
   state.counters["bytes"] = block.size();
-  state.SetItemsProcessed(state.iterations() * plain.triangleIndices.size() / 6);
+  state.SetItemsProcessed(state.iterations() * mesh.triangles.size());
 }
 BENCHMARK(BM_InflatePlainTorus)->Arg(1'000'000)->Unit(benchmark::kMillisecond);
