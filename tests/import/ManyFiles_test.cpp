@@ -1,0 +1,73 @@
+// A viewer stays open for days: what one file did must not be seen in the next.
+#include <gtest/gtest.h>
+#include <malloc.h>
+
+#include <cstdio>
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <iterator>
+#include <random>
+#include <string>
+#include <vector>
+
+#include "host/headless/SceneJson.h"
+#include "tests/support/ImportedScene.h"
+#include "tests/support/PrcSections.h"
+
+namespace {
+
+using Bytes = std::vector<unsigned char>;
+
+std::string SceneOf(const Bytes& file) {
+  ImportedScene scene(file);
+  char* text = nullptr;
+  std::size_t size = 0;
+  std::FILE* document = open_memstream(&text, &size);
+  headless::WriteJson(document, headless::Importer(), L"", scene.Scene());
+  std::fclose(document);
+  const std::string written(text, size);
+  std::free(text);
+  return written;
+}
+
+// A few bytes of one section are wrong.
+Bytes Damaged(const Bytes& file, std::mt19937& random) {
+  PrcSections sections(file);
+  const std::size_t place = random() % sections.Count();
+  Bytes section = sections.Inflate(place);
+  for (int i = 0; i < 3; ++i) section[random() % section.size()] = random();
+  sections.Replace(place, section);
+  return sections.Bytes();
+}
+
+std::size_t MemoryInUse() {
+  const struct mallinfo2 memory = mallinfo2();
+  return memory.uordblks + memory.hblkhd;
+}
+
+}  // namespace
+
+// With --gtest_repeat=14 one process opens each sample about a thousand times.
+TEST(ManyFiles, GiveTheSameScenesWithDamagedOnesBetweenThem) {
+  std::vector<Bytes> files;
+  std::vector<std::string> scenes;
+  for (const auto& entry : std::filesystem::directory_iterator(IMPORTER_SOURCE_DIR "/samples")) {
+    if (entry.path().extension() != ".prc") continue;
+    std::ifstream file(entry.path(), std::ios::binary);
+    files.emplace_back(std::istreambuf_iterator<char>(file), std::istreambuf_iterator<char>());
+    scenes.push_back(SceneOf(files.back()));
+  }
+  ASSERT_FALSE(files.empty());
+
+  static std::mt19937 random(1);  // goes on when the test is repeated
+  std::size_t memoryAtFirst = 0;
+  for (int i = 0; i < 1000; ++i) {
+    const std::size_t chosen = random() % files.size();
+    SceneOf(Damaged(files[random() % files.size()], random));
+    ASSERT_EQ(scenes[chosen], SceneOf(files[chosen])) << "import " << i;
+    if (i == 99) memoryAtFirst = MemoryInUse();
+  }
+  // The allocator keeps some freed pieces at hand, and counts them as used.
+  EXPECT_LE(MemoryInUse(), memoryAtFirst + 100'000);
+}
