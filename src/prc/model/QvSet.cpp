@@ -21,8 +21,6 @@ int QvSet::RootBrepModel(QvTArray<const QvBrepModel*>& models) const {
 }
 
 int QvSet::Deserialize2(QvDeserialization* reader) {
-  const QvDeserialization::Nesting nesting(*reader);
-  if (!nesting) return reader->Fail();
   if (!QvRepresentationItem::Deserialize2(reader)) return 0;
   const auto readItem = [&] {
     QvPtr<QvRepresentationItem> item;

@@ -10,7 +10,12 @@
 #include <string>
 
 #include "foundation/QvMessages.h"
+#include "geometry/core/QvgAdditionalData.h"
 #include "markup/QvAnnotationEntity.h"
+#include "markup/QvMarkup.h"
+#include "markup/QvMarkupLeader.h"
+#include "markup/QvMarkupLinkedItem.h"
+#include "prc/graphics/QvView.h"
 #include "prc/model/QvBrepModel.h"
 #include "prc/model/QvFileStructure.h"
 #include "prc/model/QvModelFile.h"
@@ -106,6 +111,54 @@ std::wstring Tree(const QvProductOccurence& occurence) {
   }
   return sons.empty() ? text : text + L"(" + sons + L")";
 }
+
+/// Lives and dies with the entity that it is attached to.
+class Witness : public QvgAdditionalData {
+ public:
+  Witness() : QvgAdditionalData(4711, /*copied=*/false, /*serialized=*/false) { ++alive; }
+  ~Witness() override { --alive; }
+  Witness* Clone() const override { return new Witness; }
+  static int alive;
+
+  /// Attaches one to an entity that has none.  False when it has.
+  static bool Attach(QvPRCAllBase* entity) {
+    if (!entity || entity->FindAdditionalData(4711)) return false;
+    entity->AddAdditionalData(new Witness);
+    return true;
+  }
+  template <class List>
+  static void AttachToAll(const List& entities) {
+    for (const auto& entity : entities) Attach(entity);
+  }
+  // An occurrence or a part, with its annotations.
+  template <class Owner>
+  static void AttachToAnnotations(const Owner& owner, const QvSArray<QvPtr<QvView>>& views) {
+    AttachToAll(views);
+    for (const QvPtr<QvView>& view : views) AttachToAll(view->LinkedItemChildren());
+    for (const QvPtr<QvAnnotationEntity>& annotation : owner.AnnotationEntities()) {
+      QvUniqueList<QvMarkup> markups;
+      QvUniqueList<QvAnnotationEntity> entities;
+      annotation->GetMarkups(markups, &entities);
+      AttachToAll(entities);
+      for (const QvPtr<QvMarkup>& markup : markups) {
+        Attach(markup);
+        AttachToAll(markup->LinkedItems());
+        AttachToAll(markup->Leaders());
+      }
+    }
+  }
+  static void AttachToTree(QvProductOccurence& occurence) {
+    if (!Attach(&occurence)) return;
+    AttachToAnnotations(occurence, occurence.ViewsData());
+    AttachToAll(occurence.StepEntityReferencesData());
+    if (Attach(occurence.Part())) {
+      AttachToAll(occurence.Part()->RepresentationItems());
+      AttachToAnnotations(*occurence.Part(), occurence.Part()->Views());
+    }
+    for (const QvPtr<QvProductOccurence>& son : occurence.ProductOccurences()) AttachToTree(*son);
+  }
+};
+int Witness::alive = 0;
 
 // What hangs below an occurrence, itself included.
 struct Contents {
@@ -437,6 +490,30 @@ TEST_F(FileReading, ReadsARecordOfEveryKind) {
     EXPECT_EQ(1, Read(file.Write(version)));
     EXPECT_EQ(kReaderNoResult, error);
   }
+}
+
+// Notes and views point at what holds them: at an item of their part, at their part, at the
+// occurrence that they stand in.
+TEST_F(FileReading, NothingOutlivesItsModel) {
+  PrcModel file = PrcEveryRecord();
+  PrcOccurrence& top = file.AddOccurrence("top", {}, {*file.File().occurrences.All().back()});
+  PrcLinkedItem& link = top.markups.linkedItems.Add<PrcLinkedItem>();
+  link.target = top;
+  link.occurrence = top;
+  PrcMarkup& note = top.markups.markups.Add<PrcMarkup>();
+  note.linkedItems = {link};
+  const PrcAnnotationItem& annotation = top.markups.annotations.Add(PrcAnnotationItem(note));
+  PrcView& view = top.views.Add<PrcView>();
+  view.annotations = {annotation};
+  view.linkedItems = {link};
+  top.entityReferences.Add<PrcEntityReference>().target = top;
+
+  ASSERT_EQ(1, Read(file.Write()));
+  ASSERT_EQ(1u, model->ProductOccurences().GetSize());
+  Witness::AttachToTree(*model->ProductOccurences()[0]);
+  EXPECT_GT(Witness::alive, 20);
+  model = nullptr;
+  EXPECT_EQ(0, Witness::alive);
 }
 
 // Whatever a file says, it ends in an answer; most of these files are damaged where it matters.

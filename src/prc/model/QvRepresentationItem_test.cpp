@@ -1,0 +1,200 @@
+#include "prc/model/QvRepresentationItem.h"
+
+#include <gp_Trsf.hxx>
+#include <gtest/gtest.h>
+
+#include <random>
+
+#include "markup/QvMarkupLinkedItem.h"
+#include "prc/graphics/QvFilter.h"
+#include "prc/graphics/QvTransformation3d.h"
+#include "prc/model/QvBrepModel.h"
+#include "prc/model/QvCoordinateSystem.h"
+#include "prc/model/QvCurve.h"
+#include "prc/model/QvPointSet.h"
+#include "prc/model/QvPolyWire.h"
+#include "prc/model/QvSet.h"
+#include "prc/model/QvStepSession.h"
+#include "prc/reading/QvUniqueIdForPdf.h"
+#include "tessellation/data/QvPolyBrepModel.h"
+#include "tests/support/PrcItems.h"
+#include "tests/support/PrcMarkup.h"
+#include "tests/support/RecordReader.h"
+
+namespace {
+
+const QvModellerData& IdentifiersOf(const QvStep& step) { return step.Source()->ModellerData(); }
+const QvModellerData& IdentifiersOf(const QvPRCBase& base) { return base.ModellerData(); }
+
+/// Reads a record with a name and identifiers, and expects the reader to stand right behind it.
+template <class T, class Record>
+QvPtr<T> Read(Record record, unsigned version) {
+  record.name = "name";
+  record.ids.nonPersistent = 11;
+  record.ids.persistent = 12;
+  record.ids.prc = 13;
+  record.userData = {1, 2, 3};
+  PrcWriter out(version);
+  record.WriteBody(out);
+  out.Char(0xA5);
+  RecordReader reader(out.Bytes(), version);
+  reader.Helper().CreateHelperForUserData();
+  const QvPtr<T> read = new T;
+  EXPECT_EQ(1, read->Deserialize2(reader));
+  unsigned next = 0;
+  EXPECT_EQ(1, reader->get_bits(8, &next));
+  EXPECT_EQ(0xA5u, next);
+  EXPECT_STREQ(L"name", read->NameVal());
+  EXPECT_EQ(version > 7042 ? QvModellerData(11, 12, 13) : QvModellerData(0, 0, 13),
+            IdentifiersOf(*read));
+  EXPECT_EQ(read.Value(), reader.Helper().GetEntityByIdentifier(
+                              QvUniqueIdForPdf(QvSerializationUUID(), record.code, 13)));
+  return read;
+}
+
+// So many sets in one another.
+struct NestedSets : PrcItem {
+  explicit NestedSets(unsigned depth) : PrcItem(239), m_depth(depth) { ids.prc = 1; }
+  void WriteBody(PrcWriter& out) const override {
+    for (unsigned i = 1; i <= m_depth; ++i) {
+      WriteItem(out);
+      out.UInt(i < m_depth);
+      if (i < m_depth) out.UInt(code);
+    }
+    for (unsigned i = 0; i < m_depth; ++i) out.UserData({});
+  }
+  unsigned m_depth;
+};
+
+template <class Record>
+Record With(void (*change)(Record&)) {
+  Record record;
+  change(record);
+  return record;
+}
+
+}  // namespace
+
+TEST(QvRepresentationItem, RecordsEndWhereTheNextBegins) {
+  for (const unsigned version : {7042u, 7043u}) {
+    SCOPED_TRACE(version);
+    Read<QvCurve>(PrcCurveItem(), version);
+    Read<QvPlane>(With<PrcPlaneItem>([](auto& r) { r.place = PrcBodyPlace(); }), version);
+    Read<QvPolyWire>(PrcPolyWire(), version);
+    for (const bool closed : {false, true}) {
+      PrcBrepItem body;
+      body.closed = closed;
+      if (closed) body.place = PrcBodyPlace();
+      EXPECT_EQ(closed ? QvBrepModel::kClosedBody : QvBrepModel::kOpenBody,
+                Read<QvBrepModel>(body, version)->GetOldType());
+      PrcMesh mesh;
+      mesh.closed = closed;
+      EXPECT_EQ(closed ? QvPolyBrepModel::kClosedBody : QvPolyBrepModel::kOpenBody,
+                Read<QvPolyBrepModel>(mesh, version)->GetOldType());
+    }
+
+    PrcDirection direction;
+    direction.direction = {1, 2, 3};
+    EXPECT_FALSE(Read<QvDirection>(direction, version)->HasOrigin());
+    direction.origin = PrcPoint{4, 5, 6};
+    EXPECT_EQ(QvgVector3d(4, 5, 6), Read<QvDirection>(direction, version)->Origin());
+    EXPECT_EQ(QvgVector3d(1, 2, 3), Read<QvDirection>(direction, version)->Vector());
+
+    PrcPointSet points;
+    points.points = {{1, 2, 3}, {4, 5, 6}};
+    EXPECT_EQ(QvgVector3d(4, 5, 6), Read<QvPointSet>(points, version)->Points()[1]);
+    PrcSet set;
+    set.items.Add(points);
+    set.items.Add(PrcCustomRecord(0));  // an empty place
+    set.items.Add(PrcPolyWire());
+    EXPECT_EQ(2u, Read<QvSet>(set, version)->RepresentationItems().GetSize());
+
+    PrcCoordinateSystem system;
+    system.placement = PrcPlacement::At({1, 2, 3});
+    EXPECT_TRUE(Read<QvCoordinateSystem>(system, version)->AxisSet()->IsKindOf(
+        kTypeCartesianTransformation3d));
+    system.placement = PrcPlacement::Matrix({1, 0, 0, 0, 1, 1, 0, 0, 0, 0, 1, 0, 5, 6, 7, 1});
+    EXPECT_TRUE(Read<QvCoordinateSystem>(system, version)->AxisSet()->IsKindOf(
+        kTypeGeneralTransformation3d));
+
+    PrcFilter filter;
+    filter.active = filter.layersIncluded = true;
+    filter.layers = {3, 65536 + 7};
+    filter.entities.Add<PrcEntityReference>();
+    filter.entities.Add(PrcCustomRecord(299));  // of a kind that nobody knows, without data
+    const QvPtr<QvFilter> layers = Read<QvFilter>(filter, version);
+    EXPECT_TRUE(layers->IsActiveFilter());
+    EXPECT_TRUE(layers->IsLayerInFilter(7));
+    EXPECT_FALSE(layers->IsLayerInFilter(5));
+    EXPECT_EQ(1u, layers->EntityReferences().GetSize());
+    Read<QvStepEntityReference>(PrcEntityReference(), version);
+    PrcLinkedItem link;
+    link.deletesLeader = true;
+    EXPECT_TRUE(Read<QvMarkupLinkedItem>(link, version)
+                    ->Control(QvMarkupLinkedItem::kLeaderDeleteControl));
+  }
+}
+
+TEST(QvRepresentationItem, StandsWhereAChainOfCoordinateSystemsPutsIt) {
+  std::mt19937 random;
+  const auto real = [&](double from, double to) {
+    return std::uniform_real_distribution<double>(from, to)(random);
+  };
+  std::vector<QvPtr<QvCoordinateSystem>> chain;
+  gp_Trsf expected;
+  for (int i = 0; i < 20; ++i) {
+    gp_Trsf frame, scale;
+    frame.SetRotation(gp_Ax1(gp_Pnt(real(-9, 9), real(-9, 9), real(-9, 9)),
+                             gp_Dir(real(-1, 1), real(-1, 1), 1)), real(-3, 3));
+    scale.SetScale(gp_Pnt(real(-9, 9), 0, 0), i % 3 == 0 ? -real(0.5, 2) : real(0.5, 2));
+    frame.Multiply(scale);
+    expected.Multiply(frame);
+    QvMatrix matrix;
+    for (int k = 0; k < 12; ++k) matrix[k / 3 * 4 + k % 3] = frame.Value(k % 3 + 1, k / 3 + 1);
+    const QvPtr<QvCoordinateSystem> system =
+        new QvCoordinateSystem(QvTransformation3d::CreateWithMatrix(matrix));
+    if (i > 0) system->SetCoordinateSystemPointer(chain.back());
+    chain.push_back(system);
+
+    QvMatrix global;
+    ASSERT_FALSE(QvFailed(system->GetGlobalMatrix(global)));
+    for (int k = 0; k < 12; ++k) {
+      EXPECT_NEAR(expected.Value(k % 3 + 1, k / 3 + 1), global[k / 3 * 4 + k % 3], 1e-8);
+    }
+  }
+}
+
+TEST(QvRepresentationItem, MovesWithoutThoseThatShareItsPlace) {
+  InitStep30();
+  QvgAxis2Placement right;
+  right.Init({1, 0, 0}, {1, 0, 0}, {0, 1, 0}, /*fromZ=*/false);
+  const QvCartesianTransformation3d step(right);
+  const auto xOf = [](const QvPointSet& points) {
+    QvMatrix matrix;
+    if (points.CoordinateSystem()) points.CoordinateSystem()->GetGlobalMatrix(matrix);
+    return matrix[12];
+  };
+  const QvPtr<QvPointSet> first = new QvPointSet, second = new QvPointSet;
+  EXPECT_EQ(0, first->Transform(QvCartesianTransformation3d()));
+  EXPECT_EQ(nullptr, first->CoordinateSystem());
+  EXPECT_EQ(0, first->Transform(step));
+  second->SetCoordinateSystemPointer(first->CoordinateSystem());
+  EXPECT_EQ(0, second->Transform(step));
+  EXPECT_EQ(1, xOf(*first));
+  EXPECT_EQ(2, xOf(*second));
+  EndStep30();
+}
+
+TEST(QvSet, IsReadDownToTheDepthLimit) {
+  for (const unsigned depth : {kMaxNesting, kMaxNesting + 1, 1000000u}) {
+    SCOPED_TRACE(depth);
+    PrcWriter out;
+    NestedSets(depth).Write(out);
+    RecordReader reader(out.Bytes());
+    QvPtr<QvRepresentationItem> item;
+    const bool isRead = depth <= kMaxNesting;
+    EXPECT_EQ(isRead, reader->DeserializeRepresentationItem(item));
+    EXPECT_EQ(isRead ? 0 : 1, reader->LastError());
+    EXPECT_EQ(isRead ? depth : 0, item ? item->NodeCount() : 0);
+  }
+}
