@@ -1,10 +1,23 @@
 #include "plugin/QvE3Node.h"
 
-#include <string>
-
 #include "host/interface/e3_NODE.h"
 #include "plugin/QvNuvoCascadedAttributes.h"
 #include "prc/model/QvStep.h"
+
+static std::wstring stNameOf(e3_NODE& node) {
+  wchar_t nothing;
+  std::wstring name(node.GetName(&nothing, 1), L'\0');
+  node.GetName(name.data(), static_cast<int>(name.size()) + 1);
+  return name;
+}
+
+e3_NODE* QvE3Node::Find(const QvString& name) {
+  for (; m_named < m_nodes.size(); ++m_named) {
+    m_nodesByName.emplace(stNameOf(*m_nodes[m_named]), m_nodes[m_named]);
+  }
+  const auto found = m_nodesByName.find(name.IsEmpty() ? L"" : name.val());
+  return found == m_nodesByName.end() ? nullptr : found->second;
+}
 
 // Lent: the entity keeps the record.  Null for none.
 static QvE3Node* stFind(const QvPRCAllBase& entity) {
@@ -12,26 +25,18 @@ static QvE3Node* stFind(const QvPRCAllBase& entity) {
 }
 
 void gWriteNodeRef(e3_NODE* node, QvPRCAllBase& entity) {
-  if (!stFind(entity)) entity.AddAdditionalData(new QvE3Node);
-  stFind(entity)->nodes.push_back(node);
+  QvE3Node* record = stFind(entity);
+  if (!record) entity.AddAdditionalData(record = new QvE3Node);
+  record->AddNode(node);
 }
 
 e3_NODE* gReadNodeRef(const QvPRCAllBase& entity) {
   const QvE3Node* record = stFind(entity);
-  return record && record->nodes.size() == 1 ? record->nodes.front() : nullptr;
-}
-
-static bool stIsCalled(e3_NODE& node, const QvString& name) {
-  std::wstring buffer(name.GetLength() + 1, L'\0');
-  return node.GetName(buffer.data(), static_cast<int>(buffer.size())) == name.GetLength() &&
-         name == buffer.c_str();
+  return record ? record->Node() : nullptr;
 }
 
 e3_NODE* gReadNodeRefWithID(const QvStep& entity, QvNuvoCascadedAttributes& attributes) {
-  const QvE3Node* record = stFind(entity);
+  QvE3Node* record = stFind(entity);
   if (!record || !attributes.ComputeUniqueNameID(entity)) return nullptr;
-  for (e3_NODE* node : record->nodes) {
-    if (stIsCalled(*node, attributes.UniqueName())) return node;
-  }
-  return nullptr;
+  return record->Find(attributes.UniqueName());
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string>
+#include <unordered_map>
 #include <vector>
 
 #include "geometry/core/QvgAdditionalData.h"
@@ -7,6 +9,7 @@
 class QvNuvoCascadedAttributes;
 class QvPRCAllBase;
 class QvStep;
+class QvString;
 class e3_NODE;
 
 /// The nodes that show an entity: one for each place where it stands.  The entity carries them.
@@ -17,7 +20,16 @@ class QvE3Node : public QvgAdditionalData {
   QvE3Node() : QvgAdditionalData(kIdentifier, /*copied=*/false, /*serialized=*/false) {}
   QvE3Node* Clone() const override { return new QvE3Node(*this); }
 
-  std::vector<e3_NODE*> nodes;  // the scene's
+  void AddNode(e3_NODE* node) { m_nodes.push_back(node); }
+  /// Null unless there is exactly one.
+  e3_NODE* Node() const { return m_nodes.size() == 1 ? m_nodes.front() : nullptr; }
+  /// The first one of that name; null for none.
+  e3_NODE* Find(const QvString& name);
+
+ private:
+  std::vector<e3_NODE*> m_nodes;  // the scene's
+  std::unordered_map<std::wstring, e3_NODE*> m_nodesByName;
+  std::size_t m_named = 0;  // how many nodes stand there by now
 };
 
 void gWriteNodeRef(e3_NODE* node, QvPRCAllBase& entity);
