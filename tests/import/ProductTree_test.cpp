@@ -441,6 +441,10 @@ TEST(ProductTree, HostileTreesEnd) {
   EXPECT_GT(ImportedScene(deep.Write()).Scene().nodes.count, 0);
 }
 
+static void ExpectNothingLeft() {
+  for (const auto& [type, count] : headless::Living::Counts()) EXPECT_EQ(0, count) << type;
+}
+
 TEST(ProductTree, FalseNumbersHarmNobody) {
   PrcModel model = PrcEveryRecord();
   for (std::size_t i = 0; i < model.NumberCount(); ++i) {
@@ -449,5 +453,18 @@ TEST(ProductTree, FalseNumbersHarmNobody) {
       ImportedScene scene(model.Write());
     }
   }
-  for (const auto& [type, count] : headless::Living::Counts()) EXPECT_EQ(0, count) << type;
+  ExpectNothingLeft();
+}
+
+TEST(ProductTree, DamagedFilesHarmNobody) {
+  PrcModel model = PrcEveryRecord();
+  model.compressionLevel = 0;
+  const std::vector<unsigned char> file = model.Write();
+  for (std::size_t i = 0; i < file.size(); ++i) {
+    ImportedScene(std::vector<unsigned char>(file.begin(), file.begin() + i));
+    std::vector<unsigned char> changed = file;
+    changed[i] ^= 0xFF;
+    ImportedScene scene(changed);
+  }
+  ExpectNothingLeft();
 }
