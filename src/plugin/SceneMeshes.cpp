@@ -19,7 +19,7 @@
 
 namespace {
 
-// Planes and lines without end are stored with this size.
+// Planes and lines without end are stored with this size, as far as floats can tell.
 bool IsInfiniteItem(const QvRepresentationItem& item) {
   constexpr double kSize = 24690;
   constexpr double kTolerance = 0.01;

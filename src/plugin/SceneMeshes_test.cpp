@@ -345,6 +345,33 @@ TEST(SceneMeshes, WiresAreDashedWhereTheirStyleSaysSo) {
   }
 }
 
+TEST(SceneMeshes, SegmentsOfWiresHaveTheirOwnColoursOrThatOfTheStyle) {
+  PrcModel model;
+  const auto wires = std::make_shared<PrcWires>();
+  wires->coordinates = {0, 0, 0, 1, 0, 0, 2, 0, 0, 3, 0, 0};
+  wires->indices = {2, 3, 0, 0, 3, 3, 6, 9};  // colours end at the empty wire
+  wires->colours = {{255, 0, 51}, {255, 0, 51}};
+  PrcPart& part = model.AddPart();
+  PrcPolyWire& item = part.items.Add<PrcPolyWire>();
+  item.tessellation = wires;
+  item.graphics.style = model.AddStyle({0, 1, 0});
+  model.AddOccurrence("", part);
+  ImportedScene scene(model.Write());
+
+  const Mesh& mesh = *scene.Meshes().at(0);
+  const struct {
+    int start, end;
+    POINT3D colour;
+  } expected[] = {{1, 0, {1, 0, 0.2f}}, {1, 2, {0, 1, 0}}, {2, 3, {0, 1, 0}}};
+  ASSERT_EQ(3, mesh.lineCount);
+  for (int i = 0; i < 3; ++i) {
+    SCOPED_TRACE(i);
+    EXPECT_EQ(expected[i].start, mesh.lines[i].points[0]);
+    EXPECT_EQ(expected[i].end, mesh.lines[i].points[1]);
+    EXPECT_EQ(expected[i].colour, mesh.lineColours[i]);
+  }
+}
+
 TEST(SceneMeshes, FacesAreOutlinedWhereTheyMeetOrHaveWires) {
   PrcModel model;
   PrcPart& part = model.AddPart();
@@ -418,14 +445,15 @@ TEST(SceneMeshes, InfiniteItemsFitTheScene) {
   part.AddMesh({{0, 0, 0}, {80, 80, 40}, {80, 0, 0}}, {{0, 1, 2}});  // 120 from corner to corner
   addPlane(part, 24690);
   const auto line = std::make_shared<PrcWires>();
-  line->coordinates = {0, -12345, 0, 0, 12345, 0};
+  const double x = 12345 / std::sqrt(10), y = 3 * x;  // as floats they are a little too short
+  line->coordinates = {-x, -y, 0, x, y, 0};
   part.items.Add<PrcDirection>().tessellation = line;
   model.AddOccurrence("", part);
   ImportedScene scene(model.Write());
   ASSERT_EQ(3u, scene.Meshes().size());
   EXPECT_NEAR(20 * 20, Area(*scene.Meshes()[1]), 0.01);
-  EXPECT_FLOAT_EQ(-2.1f * 120, scene.Meshes()[2]->vertices[0].y);
-  EXPECT_FLOAT_EQ(2.1f * 120, scene.Meshes()[2]->vertices[1].y);
+  EXPECT_NEAR(-2.1 * 120, scene.Meshes()[2]->vertices[0].y * std::sqrt(10) / 3, 0.001);
+  EXPECT_NEAR(2.1 * 120, scene.Meshes()[2]->vertices[1].x * std::sqrt(10), 0.001);
 
   PrcModel other;
   PrcPart& large = other.AddPart();
