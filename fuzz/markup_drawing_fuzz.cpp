@@ -39,10 +39,6 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
   QvMarkupTessData joined, flat;
   QvMarkupTessBuilder(joined).Concat(drawing);
   QvMarkupTessBuilder(flat).Flatten(joined, QvMatrix());
-  for (QvMarkupTessData* made : {&joined, &flat}) {
-    const unsigned int length = made->SizeWire().GetSize();
-    made->CheckConsistencyAtReading();
-    if (made->SizeWire().GetSize() != length) __builtin_trap();
-  }
+  if (!Walk(joined, 0) || !Walk(flat, 0)) __builtin_trap();
   return 0;
 }

@@ -11,6 +11,11 @@
 
 void QvAnnotationEntity::GetMarkups(QvUniqueList<QvMarkup>&, QvUniqueList<QvAnnotationEntity>*) {}
 
+bool QvAnnotationItem::operator==(const QvMarkup* markup) const { return m_markup == markup; }
+bool QvAnnotationItem::operator==(const QvAnnotationItem& other) const {
+  return m_markup == other.m_markup;
+}
+
 void QvAnnotationItem::GetMarkups(QvUniqueList<QvMarkup>& markups,
                                   QvUniqueList<QvAnnotationEntity>* entities) {
   if (m_markup) markups.Add(m_markup);
@@ -41,6 +46,12 @@ bool QvAnnotationSet::RemoveEntity(const QvAnnotationEntity* entity, bool remove
     return true;
   }
   return false;
+}
+
+int QvAnnotationSet::RemoveAllEntities() {
+  const int count = static_cast<int>(m_entities.GetSize());
+  m_entities = {};
+  return count;
 }
 
 bool QvAnnotationSet::FindEntity(const QvAnnotationEntity* entity, QvTArray<int>& path) const {
@@ -92,7 +103,7 @@ static QvPtr<T> stCopyOf(const T& source, std::unordered_map<const T*, QvPtr<T>>
 }
 
 QvPtr<QvAnnotationEntity> QvAnnotationEntity::Clone(QvAnnotationCopies&) const {
-  return new QvAnnotationEntity(*this);
+  return ShallowClone();
 }
 
 QvPtr<QvAnnotationEntity> QvAnnotationItem::Clone(QvAnnotationCopies& copies) const {
@@ -118,20 +129,32 @@ QvPtr<QvAnnotationEntity> QvAnnotationViewSet::Clone(QvAnnotationCopies& copies)
   return copy;
 }
 
-void QvAnnotationTreeElement::CloneLinkedItems() {
-  for (QvPtr<QvMarkupLinkedItem>& item : m_linkedItems) item = new QvMarkupLinkedItem(*item);
-}
-
 QvPtr<QvAnnotationEntity> QvAnnotationTreeElement::Clone(QvAnnotationCopies&) const {
-  const QvPtr<QvAnnotationTreeElement> copy = new QvAnnotationTreeElement(*this);
-  copy->CloneLinkedItems();
+  const QvPtr<QvAnnotationEntity> copy = ShallowClone();
+  auto& links = QvCast<QvAnnotationTreeElement>(copy.Value())->m_linkedItems;
+  for (const QvPtr<QvMarkupLinkedItem>& item : m_linkedItems) {
+    links.Add(new QvMarkupLinkedItem(*item));
+  }
   return copy;
 }
 
-QvPtr<QvAnnotationEntity> QvReferenceFrame::Clone(QvAnnotationCopies&) const {
-  const QvPtr<QvReferenceFrame> copy = new QvReferenceFrame(*this);
-  copy->CloneLinkedItems();
-  return copy;
+QvPtr<QvAnnotationEntity> QvAnnotationEntity::ShallowClone() const {
+  return new QvAnnotationEntity(*this);
+}
+QvPtr<QvAnnotationEntity> QvAnnotationItem::ShallowClone() const {
+  return new QvAnnotationItem(*this);
+}
+QvPtr<QvAnnotationEntity> QvAnnotationSet::ShallowClone() const {
+  return new QvAnnotationSet(*this);
+}
+QvPtr<QvAnnotationEntity> QvAnnotationViewSet::ShallowClone() const {
+  return new QvAnnotationViewSet(*this);
+}
+QvPtr<QvAnnotationEntity> QvAnnotationTreeElement::ShallowClone() const {
+  return new QvAnnotationTreeElement(*this);
+}
+QvPtr<QvAnnotationEntity> QvReferenceFrame::ShallowClone() const {
+  return new QvReferenceFrame(*this);
 }
 
 // Reading

@@ -25,6 +25,9 @@ class QvAnnotationEntity
     : public QvKind<QvAnnotationEntity, QvStep, kTypeAnnotationEntity, 0> {
  public:
   bool IsSet() const { return IsKindOf(kTypeAnnotationSet); }
+  bool IsViewSet() const { return IsKindOf(kTypeAnnotationViewSet); }
+  bool IsTreeElement() const { return IsKindOf(kTypeAnnotationTreeElement); }
+  bool IsReferenceFrame() const { return IsKindOf(kTypeReferenceFrame); }
 
   /// Adds the markups of this entity and of those below it; to `entities`, when it is given, these
   /// entities themselves, sets before what they hold.
@@ -33,6 +36,8 @@ class QvAnnotationEntity
 
   /// A copy of the whole tree, with its markups and views.
   virtual QvPtr<QvAnnotationEntity> Clone(QvAnnotationCopies& copies) const;
+  /// A copy of this entity alone, which shares the markup or the entities below it.
+  virtual QvPtr<QvAnnotationEntity> ShallowClone() const;
 
   // See QvPRCAllBase.
   int Deserialize2(QvDeserialization* reader) override;
@@ -48,11 +53,15 @@ class QvAnnotationItem : public QvKind<QvAnnotationItem, QvAnnotationEntity, kTy
   /// Null when the file named something else.
   QvPtr<QvMarkup>& Markup() { return m_markup; }
   const QvPtr<QvMarkup>& Markup() const { return m_markup; }
+  /// Whether it is this markup.
+  bool operator==(const QvMarkup* markup) const;
+  bool operator==(const QvAnnotationItem& other) const;
 
   // See QvAnnotationEntity.
   void GetMarkups(QvUniqueList<QvMarkup>& markups,
                   QvUniqueList<QvAnnotationEntity>* entities = nullptr) override;
   QvPtr<QvAnnotationEntity> Clone(QvAnnotationCopies& copies) const override;
+  QvPtr<QvAnnotationEntity> ShallowClone() const override;
   int Deserialize2(QvDeserialization* reader) override;
 
  private:
@@ -71,6 +80,8 @@ class QvAnnotationSet : public QvKind<QvAnnotationSet, QvAnnotationEntity, kType
   /// Removes an entity from the set or from a set below it; with `removeEmptySets` also the sets
   /// below that this leaves empty.  False when it is nowhere.
   bool RemoveEntity(const QvAnnotationEntity* entity, bool removeEmptySets);
+  /// Answers how many the set itself had.
+  int RemoveAllEntities();
   /// Where an entity stands: appends to `path` the positions that lead to it, from this set down.
   /// False, with `path` unchanged, when it is nowhere.
   bool FindEntity(const QvAnnotationEntity* entity, QvTArray<int>& path) const;
@@ -79,6 +90,7 @@ class QvAnnotationSet : public QvKind<QvAnnotationSet, QvAnnotationEntity, kType
   void GetMarkups(QvUniqueList<QvMarkup>& markups,
                   QvUniqueList<QvAnnotationEntity>* entities = nullptr) override;
   QvPtr<QvAnnotationEntity> Clone(QvAnnotationCopies& copies) const override;
+  QvPtr<QvAnnotationEntity> ShallowClone() const override;
   int Deserialize2(QvDeserialization* reader) override;
 
  protected:
@@ -106,6 +118,7 @@ class QvAnnotationViewSet
 
   // See QvAnnotationEntity.
   QvPtr<QvAnnotationEntity> Clone(QvAnnotationCopies& copies) const override;
+  QvPtr<QvAnnotationEntity> ShallowClone() const override;
 
  protected:
   void ForgetSon(const QvPRCAllBase* son) override;
@@ -118,15 +131,18 @@ class QvAnnotationViewSet
 class QvAnnotationTreeElement : public QvKind<QvAnnotationTreeElement, QvAnnotationEntity,
                                               kTypeAnnotationTreeElement, kPrcReferenceFrame> {
  public:
+  QvAnnotationTreeElement() = default;
+  /// Has no links: each belongs to one element.
+  QvAnnotationTreeElement(const QvAnnotationTreeElement& other) : QvKind(other) {}
+  QvAnnotationTreeElement& operator=(const QvAnnotationTreeElement&) = delete;
+
   QvSArray<QvPtr<QvMarkupLinkedItem>>& LinkedItems() { return m_linkedItems; }
   const QvSArray<QvPtr<QvMarkupLinkedItem>>& LinkedItems() const { return m_linkedItems; }
 
   // See QvAnnotationEntity.
   QvPtr<QvAnnotationEntity> Clone(QvAnnotationCopies& copies) const override;
+  QvPtr<QvAnnotationEntity> ShallowClone() const override;
   int Deserialize2(QvDeserialization* reader) override;
-
- protected:
-  void CloneLinkedItems();
 
  private:
   QvSArray<QvPtr<QvMarkupLinkedItem>> m_linkedItems;
@@ -137,6 +153,6 @@ class QvReferenceFrame
     : public QvKind<QvReferenceFrame, QvAnnotationTreeElement, kTypeReferenceFrame> {
  public:
   // See QvAnnotationEntity.
-  QvPtr<QvAnnotationEntity> Clone(QvAnnotationCopies& copies) const override;
+  QvPtr<QvAnnotationEntity> ShallowClone() const override;
   int Deserialize2(QvDeserialization* reader) override;
 };

@@ -112,6 +112,20 @@ TEST(QvAnnotationEntity, IsCopiedAsATree) {
   tree.viewSet->SetView(nullptr);  // or set and view would hold each other's markups
 }
 
+TEST(QvAnnotationEntity, CopiedAloneSharesWhatIsBelow) {
+  Tree tree;
+  const QvPtr<QvAnnotationEntity> set = tree.set->ShallowClone();
+  const QvPtr<QvAnnotationEntity> frame = tree.frame->ShallowClone();
+  auto* const copiedSet = QvCast<QvAnnotationSet>(set.Value());
+  EXPECT_EQ(tree.inner.Value(), copiedSet->Entities()[1].Value());
+  EXPECT_EQ(2, copiedSet->RemoveAllEntities());
+  EXPECT_EQ(2u, tree.set->Entities().GetSize());
+  EXPECT_TRUE(frame->IsReferenceFrame() && frame->IsTreeElement() && !frame->IsSet());
+  EXPECT_EQ(0u, QvCast<QvReferenceFrame>(frame.Value())->LinkedItems().GetSize());
+  EXPECT_TRUE(*tree.itemA == tree.markupA && !(*tree.itemA == *tree.itemB));
+  tree.viewSet->SetView(nullptr);
+}
+
 TEST(QvAnnotationViewSet, BelongsToOneView) {
   QvPtr<QvView> a = new QvView;
   const QvPtr<QvView> b = new QvView;

@@ -16,6 +16,8 @@ QvMarkup::QvMarkup() = default;
 QvMarkup::QvMarkup(const QvMarkup& other)
     : QvKind(other),
       m_isLinkToGeom(other.m_isLinkToGeom),
+      m_height(other.m_height),
+      m_length(other.m_length),
       m_tessellation(other.m_tessellation),
       m_serialType(other.m_serialType),
       m_serialSubType(other.m_serialSubType) {

@@ -45,13 +45,20 @@ class QvMarkup : public QvKind<QvMarkup, QvStep, kTypeMarkup, kPrcMarkup> {
   QvView* OwnerView() const { return m_ownerView; }
   void SetOwnerView(QvView* view);
 
+  /// The size of the markup's text; 0 from a file, where the drawing has it.
+  double Height() const { return m_height; }
+  void SetHeight(double height) { m_height = height; }
+  double Length() const { return m_length; }
+  void SetLength(double length) { m_length = length; }
+
   QvPtr<QvMarkupTessData>& Tessellation() { return m_tessellation; }
   const QvPtr<QvMarkupTessData>& Tessellation() const { return m_tessellation; }
 
   // The signs of tolerances, welds and the like, by number: characters of the symbol font, if that
   // is what symbols are written in, or else of Unicode.
   static void stSetSymbolFontName(const QvString& name);  // null for none
-  static const QvString& stGetSymbolFontName();           // the symbol font when there was none
+  /// The symbol font itself when there was none; `isSymbolFont`, if given, learns whether it is.
+  static const QvString& stGetSymbolFontName(bool* isSymbolFont = nullptr);
   static wchar_t stGetSymbolChar(unsigned int symbol);
   static QvString stGetSymbolCharAsRTF(unsigned int symbol);
   /// From the symbol font to Unicode; '?' for what is no symbol.
@@ -70,6 +77,8 @@ class QvMarkup : public QvKind<QvMarkup, QvStep, kTypeMarkup, kPrcMarkup> {
   QvSArray<QvPtr<QvMarkupLeader>> m_leaders;
   bool m_isLinkToGeom = false;
   QvView* m_ownerView = nullptr;
+  double m_height = 0.0;
+  double m_length = 0.0;
   QvPtr<QvMarkupTessData> m_tessellation;
   unsigned int m_serialType = 0;
   unsigned int m_serialSubType = 0;

@@ -4,8 +4,12 @@
 
 #include "foundation/QvMatrix.h"
 
-/// A color of markups: red, green and blue.
+/// A color of markups; white unless it is set.
 struct QvMkEnvColor {
+  /// From red, green and blue between 0 and 1, rounded down.
+  void Set(const double rgb[3]);
+  void Set(const unsigned char rgb[3]);
+
   unsigned char red = 255;
   unsigned char green = 255;
   unsigned char blue = 255;
@@ -51,11 +55,16 @@ class QvMarkupEnvironment {
     if (m_colors.size() > 1) m_colors.pop_back();
   }
   const QvMkEnvColor& GetColor() const { return m_colors.back(); }
-  void SetColor(const QvMkEnvColor& color) { m_colors.back() = color; }
+  void SetColor(const double rgb[3]) { m_colors.back().Set(rgb); }
+  void SetColor(const unsigned char rgb[3]);
+  /// The last color that was set in bytes, whatever became of it; null for none.
+  const QvMkEnvColor* GetLastColor() const { return m_hasLastColor ? &m_lastColor : nullptr; }
 
  private:
   void Rotate(double x, double y, double z);
 
   std::vector<QvMatrix> m_matrices{1};
   std::vector<QvMkEnvColor> m_colors{1};
+  QvMkEnvColor m_lastColor;
+  bool m_hasLastColor = false;
 };

@@ -4,6 +4,8 @@
 
 #include <functional>
 
+#include "markup/QvKwPlane.h"
+
 TEST(QvMarkupEnvironment, MultipliesOnTheRight) {
   using Environment = QvMarkupEnvironment;
   const struct {
@@ -36,7 +38,12 @@ TEST(QvMarkupEnvironment, MultipliesOnTheRight) {
 TEST(QvMarkupEnvironment, KeepsTheLastOfEachStack) {
   QvMarkupEnvironment environment;
   environment.PushAttrib();
-  environment.SetColor({1, 2, 3});
+  const double mixed[] = {0.5, 1, 0};
+  environment.SetColor(mixed);
+  EXPECT_EQ(127, environment.GetColor().red);
+  EXPECT_EQ(nullptr, environment.GetLastColor());
+  const unsigned char bytes[] = {1, 2, 3};
+  environment.SetColor(bytes);
   EXPECT_EQ(3, environment.GetColor().blue);
   for (int i = 0; i < 3; ++i) {
     environment.PopAttrib();
@@ -44,4 +51,12 @@ TEST(QvMarkupEnvironment, KeepsTheLastOfEachStack) {
     EXPECT_EQ(255, environment.GetColor().blue);
     EXPECT_TRUE(environment.GetMatrix().IsUnit());
   }
+  EXPECT_EQ(3, environment.GetLastColor()->blue);
+}
+
+TEST(QvKwPlane, MeasuresAndProjects) {
+  const QvKwPlane plane({0, 0, 1}, {0, 0, 2});
+  EXPECT_EQ(4, plane * QvgVector3d(0, 0, 3));
+  EXPECT_EQ(QvgVector3d(1, 1, 1), plane.Project({1, 1, 5}));
+  EXPECT_EQ(QvgVector3d(1, 1, 5), QvKwPlane({0, 0, 1}, {0, 0, 0}).Project({1, 1, 5}));
 }

@@ -8,6 +8,11 @@
 
 QvMarkupLeader::QvMarkupLeader() = default;
 
+QvMarkupLeader::QvMarkupLeader(QvMarkupLinkedItem* item) {
+  SetLinkedItem(item);
+  m_line.anchorPoint = 0;
+}
+
 // In a loop, like whatever follows a chain here: it can be longer than the stack is deep.
 QvMarkupLeader::QvMarkupLeader(const QvMarkupLeader& other) : QvKind(other) {
   QvMarkupLeader* copy = this;
@@ -19,6 +24,7 @@ QvMarkupLeader::QvMarkupLeader(const QvMarkupLeader& other) : QvKind(other) {
       copy = next;
     }
     copy->SetLinkedItem(source->m_linkedItem);
+    copy->m_line = source->m_line;
     copy->m_tessellation = source->m_tessellation;
   }
 }
@@ -36,6 +42,17 @@ void QvMarkupLeader::SetLinkedItem(QvMarkupLinkedItem* item) {
 
 void QvMarkupLeader::ForgetSon(const QvPRCAllBase* son) {
   if (son == m_linkedItem) m_linkedItem = nullptr;
+}
+
+void QvMarkupLeader::AddInterruption(double start, double end) {
+  if (start == end) return;
+  m_line.gaps.Add(start);
+  m_line.gaps.Add(end);
+}
+
+void QvMarkupLeader::SetAnchorPoint(int pointType, int frame) {
+  m_line.anchorPoint = pointType;
+  m_line.anchorFrame = frame;
 }
 
 int QvMarkupLeader::SetNext(const QvPtr<QvMarkupLeader>& next) {

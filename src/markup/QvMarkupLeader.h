@@ -1,5 +1,6 @@
 #pragma once
 
+#include "foundation/QvArrays.h"
 #include "foundation/QvPtr.h"
 #include "prc/model/QvStep.h"
 
@@ -12,6 +13,7 @@ class QvMarkupLeader
     : public QvKind<QvMarkupLeader, QvStep, kTypeMarkupLeader, kPrcMarkupLeader> {
  public:
   QvMarkupLeader();
+  explicit QvMarkupLeader(QvMarkupLinkedItem* item);
   /// Copies the whole chain.  The copies name the same linked items, and share the drawings.
   QvMarkupLeader(const QvMarkupLeader& other);
   QvMarkupLeader& operator=(const QvMarkupLeader&) = delete;
@@ -26,6 +28,20 @@ class QvMarkupLeader
   /// -1, and no change, when the chain would lead back to this leader.
   int SetNext(const QvPtr<QvMarkupLeader>& next);
 
+  // How the line was made.  The drawing has it all, and files don't tell it.
+
+  /// What the line ends in.
+  unsigned int SymbolTail() const { return m_line.tailSymbol; }
+  void SetTailSymbol(unsigned int symbol) { m_line.tailSymbol = symbol; }
+  bool AllRound() const { return m_line.tailSymbol == 18; }  // a weld that runs all round
+  /// Where the line is interrupted: start and end of each gap.
+  const QvTArray<double>& GapList() const { return m_line.gaps; }
+  void AddInterruption(double start, double end);  // unless they are equal
+  /// At which of the markup's frames the line begins, and at which point of it; -1 for none.
+  void SetAnchorPoint(int pointType, int frame);
+  int AnchorPointType() const { return m_line.anchorPoint; }
+  int AnchorFrame() const { return m_line.anchorFrame; }
+
   QvPtr<QvMarkupTessData>& Tessellation() { return m_tessellation; }
   const QvPtr<QvMarkupTessData>& Tessellation() const { return m_tessellation; }
 
@@ -36,8 +52,16 @@ class QvMarkupLeader
   void ForgetSon(const QvPRCAllBase* son) override;
 
  private:
+  struct Line {
+    unsigned int tailSymbol = 0;
+    QvTArray<double> gaps;
+    int anchorPoint = 11;
+    int anchorFrame = 0;
+  };
+
   QvMarkupLinkedItem* m_linkedItem = nullptr;
   QvPtr<QvMarkupLeader> m_next;
   bool m_isNext = false;  // another leader may lead here
+  Line m_line;
   QvPtr<QvMarkupTessData> m_tessellation;
 };

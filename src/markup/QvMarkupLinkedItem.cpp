@@ -30,11 +30,8 @@ int QvMarkupLinkedItem::SetTargetOccurenceEntityAndFather(QvProductOccurence* oc
 
 int QvMarkupLinkedItem::Deserialize2(QvDeserialization* reader) {
   if (!QvStepExtendedEntityReference::Deserialize2(reader)) return 0;
-  for (EControl control :
-       {kMarkupShowControl, kMarkupDeleteControl, kLeaderShowControl, kLeaderDeleteControl}) {
-    bool value = false;
-    if (!reader->get_boolean(&value)) return reader->Fail();
-    SetControl(control, value);
+  for (bool* control : {&m_markupShow, &m_markupDelete, &m_leaderShow, &m_leaderDelete}) {
+    if (!reader->get_boolean(control)) return reader->Fail();
   }
   return reader->EndRecord(kPrcMarkupLinkedItem, QvDeserialization::kUserDataTolerated);
 }

@@ -12,17 +12,16 @@ class QvMarkupLinkedItem : public QvKind<QvMarkupLinkedItem, QvStepExtendedEntit
  public:
   using QvKind::QvKind;
 
-  /// What the file says of the link; nothing here acts on it.
-  enum EControl : unsigned char {
-    kMarkupShowControl = 0x01,
-    kMarkupDeleteControl = 0x02,
-    kLeaderShowControl = 0x04,
-    kLeaderDeleteControl = 0x08
-  };
-  bool Control(EControl control) const { return (m_controls & control) != 0; }
-  void SetControl(EControl control, bool value) {
-    m_controls = value ? m_controls | control : m_controls & ~control;
-  }
+  /// Whether the markup or the leader is shown and deleted with the target.  Nothing here acts on
+  /// it.
+  bool IsReferenceOnMarkupShowControl() const { return m_markupShow; }
+  void SetReferenceOnMarkupShowControl(bool value) { m_markupShow = value; }
+  bool IsReferenceOnMarkupDeleteControl() const { return m_markupDelete; }
+  void SetReferenceOnMarkupDeleteControl(bool value) { m_markupDelete = value; }
+  bool IsReferenceOnLeaderShowControl() const { return m_leaderShow; }
+  void SetReferenceOnLeaderShowControl(bool value) { m_leaderShow = value; }
+  bool IsReferenceOnLeaderDeleteControl() const { return m_leaderDelete; }
+  void SetReferenceOnLeaderDeleteControl(bool value) { m_leaderDelete = value; }
 
   /// Makes `father` known to the target entity, and to the target occurrence.  -1 when there is
   /// no target entity that keeps fathers.
@@ -31,10 +30,17 @@ class QvMarkupLinkedItem : public QvKind<QvMarkupLinkedItem, QvStepExtendedEntit
   /// Aims the link, which `father` lists, at other targets; null for none.
   int SetTargetOccurenceEntityAndFather(QvProductOccurence* occurence, QvStep* entity,
                                         QvPRCAllBase* father);
+  int ReloadOccurenceEntityWithFather(QvProductOccurence* occurence, QvStep* entity,
+                                      QvPRCAllBase* father) {
+    return SetTargetOccurenceEntityAndFather(occurence, entity, father);
+  }
 
   // See QvPRCAllBase.
   int Deserialize2(QvDeserialization* reader) override;
 
  private:
-  unsigned char m_controls = 0;
+  bool m_markupShow = false;
+  bool m_markupDelete = false;
+  bool m_leaderShow = false;
+  bool m_leaderDelete = false;
 };

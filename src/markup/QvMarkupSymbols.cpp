@@ -34,14 +34,15 @@ static QvString& stFontName() {
 
 void QvMarkup::stSetSymbolFontName(const QvString& name) { stFontName() = name; }
 
-const QvString& QvMarkup::stGetSymbolFontName() {
-  QvString& name = stFontName();
-  if (name.IsNull()) name = QvString(kSymbolFontName);
-  return name;
-}
-
 // Without a name as little as with another one: then symbols are Unicode.
 static bool stIsSymbolFont() { return stFontName() == QvString(kSymbolFontName); }
+
+const QvString& QvMarkup::stGetSymbolFontName(bool* isSymbolFont) {
+  QvString& name = stFontName();
+  if (name.IsNull()) name = QvString(kSymbolFontName);
+  if (isSymbolFont) *isSymbolFont = stIsSymbolFont();
+  return name;
+}
 
 wchar_t QvMarkup::stGetSymbolChar(unsigned int symbol) {
   const bool isSymbolFont = stIsSymbolFont();

@@ -1,8 +1,10 @@
 #include "markup/QvMarkupTessBuilder.h"
 
 #include <algorithm>
+#include <vector>
 
 #include "markup/QvMarkupEnvironment.h"
+#include "prc/graphics/QvVPicturePattern.h"
 #include "prc/model/QvStepSession.h"
 #include "tessellation/data/QvFontKey.h"
 #include "tessellation/data/QvTessDataIteratorMarkup.h"
@@ -55,11 +57,41 @@ void QvMarkupTessBuilder::AddPattern(unsigned int a, unsigned int b, unsigned in
   for (const QvTStructArray<QvgVector3d>& loop : loops) m_drawing.SizeWire().Add(loop.GetSize());
 }
 
-void QvMarkupTessBuilder::SetSymbol(const QvgVector3d& position, unsigned int pattern) {
+// A pattern that draws a symbol into a square around the origin, in the session's table.
+static unsigned int stSymbolPattern(int shape) {
+  constexpr double h = 0.5, s = 1.0 / 6;
+  static const std::vector<std::vector<QvgVector3d>> lines[] = {
+      {},
+      {{{-h, 0, 0}, {h, 0, 0}}, {{0, -h, 0}, {0, h, 0}}},
+      {{{-h, 0, 0}, {h, 0, 0}}, {{-h, h, 0}, {h, -h, 0}}, {{h, h, 0}, {-h, -h, 0}}},
+      {{{-h, -h, 0}, {h, h, 0}}, {{-h, h, 0}, {h, -h, 0}}},
+  };
+  const QvPtr<QvMarkupTessData> drawing = new QvMarkupTessData;
+  QvMarkupTessBuilder builder(*drawing);
+  if (shape >= 1 && shape <= 3) {
+    for (const std::vector<QvgVector3d>& line : lines[shape]) {
+      builder.BeginPolyLine();
+      for (const QvgVector3d& point : line) builder.AddPolyLinePoint(point);
+      builder.EndPolyLine();
+    }
+  } else {
+    builder.BeginPolygon();
+    for (const QvgVector2d& point : {QvgVector2d(-h, s), {-h, -s}, {-s, -h}, {s, -h}, {h, -s},
+                                     {h, s}, {s, h}, {-s, h}, {-h, s}}) {
+      builder.AddPolygonPoint({point.x, point.y, 0});
+    }
+    builder.EndPolygon();
+  }
+  QvPtr<QvVPicturePattern> pattern;
+  QvVPicturePattern::Create(drawing, {1, 1}, pattern);
+  return thepStepSession->Patterns().Insert(pattern, nullptr);
+}
+
+void QvMarkupTessBuilder::SetSymbol(const QvgVector3d& position, int shape) {
   BeginEntry(kMarkupSymbol + 1);
   AddPoints({position});
   EndEntry();
-  m_drawing.SizeWire().Add(pattern);
+  m_drawing.SizeWire().Add(stSymbolPattern(shape));
 }
 
 void QvMarkupTessBuilder::BeginText(const QvString& text, std::initializer_list<float> coords) {
@@ -186,7 +218,6 @@ void QvMarkupTessBuilder::Flatten(const QvMarkupTessData& other, const QvMatrix&
         break;
       case kMarkupPolyLine:
       case kMarkupTriangles:
-      case kMarkupQuads:
       case kMarkupPoints:
       case kMarkupPolygon:
         BeginEntry(entry.Kind());
@@ -195,7 +226,15 @@ void QvMarkupTessBuilder::Flatten(const QvMarkupTessData& other, const QvMatrix&
         }
         EndEntry();
         break;
-      default:
+      case kMarkupFaceView:
+      case kMarkupFrameDraw:
+      case kMarkupFixedSize:
+      case kMarkupSymbol:
+      case kMarkupColor:
+      case kMarkupLineStipple:
+      case kMarkupLineWidth:
+      case kMarkupFont:
+      case kMarkupText:
         CopyEntry(entry, firstText);
     }
   }

@@ -45,12 +45,13 @@ class QvMarkupTessBuilder {
   }
   void EndQuads() { EndEntry(); }
 
-  // Single entries.  Pictures and patterns are those of the session.
+  // Single entries.  Pictures are those of the session.
   void AddCylinder(float baseRadius, float topRadius, float height);
   void AddPicture(unsigned int picture);
   void AddPattern(unsigned int a, unsigned int b, unsigned int c,
                   const QvSArray<QvTStructArray<QvgVector3d>>& loops);
-  void SetSymbol(const QvgVector3d& position, unsigned int pattern);
+  /// Shape 1 is a plus, 2 an asterisk, 3 a cross; any other one is a dot.
+  void SetSymbol(const QvgVector3d& position, int shape);
   /// `coords`: the height and the width of the text's box, or nothing.
   void BeginText(const QvString& text, std::initializer_list<float> coords = {});
 
@@ -75,7 +76,7 @@ class QvMarkupTessBuilder {
   /// Adds a whole drawing.
   void Concat(const QvMarkupTessData& other);
   /// Adds a whole drawing with its points in their places, so that no matrix is left.  Cylinders
-  /// become triangles.
+  /// become triangles; quads, patterns and pictures are left out.
   void Flatten(const QvMarkupTessData& other, const QvMatrix& placement);
 
  private:

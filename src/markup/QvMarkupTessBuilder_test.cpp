@@ -97,10 +97,12 @@ TEST_F(QvMarkupTessBuilderTest, WritesTheWordsOfEachEntry) {
       {"a picture, a symbol, a cylinder",
        [](Builder& to) {
          to.AddPicture(5);
-         to.SetSymbol(c, 6);
+         to.SetSymbol(c, 1);
+         to.SetSymbol(c, 3);
+         to.SetSymbol(c, 1);
          to.AddCylinder(1, 2, 3);
        },
-       {0x04200001, 0, 5, 0x05200001, 3, 6, 0x05400000, 3}, 6},
+       {0x04200001, 0, 5, 0x05200001, 3, 0, 0x05200001, 3, 1, 0x05200001, 3, 0, 0x05400000, 3}, 12},
       {"the last of two colors in a row",
        [](Builder& to) {
          to.SetColor(255, 0, 0);

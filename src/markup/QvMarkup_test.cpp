@@ -111,8 +111,8 @@ TEST(QvMarkup, IsReadWithItsTies) {
     const auto& links = markup->LinkedItems();
     ASSERT_EQ(3u, links.GetSize());
     EXPECT_TRUE(links[0]->Reference()->IsKindOf(kTypePointSet));
-    EXPECT_TRUE(links[0]->Control(QvMarkupLinkedItem::kMarkupDeleteControl));
-    EXPECT_FALSE(links[0]->Control(QvMarkupLinkedItem::kMarkupShowControl));
+    EXPECT_TRUE(links[0]->IsReferenceOnMarkupDeleteControl());
+    EXPECT_FALSE(links[0]->IsReferenceOnMarkupShowControl());
     EXPECT_FALSE(links[0]->Reference()->HasCyclicReferencesFathers());
     EXPECT_FALSE(markup->IsLinkToGeom());
     const QvPtr<QvMarkup> target = block.Markup(1);
@@ -313,6 +313,21 @@ TEST(QvMarkup, IsCopiedWithItsOwnLinks) {
   EXPECT_NE(next, copiedLeader->Next());
   EXPECT_EQ(copy->LinkedItems()[1], copiedLeader->LinkedItem());
   EXPECT_EQ(copy->LinkedItems()[2], copiedLeader->Next()->LinkedItem());
+}
+
+TEST(QvMarkupLeader, CopiesKeepHowTheLineWasMade) {
+  const QvPtr<QvMarkupLeader> leader = new QvMarkupLeader, next = new QvMarkupLeader(nullptr);
+  EXPECT_EQ(11, leader->AnchorPointType());
+  EXPECT_EQ(0, next->AnchorPointType());
+  next->SetAnchorPoint(-1, 2);
+  next->SetTailSymbol(18);
+  next->AddInterruption(1, 1);
+  next->AddInterruption(1, 2);
+  leader->SetNext(next);
+  const QvPtr<QvMarkupLeader> copy = new QvMarkupLeader(*leader);
+  EXPECT_TRUE(copy->Next()->AnchorPointType() == -1 && copy->Next()->AnchorFrame() == 2);
+  EXPECT_TRUE(copy->Next()->AllRound() && !copy->AllRound());
+  EXPECT_EQ(2u, copy->Next()->GapList().GetSize());
 }
 
 TEST(QvMarkupLeader, FormsLongChainsButNoRings) {

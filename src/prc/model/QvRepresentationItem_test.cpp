@@ -130,8 +130,7 @@ TEST(QvRepresentationItem, RecordsEndWhereTheNextBegins) {
     Read<QvStepEntityReference>(PrcEntityReference(), version);
     PrcLinkedItem link;
     link.deletesLeader = true;
-    EXPECT_TRUE(Read<QvMarkupLinkedItem>(link, version)
-                    ->Control(QvMarkupLinkedItem::kLeaderDeleteControl));
+    EXPECT_TRUE(Read<QvMarkupLinkedItem>(link, version)->IsReferenceOnLeaderDeleteControl());
   }
 }
 

@@ -2,7 +2,6 @@
 
 #include <cstdint>
 
-#include "foundation/QvMatrix.h"
 #include "geometry/core/QvgBoundingBox.h"
 #include "prc/model/QvStepSession.h"
 #include "prc/reading/QvDeserialization.h"
@@ -118,7 +117,9 @@ void QvMarkupTessData::CheckConsistencyAtReading() {
   while (isConsistent && entry.Next()) {
     const unsigned int kind = entry.Kind();
     if (kind == kMarkupText) {
-      isConsistent = entry.WordCount() > 0 && entry.Word(0) < m_texts.GetSize();
+      // The size of a text's box is read from its place on.
+      isConsistent = entry.WordCount() > 0 && entry.Word(0) < m_texts.GetSize() &&
+                     Coords().GetSize() - entry.CoordPlace() >= 2;
     } else if (!QvIsMarkupBlock(kind)) {
       continue;
     } else if (entry.IsBegin()) {
@@ -130,6 +131,12 @@ void QvMarkupTessData::CheckConsistencyAtReading() {
   if (isConsistent && entry.IsAtEnd()) return;
   m_codes = {};
   Coords() = {};
+}
+
+void QvMarkupTessData::ReSet() {
+  m_codes.ReSet();
+  m_texts.ReSet();
+  Coords().ReSet();
 }
 
 void QvMarkupTessBlocks::Begin(unsigned int kind, unsigned int word, unsigned int coord) {
@@ -159,8 +166,8 @@ bool QvMarkupTessData::GetAttachPoint(QvgVector3d& point) const {
   return false;
 }
 
-int QvMarkupTessData::EvaluateBox(QvgBoundingBox& box, const QvMatrix* matrix) const {
-  box.Destroy();
+int QvMarkupTessData::EvaluateBox(QvgBoundingBox& box, const QvMatrix*) const {
+  if (Coords().GetSize() == 0 || m_codes.GetSize() == 0) return -1;
   QvTessDataIteratorMarkup entry(*this);
   while (entry.Next()) {
     const unsigned int kind = entry.Kind();
@@ -168,9 +175,7 @@ int QvMarkupTessData::EvaluateBox(QvgBoundingBox& box, const QvMatrix* matrix) c
         kind != kMarkupPolygon) {
       continue;
     }
-    for (unsigned int i = 0; i < entry.PointCount(); ++i) {
-      box.Set(matrix ? *matrix * entry.Point(i) : entry.Point(i), /*extend=*/true);
-    }
+    for (unsigned int i = 0; i < entry.PointCount(); ++i) box.Set(entry.Point(i), /*extend=*/true);
   }
   return box.IsValid() ? 0 : -1;
 }

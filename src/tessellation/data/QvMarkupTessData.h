@@ -51,31 +51,65 @@ class QvMarkupTessData
   const QvString& Label() const { return m_label; }
   void SetLabel(const QvString& label) { m_label = label; }
 
+  /// How the drawing behaves in the viewer.
   unsigned char Behaviour() const { return m_behaviour; }
-  bool IsZoomable() const { return (m_behaviour & 0x08) != 0; }
-  bool IsOnTop() const { return (m_behaviour & 0x10) != 0; }
+  bool Hide() const { return HasBehaviour(0x01); }
+  void SetHide(bool value) { SetBehaviour(0x01, value); }
+  bool DrawFrame() const { return HasBehaviour(0x02); }
+  void SetDrawFrame(bool value) { SetBehaviour(0x02, value); }
+  bool NotModifiable() const { return HasBehaviour(0x04); }
+  void SetNotModifiable(bool value) { SetBehaviour(0x04, value); }
+  bool IsZoomable() const { return HasBehaviour(0x08); }
+  void SetZoomable(bool value) { SetBehaviour(0x08, value); }
+  bool IsOnTop() const { return HasBehaviour(0x10); }
+  void SetOnTop(bool value) { SetBehaviour(0x10, value); }
+  bool IsFlipable() const { return HasBehaviour(0x20); }
+  void SetFlipable(bool value) { SetBehaviour(0x20, value); }
 
-  /// The point from which the first part in the frame of the screen is drawn; false for none.
+  /// Where the drawing is attached, and how far from there it lies on the screen: as somebody has
+  /// set it, which `isSet` tells.
+  const QvgVector3d& AttachPoint(bool* isSet = nullptr) const {
+    if (isSet) *isSet = m_hasAttachPoint;
+    return m_attachPoint;
+  }
+  void SetAttachPoint(const QvgVector3d& point) {
+    m_attachPoint = point;
+    m_hasAttachPoint = true;
+  }
+  const QvgVector2d& OffsetAttachPoint2d() const { return m_attachOffset; }
+  void SetOffsetAttachPoint2d(const QvgVector2d& offset) { m_attachOffset = offset; }
+  /// The same as the drawing itself tells it: the point from which its first part in the frame of
+  /// the screen is drawn; false for none.
   bool GetAttachPoint(QvgVector3d& point) const;
+
+  /// Leaves nothing to draw.  The label, the behaviour and the point of attachment stay.
+  void ReSet();
 
   /// Empties a drawing whose entries reach beyond its words, coordinates or texts, and makes the
   /// start of each block tell where the block ends.
   void CheckConsistencyAtReading();
 
-  // See QvBaseTessData.  The box is that of the lines, points and faces, without the texts, and
-  // before the matrices of blocks act.
+  /// See QvBaseTessData.  The box grows by that of the lines, points and faces, without the texts.
+  /// They are measured where they are stored: neither `matrix` nor the matrices of blocks act.
   int EvaluateBox(QvgBoundingBox& box, const QvMatrix* matrix) const override;
   // The drawing's styles, colours, fonts and patterns, which the file numbers by itself, become
   // those of the session.
   int Deserialize2(QvDeserialization* reader) override;
 
  private:
+  bool HasBehaviour(unsigned char bit) const { return (m_behaviour & bit) != 0; }
+  void SetBehaviour(unsigned char bit, bool value) {
+    m_behaviour = value ? m_behaviour | bit : m_behaviour & ~bit;
+  }
   int ReadCodes(QvDeserialization* reader);
 
   QvTArray<unsigned int> m_codes;
   QvSArray<QvString> m_texts;
   QvString m_label;
   unsigned char m_behaviour = 0;
+  bool m_hasAttachPoint = false;
+  QvgVector3d m_attachPoint;
+  QvgVector2d m_attachOffset;
 };
 
 /// The blocks of a drawing whose end is still to come.

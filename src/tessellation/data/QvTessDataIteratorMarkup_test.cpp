@@ -92,6 +92,7 @@ TEST(QvMarkupTessData, IsEmptiedWhenInconsistent) {
       {"the last text", Drawing({0x05C00001, 2, 4}, 2, 5), true},
       {"a text that is not there", Drawing({0x05C00001, 2, 5}, 2, 5), false},
       {"a text without number", Drawing({0x05C00000, 2}, 2, 5), false},
+      {"a text without a box", Drawing({0x05C00001, 0, 4}, 1, 5), false},
       {"two triangles", Drawing({0x04400000, 18}, 18), true},
       {"a coordinate is missing", Drawing({0x04400000, 18}, 17), false},
       {"a matrix that is cut", Drawing({0x08000000, 1}, 15), false},
@@ -130,16 +131,15 @@ TEST(QvMarkupTessData, StaysWithinItselfWhateverItsWordsSay) {
 TEST(QvMarkupTessData, MeasuresWhatItDraws) {
   const Drawing line({0x04600000, 12, 0x04E00000, 3, 0, 6}, 21);
   QvgBoundingBox box;
-  QvMatrix matrix;
-  matrix.SetTranslation(100, 0, 0);
-  EXPECT_EQ(0, line.EvaluateBox(box, &matrix));
-  EXPECT_EQ(115, box.Min().x) << "quads and positions don't count";
+  EXPECT_EQ(0, line.EvaluateBox(box, nullptr));
+  EXPECT_EQ(15, box.Min().x) << "quads and positions don't count";
   EXPECT_EQ(20, box.Max().z);
   QvgVector3d point;
   EXPECT_TRUE(line.GetAttachPoint(point));
   EXPECT_EQ(12, point.x);
 
   const Drawing quads({0x04600000, 12}, 12);
-  EXPECT_EQ(-1, quads.EvaluateBox(box, nullptr));
+  QvgBoundingBox none;
+  EXPECT_EQ(-1, quads.EvaluateBox(none, nullptr));
   EXPECT_FALSE(quads.GetAttachPoint(point));
 }
