@@ -29,10 +29,16 @@ int QvArrayOfEdgeTri::FindEdgeTri(const EdgeTri& edge) const {
 }
 
 unsigned int QvArrayOfEdgeTri::StartFindStripes(int face) {
+  const auto isOfFace = [face](const EdgeTri& edge) {
+    return edge.first == face || edge.second == face;
+  };
+  const std::size_t count = std::count_if(m_edges.begin(), m_edges.end(), isOfFace);
   m_sides.clear();
+  m_sides.reserve(count);
   std::vector<std::uint64_t> ends;  // the point above, the side and which end of it below
+  ends.reserve(2 * count);
   for (const EdgeTri& edge : m_edges) {
-    if (edge.first != face && edge.second != face) continue;
+    if (!isOfFace(edge)) continue;
     const std::uint64_t side = m_sides.size();
     ends.push_back(std::uint64_t(edge.low) << 32 | 2 * side);
     ends.push_back(std::uint64_t(edge.high) << 32 | (2 * side + 1));
@@ -42,6 +48,7 @@ unsigned int QvArrayOfEdgeTri::StartFindStripes(int face) {
 
   m_corners.clear();
   m_sidesByCorner.clear();
+  m_sidesByCorner.reserve(ends.size());
   std::uint64_t point = 0;
   for (const std::uint64_t end : ends) {
     const unsigned int place = static_cast<unsigned int>(m_sidesByCorner.size());

@@ -179,6 +179,7 @@ void QvFaceTessData::ReSet() {
 int QvFaceTessData::PreComputeStripes(const Qv3DTessData& tessellation, int face,
                                       QvArrayOfEdgeTri& table) const {
   std::vector<std::uint64_t> edges;  // the smaller point above, the larger below
+  edges.reserve(ComputeNeededNumberOfColor());  // one for each vertex too
   QvTessDataIteratorEntitiesBounds bounds(*this, tessellation);
   QvTArray<int> loop;
   const auto addEdge = [&edges](unsigned int a, unsigned int b) {
@@ -191,11 +192,18 @@ int QvFaceTessData::PreComputeStripes(const Qv3DTessData& tessellation, int face
   }
   QvSortByPoint(edges);
 
-  QvTStructArray<EdgeTri> added;
+  // Where an edge is there twice, two triangles of the face meet.
+  std::size_t border = 0;
   for (std::size_t i = 0, next = 0; i < edges.size(); i = next) {
     while (next < edges.size() && edges[next] == edges[i]) ++next;
-    if (next - i > 1) continue;  // two triangles of the face meet here
-    const EdgeTri edge = {static_cast<int>(edges[i] >> 32), static_cast<int>(edges[i]), face, -1};
+    if (next - i == 1) edges[border++] = edges[i];
+  }
+  edges.resize(border);
+
+  QvTStructArray<EdgeTri> added;
+  added.Allocate(static_cast<unsigned int>(border));
+  for (const std::uint64_t ends : edges) {
+    const EdgeTri edge = {static_cast<int>(ends >> 32), static_cast<int>(ends), face, -1};
     const int found = table.FindEdgeTri(edge);
     if (found >= 0) {
       table.Edges()[found].second = face;
@@ -225,9 +233,11 @@ static void stAddWires(const QvTArray<unsigned int>& points, QvTArray<unsigned s
 }
 
 int QvFaceTessData::ComputeStripes(Qv3DTessData& tessellation, int face, QvArrayOfEdgeTri& table) {
-  if (table.StartFindStripes(face) == 0) return 0;
+  const unsigned int edges = table.StartFindStripes(face);
+  if (edges == 0) return 0;
   if (m_wireSizes.GetSize() == 0) m_startWire = tessellation.WireIndices().GetSize();
   QvTArray<unsigned int> points;
+  points.Allocate(edges + 1);
   bool closed = false;
   for (int count = 0; (count = table.FindNextStripe(points, closed)) >= 0; points.ReSet()) {
     if (count > 0) stAddWires(points, m_wireSizes, tessellation.WireIndices());

@@ -110,6 +110,18 @@ TEST(QvFaceTessData, OutlineHasEachFreeEdgeOnceInClosedLines) {
   }
 }
 
+// All triangles of a closed fan share its centre, and the last one also an edge with the first.
+TEST(QvFaceTessData, ClosedFanHasNoEdgeWithinItsOutline) {
+  Qv3DTessData tessellation;
+  QvFaceTessData& face = AddFace(tessellation, {{0, 1, 2}, {3, 4, 1}});
+  face.SetUsedEntities(QvFaceTessData::kFans);
+  face.SizeTriangleEntities()[0] = 1;
+  face.SizeTriangleEntities().Add(6);
+  const std::vector<Wire> wires = Outline(tessellation, 0);
+  ASSERT_EQ(1u, wires.size());
+  EXPECT_EQ((Line{1, 2, 3, 4, 1}), wires[0].points);
+}
+
 TEST(QvFaceTessData, LongOutlineIsCutIntoLinesThatShareAPoint) {
   constexpr int kPoints = 40000;
   Qv3DTessData tessellation;
