@@ -28,7 +28,9 @@ class THuffman {
   struct PlacedCode {
     unsigned int first = 0;  // the code, filled up to 32 bits with 0
     Code code;
-    unsigned int Last() const { return first | (0xFFFFFFFF >> code.length); }
+    unsigned int Last() const {
+      return first | static_cast<unsigned int>(0xFFFFFFFFull >> code.length);  // by up to 32
+    }
   };
 
   int ReadCodes(bool areSigned);

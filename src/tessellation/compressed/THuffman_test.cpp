@@ -57,6 +57,12 @@ TEST(THuffman, DecodesBlocks) {
   EXPECT_EQ(64u, 32 * (single.words.size() - 1) + single.bitsInLast) << "a bit for each";
   EXPECT_EQ(Numbers(9, -32), Decode<signed char>(single, 6));
 
+  // The longest codes have 32 bits; these two differ in one.
+  const PrcBlock longest =
+      MakeBlock({{2, 7}, {8, 8}, {5, 6}, {32, 8}, {0xC0000001, 32}, {6, 6}, {32, 8},
+                 {0xC0000003, 32}, {2, 32}, {0xC0000003, 32}, {0x80000003, 32}});
+  EXPECT_EQ((Numbers{6, 5}), Decode<signed char>(longest, 6));
+
   EXPECT_EQ(Numbers(), Decode<signed char>(PrcBlock(), 6));
   const PrcBlock withoutCodes = MakeBlock({{0, 7}, {1, 8}, {3, 32}, {7, 3}});
   EXPECT_EQ(Numbers(3, 0), Decode<signed char>(withoutCodes, 6));
