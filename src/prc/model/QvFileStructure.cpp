@@ -1,5 +1,6 @@
 #include "prc/model/QvFileStructure.h"
 
+#include "prc/model/CollectOccurences.h"
 #include "prc/model/QvProductOccurence.h"
 #include "prc/reading/QvDeserialization.h"
 #include "prc/reading/QvDeserializationHelper.h"
@@ -11,6 +12,11 @@ QvFileStructure::QvFileStructure()
       m_geometry(*this),
       m_extraGeometry(*this) {}
 QvFileStructure::~QvFileStructure() = default;
+
+void QvFileStructure::CollectAll(QvSArray<QvPtr<QvProductOccurence>>& occurences,
+                                 QvTArray<int>* partIndexes) const {
+  CollectOccurences(m_occurences, kCollectInternal, occurences, partIndexes);
+}
 
 int QvFileStructure::Deserialize2(QvDeserialization* reader) {
   return reader->ReadTyped(kPrcFileStructure, [&] {

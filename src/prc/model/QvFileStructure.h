@@ -31,6 +31,9 @@ class QvFileStructure : public QvKind<QvFileStructure, QvPRCBase, kTypeModelFile
 
   /// Its root occurrences.
   QvSArray<QvPtr<QvProductOccurence>>& ProductOccurences() { return m_occurences; }
+  /// All that they lead to within the file structure, each occurrence once (see CollectOccurences).
+  void CollectAll(QvSArray<QvPtr<QvProductOccurence>>& occurences,
+                  QvTArray<int>* partIndexes = nullptr) const;
 
   // See QvPRCAllBase.  Stands within the tree section.
   int Deserialize2(QvDeserialization* reader) override;

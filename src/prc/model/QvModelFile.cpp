@@ -1,6 +1,8 @@
 #include "prc/model/QvModelFile.h"
 
+#include "prc/model/CollectOccurences.h"
 #include "prc/model/QvFileStructure.h"
+#include "prc/model/QvPartDefinition.h"
 #include "prc/model/QvProductOccurence.h"
 #include "prc/model/QvStepEntityReference.h"
 #include "prc/model/QvStepSession.h"
@@ -34,6 +36,16 @@ int QvModelFile::RemoveProductOccurence(const QvPtr<QvProductOccurence>& root) {
     if (active > static_cast<unsigned int>(position)) --active;
   }
   return position;
+}
+
+void QvModelFile::CollectAll(QvSArray<QvPtr<QvProductOccurence>>& occurences,
+                             QvTArray<int>* partIndexes, bool useResolvedParts) const {
+  CollectOccurences(m_roots, useResolvedParts ? kCollectShown : kCollectStored, occurences,
+                    partIndexes);
+}
+
+void QvModelFile::CollectAllParts(QvSArray<QvPtr<QvPartDefinition>>& parts) const {
+  CollectParts(m_roots, parts);
 }
 
 int QvModelFile::Deserialize2(QvDeserialization* reader) {

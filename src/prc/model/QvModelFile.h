@@ -6,7 +6,7 @@
 #include "prc/model/QvProductInformationGeneric.h"
 
 class QvFileStructure;
-class QvFilter;
+class QvPartDefinition;
 class QvProductOccurence;
 class QvStepEntityReference;
 
@@ -29,6 +29,12 @@ class QvModelFile : public QvKind<QvModelFile, QvPRCBase, kTypeModelFile, kPrcMo
   const QvTArray<unsigned int>& ActiveProductOccurencesIndexes() const { return m_activeRoots; }
   void AddProductOccurence(const QvPtr<QvProductOccurence>& root, bool active);
   int RemoveProductOccurence(const QvPtr<QvProductOccurence>& root);  // -1 when it is no root
+
+  /// All that the roots lead to, each occurrence once (see CollectOccurences).  With
+  /// `useResolvedParts` it is the tree that they show, else everything that is stored.
+  void CollectAll(QvSArray<QvPtr<QvProductOccurence>>& occurences,
+                  QvTArray<int>* partIndexes = nullptr, bool useResolvedParts = false) const;
+  void CollectAllParts(QvSArray<QvPtr<QvPartDefinition>>& parts) const;
 
   /// One model unit in millimetres.
   double Unit() const { return m_productInformation.Unit(); }

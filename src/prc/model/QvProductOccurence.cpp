@@ -13,6 +13,7 @@
 #include "prc/graphics/QvSceneDisplayParameters.h"
 #include "prc/graphics/QvTransformation3d.h"
 #include "prc/graphics/QvView.h"
+#include "prc/model/CollectOccurences.h"
 #include "prc/model/QvArrayOfModellerAttributes.h"
 #include "prc/model/QvPartDefinition.h"
 #include "prc/model/QvProductInformationGeneric.h"
@@ -221,6 +222,13 @@ void QvProductOccurence::CopyModellerAttributes(QvSArray<QvModellerAttribute>& a
   if (const QvPtr<QvPartDefinition>& part = Part()) copy(part->GetModellerAttributes());
   if (m_prototype) m_prototype->CopyModellerAttributes(attributes, merge);
   copy(QvPRCAllBase::GetModellerAttributes());
+}
+
+void QvProductOccurence::CollectAllParts(QvSArray<QvPtr<QvPartDefinition>>& parts) {
+  const QvPtrProtect protect(this);  // perhaps nobody else counts it
+  QvSArray<QvPtr<QvProductOccurence>> self;
+  self.Add(this);
+  CollectParts(self, parts);
 }
 
 // Sizes, which never wrap.

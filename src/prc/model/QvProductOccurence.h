@@ -51,6 +51,9 @@ class QvProductOccurence
   QvArrayOfModellerAttributes* GetModellerAttributes() override;
   const QvArrayOfModellerAttributes* GetModellerAttributes() const override;
 
+  /// The parts of all that the occurrence leads to, each once.
+  void CollectAllParts(QvSArray<QvPtr<QvPartDefinition>>& parts);
+
   // What it stores.
   /// The occurrence above it while the model lives; null for a root.
   QvProductOccurence* Father() const { return m_father; }

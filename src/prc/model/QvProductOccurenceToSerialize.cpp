@@ -51,14 +51,11 @@ int QvProductOccurenceToSerialize::GetFromInfo(QvDeserialization* reader, const 
                                                QvPtr<QvProductOccurence>& occurence) {
   occurence = nullptr;
   if (position.index == -1) return 1;
+  const unsigned int index = position.index;
+  const unsigned int announced = position.helper->ProductOccurenceCount();
+  if (announced > 0 && index >= announced) return reader->Fail();
   const auto& occurences = position.helper->ProductOccurences();
-  if (occurences.GetSize() == 0) return 1;
-  if (static_cast<unsigned int>(position.index) >= position.helper->ProductOccurenceCount()) {
-    return reader->Fail();
-  }
-  if (static_cast<unsigned int>(position.index) < occurences.GetSize()) {
-    occurence = occurences[position.index].m_occurence;
-  }
+  if (index < occurences.GetSize()) occurence = occurences[index].m_occurence;
   return 1;
 }
 

@@ -40,5 +40,19 @@ class QvStep : public QvKind<QvStep, QvPRCAllBase, kTypeStep> {
   virtual int RootBrepModel(QvTArray<const QvBrepModel*>& models) const;
 
  private:
+  template <class Entity>
+  friend unsigned int AddOnce(QvSArray<QvPtr<Entity>>& list, const QvPtr<Entity>& entity);
+
   std::unique_ptr<QvSource> m_source;
+  unsigned int m_listPlace = 0;
 };
+
+/// Adds an entity to `list`, unless it is there; gives its place.  Costs the same however long the
+/// list is, since the entity remembers where it stands: one list at a time may grow like this.
+template <class Entity>
+unsigned int AddOnce(QvSArray<QvPtr<Entity>>& list, const QvPtr<Entity>& entity) {
+  unsigned int& place = static_cast<QvStep&>(*entity).m_listPlace;
+  const bool isThere = place < list.GetSize() && list[place] == entity;
+  if (!isThere) place = list.Add(entity);
+  return place;
+}

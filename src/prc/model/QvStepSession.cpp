@@ -27,10 +27,7 @@ QvStepSession::QvStepSession() { AddStandardPatterns(m_linePatterns); }
 QvStepSession::~QvStepSession() = default;
 
 unsigned int QvStepSession::InsertCoordSystem(const QvPtr<QvCoordinateSystem>& system) {
-  if (!system) return 0xFFFFFFFF;
-  const auto [place, isNew] = m_coordSystemPositions.emplace(system, m_coordSystems.GetSize());
-  if (isNew) m_coordSystems.Add(system);
-  return place->second;
+  return system ? AddOnce(m_coordSystems, system) : 0xFFFFFFFF;
 }
 
 void QvStepSession::AddModelFile(QvModelFile* model) { m_modelFiles.AddUnique(model); }
@@ -51,7 +48,6 @@ QvModelFile* QvStepSession::CurrentModelFile() const {
 
 void QvStepSession::Reset() {
   m_coordSystems.SetDataSize(0);  // not only the size: freed slots would keep their systems alive
-  m_coordSystemPositions.clear();
   m_lineStyles.ReSet();
   m_colors.ReSet();
   m_materials.ReSet();

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <memory>
-#include <unordered_map>
 
 #include "foundation/QvArrays.h"
 #include "foundation/QvPtr.h"
@@ -47,7 +46,6 @@ class QvStepSession {
 
  private:
   QvSArray<QvPtr<QvCoordinateSystem>> m_coordSystems;
-  std::unordered_map<const void*, unsigned int> m_coordSystemPositions;
   QvTArray<QvModelFile*> m_modelFiles;
   int m_currentModelFile = -1;
   QvRgbColors m_colors;

@@ -1,0 +1,71 @@
+#include "prc/model/CollectOccurences.h"
+
+#include "prc/model/QvPartDefinition.h"
+#include "prc/model/QvProductOccurence.h"
+
+namespace {
+
+using Occurences = QvSArray<QvPtr<QvProductOccurence>>;
+using Parts = QvSArray<QvPtr<QvPartDefinition>>;
+
+class Collector {
+ public:
+  Collector(ECollect which, Occurences& occurences, Parts& parts, QvTArray<int>* partIndexes)
+      : m_which(which), m_occurences(occurences), m_parts(parts), m_partIndexes(partIndexes) {}
+
+  // As deep as the links, which nest no deeper than kMaxNesting.
+  void Add(const QvPtr<QvProductOccurence>& occurence) {
+    const unsigned int count = m_occurences.GetSize();
+    if (!occurence || AddOnce(m_occurences, occurence) < count) return;
+    AddPart(*occurence);
+    if (m_which == kCollectShown) {
+      Occurences sons;
+      occurence->Sons(sons);
+      AddAll(sons);
+      return;
+    }
+    const QvPtr<QvProductOccurence>& prototype = occurence->ProductPrototype();
+    if (m_which == kCollectStored) {
+      Add(prototype);
+      Add(occurence->ExternalData());
+    } else if (prototype && prototype->ProductOccurenceStatusData().IsInternal()) {
+      Add(prototype);
+    }
+    AddAll(occurence->ProductOccurencesData());
+  }
+
+  void AddAll(const Occurences& occurences) {
+    for (const QvPtr<QvProductOccurence>& occurence : occurences) Add(occurence);
+  }
+
+ private:
+  void AddPart(const QvProductOccurence& occurence) {
+    const auto& part = m_which == kCollectShown ? occurence.Part() : occurence.PartData();
+    int first = -1;
+    if (part) {
+      const unsigned int place = AddOnce(m_parts, part);
+      if (place == m_firstWithPart.GetSize()) m_firstWithPart.Add(m_occurences.GetSize() - 1);
+      first = m_firstWithPart[place];
+    }
+    if (m_partIndexes) m_partIndexes->Add(first);
+  }
+
+  ECollect m_which;
+  Occurences& m_occurences;
+  Parts& m_parts;
+  QvTArray<int> m_firstWithPart;  // for each part the place of an occurrence
+  QvTArray<int>* m_partIndexes;
+};
+
+}  // namespace
+
+void CollectOccurences(const Occurences& roots, ECollect which, Occurences& occurences,
+                       QvTArray<int>* partIndexes) {
+  Parts parts;
+  Collector(which, occurences, parts, partIndexes).AddAll(roots);
+}
+
+void CollectParts(const Occurences& roots, Parts& parts) {
+  Occurences occurences;
+  Collector(kCollectStored, occurences, parts, nullptr).AddAll(roots);
+}

@@ -1,0 +1,42 @@
+#pragma once
+
+#include <vector>
+
+#include "prc/model/QvModelFile.h"
+#include "prc/model/QvProductOccurence.h"
+#include "prc/model/QvStepSession.h"
+#include "prc/reading/QvDeserialization.h"
+#include "prc/reading/QvDeserializationHelper.h"
+
+/// Reads a whole file, in a session of its own, and keeps what finds its occurrences by number:
+///
+///     const ModelReader read(file.Write());
+///     ASSERT_TRUE(read.isRead);
+///     EXPECT_TRUE(read.Occurence(0, 1)->ProductPrototype());
+class ModelReader {
+ public:
+  explicit ModelReader(const std::vector<unsigned char>& file) {
+    InitStep30();
+    const QvTArray<unsigned char> bytes(static_cast<unsigned int>(file.size()), file.data());
+    QvReadStreamDeviceBuffer device(&bytes);
+    QvDeserialization reader(device);
+    model = new QvModelFile;
+    reader.Initialize(&helper, model);
+    isRead = model->Deserialize2(&reader) == 1;
+  }
+  ~ModelReader() {
+    model = nullptr;
+    EndStep30();
+  }
+  ModelReader(const ModelReader&) = delete;
+  ModelReader& operator=(const ModelReader&) = delete;
+
+  /// By the places of the file structure in the file, and of the occurrence in the file structure.
+  const QvPtr<QvProductOccurence>& Occurence(int file, int index) const {
+    return helper.GetHelperAtIndex(file)->ProductOccurences()[index].ProductOccurence();
+  }
+
+  bool isRead = false;
+  QvPtr<QvModelFile> model;
+  QvDeserializationHelper helper;
+};
