@@ -1,7 +1,9 @@
 // A highly compressed mesh becomes triangles.  The time for each must not grow with their number,
 // nor where very many meet in one vertex.
 #include <benchmark/benchmark.h>
+#include <malloc.h>
 
+#include <climits>
 #include <cmath>
 
 #include "prc/reading/QvDeserializationGzip.h"
@@ -11,6 +13,10 @@
 #include "tests/support/RecordReader.h"
 
 namespace {
+
+// Memory that is freed stays here for the next run.  Else what is measured where meshes are large is
+// how fast the system hands out new pages.
+const bool kKeepsMemory = mallopt(M_MMAP_MAX, 0) && mallopt(M_TRIM_THRESHOLD, INT_MAX);
 
 // About so many triangles, no two alike.
 PrcShape MakeTorus(std::int64_t triangles) {

@@ -1,6 +1,5 @@
 #include "tessellation/compressed/PrcNormalData.h"
 
-#include <algorithm>
 #include <utility>
 
 #include "foundation/QvgMath.h"
@@ -100,8 +99,14 @@ static enum_QvStatus stFindFrame(const PrcPt& p0, const PrcPt& p1, const PrcPt& 
   return axes[1].Unitize();
 }
 
-// For angles up to a right one, with the few terms that the writers used.
+// With the few terms that the writers used.  They stored no angle beyond a right one, but a list of
+// plain shorts has room for it.
 static void stFindSineAndCosine(double x, double& sine, double& cosine) {
+  if (x > QvgMath::Pi_2()) {
+    sine = std::sin(x);
+    cosine = std::cos(x);
+    return;
+  }
   const bool isSteep = x > QvgMath::Pi_2() / 2;
   if (isSteep) x = QvgMath::Pi_2() - x;
   const double x2 = x * x;
@@ -118,7 +123,6 @@ enum_QvStatus PrcNormalData::Decode(const PrcPt& p0, const PrcPt& p1, const PrcP
   }
   unsigned short around = 0, up = 0;  // the angles in the triangle and away from it
   if (!m_angles.Take(around) || !m_angles.Take(up)) return kStatusSevere;
-  if (std::max(around, up) > m_largestAngle) return kStatusSevere;
 
   PrcPt axes[3];
   if (QvFailed(stFindFrame(p0, p1, p2, isTurned, axes))) return kStatusSevere;

@@ -168,6 +168,17 @@ TEST(XKQv3DTessDataReader, ReadsOneTriangle) {
   }
 }
 
+// Writers store none, but a plain list has room for them.
+TEST(XKQv3DTessDataReader, TakesAnglesBeyondARightOne) {
+  PrcCompressedTriangles stored = OneTriangle();
+  stored.asBlocks = false;
+  stored.normalAngles = {2, 0, 0, 1, 0, 3};
+  Qv3DTessData record;
+  ASSERT_EQ(0, Read(stored, record));
+  const Floats expected = {-1, 0, 0, 0, 0, 1, 0, 0, -1};
+  for (int i = 0; i < 9; ++i) EXPECT_NEAR(expected[i], record.Normals()[i], 1e-6) << i;
+}
+
 TEST(XKQv3DTessDataReader, WalksAroundATetrahedron) {
   Qv3DTessData record;
   ASSERT_EQ(0, Read(Tetrahedron(), record));
