@@ -53,6 +53,10 @@ TEST(THuffman, DecodesBlocks) {
   EXPECT_EQ((Numbers{5, 63, 7}), Decode<unsigned short>(list, 6));
   EXPECT_EQ((Numbers{-1000}), Decode<signed char>(with({{1, 32}, {0, 2}}), 6)) << "without a mark";
 
+  PrcBlock shorter = list;  // whoever needs more gets the last bit again
+  shorter.words.back() &= (1u << --shorter.bitsInLast) - 1;
+  EXPECT_EQ((Numbers{5, -1, 7}), Decode<signed char>(shorter, 6));
+
   const PrcBlock single = MakeBlock({{1, 7}, {1, 8}, {32, 6}, {1, 1}, {1, 1}, {9, 32}, {0x1FF, 9}});
   EXPECT_EQ(64u, 32 * (single.words.size() - 1) + single.bitsInLast) << "a bit for each";
   EXPECT_EQ(Numbers(9, -32), Decode<signed char>(single, 6));

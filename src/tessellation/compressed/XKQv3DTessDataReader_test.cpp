@@ -66,6 +66,19 @@ Triangle MakeTriangle(unsigned face, std::array<unsigned, 3> corners) {
   return {face, corners[0], corners[1], corners[2]};
 }
 
+// Leaves out triangles here and there: walks end at the holes, and start anew from known vertices.
+PrcShape Pierced(const PrcShape& mesh) {
+  PrcShape pierced;
+  pierced.points = mesh.points;
+  for (unsigned i = 0; i < mesh.triangles.size(); ++i) {
+    const PrcPoint* normals = &mesh.normals[3 * i];
+    if (i * i % 7 < 4) {
+      pierced.AddTriangle(mesh.faces[i], mesh.triangles[i], {normals[0], normals[1], normals[2]});
+    }
+  }
+  return pierced;
+}
+
 // Compresses the mesh, reads it, and expects the same mesh.
 void ExpectSame(const PrcShape& mesh, PrcCompression compression, bool asBlocks) {
   PrcCompressedTriangles stored = compression.Compress(mesh);
@@ -73,9 +86,9 @@ void ExpectSame(const PrcShape& mesh, PrcCompression compression, bool asBlocks)
   Qv3DTessData record;
   ASSERT_EQ(0, Read(stored, record));
 
-  ASSERT_EQ(3 * mesh.points.size(), record.Coords().GetSize());
+  ASSERT_EQ(3 * compression.points.size(), record.Coords().GetSize());
   const double pointTolerance = std::sqrt(3.0) / 2 * compression.quantum + 1e-5;
-  for (std::size_t i = 0; i < mesh.points.size(); ++i) {
+  for (std::size_t i = 0; i < compression.points.size(); ++i) {
     const PrcPoint& point = mesh.points[compression.points[i]];
     ASSERT_LE(Distance(record.Coords().begin() + 3 * i, point), pointTolerance) << i;
   }
@@ -165,6 +178,34 @@ TEST(XKQv3DTessDataReader, ReadsOneTriangle) {
     EXPECT_FALSE(record.IsFaceTopology());
     EXPECT_FALSE(record.MustRecalculateNormals());
     EXPECT_EQ(1u, record.GetNumberOfFacets());
+  }
+}
+
+// Its corners lie in a line, so that neither its plane nor its frame can be found.
+TEST(XKQv3DTessDataReader, GoesOnFromATriangleWithoutArea) {
+  const struct {
+    std::vector<int> offsets;
+    Floats normal;
+    Floats next;  // the point over the edge from the first corner to the third
+  } cases[] = {
+      {{0, 0, 0, 4, 0, 0, 0, 0, 0, 0, 2, 3}, {0, 0, -1}, {1, 2, -3}},
+      {{0, 0, 0, 0, 4, 0, 0, 0, 0, 0, 2, 3}, {-1, 0, 0}, {2, 1, 3}},
+  };
+  for (const auto& c : cases) {
+    PrcCompressedTriangles stored = OneTriangle();
+    stored.quantum = 1;
+    stored.offsets = c.offsets;
+    stored.continuations = {2, 0};
+    stored.faces = {0, 0};
+    stored.isKnown.assign(4, false);
+    stored.normalFlags.assign(16, false);
+    stored.normalAngles = {0, 1, 0, 1, 0, 1, 0, 1};
+    Qv3DTessData record;
+    ASSERT_EQ(0, Read(stored, record));
+    for (int i = 0; i < 3; ++i) {
+      EXPECT_EQ(c.normal[i], record.Normals()[i]) << i;
+      EXPECT_EQ(c.next[i], record.Coords()[9 + i]) << i;
+    }
   }
 }
 
@@ -326,6 +367,7 @@ TEST(XKQv3DTessDataReader, GivesBackMeshes) {
       {"cylinder", PrcCylinder(5, 20, 36)},
       {"torus", PrcTorus(10, 3, 40, 24)},
       {"torus with bumps", PrcTorus(10, 3, 40, 24, 0.3)},
+      {"torus with holes", Pierced(PrcTorus(10, 3, 40, 24))},
       {"umbrella", PrcUmbrella(10, 2, 200)},
   };
   for (const auto& c : cases) {
@@ -352,6 +394,7 @@ TEST(XKQv3DTessDataReader, RefusesWhatMakesNoMesh) {
   } cases[] = {
       {"a third triangle on an edge",
        [](Stored& s) {
+         s.offsets.resize(9);
          s.isKnown = {false, false, false, true, true, true, true, true, true};
          s.known = {0, 1, 2, 0, 1, 2};
          s.continuations = {0, 0, 0, 0};
