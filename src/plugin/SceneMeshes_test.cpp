@@ -525,14 +525,18 @@ TEST(SceneMeshes, DamagedFilesGiveSoundMeshes) {
   cube.wireIndices = {0, 3, 9, 6, 0};
   static_cast<PrcFace&>(*cube.faces.All()[0]).wireSizes = {0x8005};
   static_cast<PrcFace&>(*cube.faces.All()[1]).colours = PrcVertexColours(8, {1, 2, 3});
-  part.AddMesh(cube);
+  PrcBrepItem& body = part.items.Add<PrcBrepItem>();
+  body.place = PrcBodyPlace();
+  body.tessellation = std::make_shared<PrcTriangles>(cube);
   const auto wires = std::make_shared<PrcWires>();
   wires->coordinates = {0, 0, 0, 1, 0, 0, 1, 1, 0};
   wires->indices = {0x10000003, 0, 3, 6};
   wires->colours = PrcVertexColours(4, {1, 2, 3});
   part.items.Add<PrcPolyWire>().tessellation = wires;
   part.items.Add<PrcPointSet>().points = {{1, 2, 3}};
-  model.AddOccurrence("", part);
+  auto& face = model.AddOccurrence("", part).entityReferences.Add<PrcEntityReference>();
+  face.graphics.style = model.AddStyle({1, 0, 0});
+  face.target = PrcReference::OnBody(1, 1, /*face*/ 149, {2});
 
   std::size_t found = 0;
   for (std::size_t i = 0; i < model.NumberCount(); ++i) {
