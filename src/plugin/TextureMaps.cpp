@@ -153,7 +153,8 @@ bool SetPicture(Map& map, const QvPicture& picture) {
     case kPictureRgba: SetBitmap(map, picture, 4); return true;
     case kPictureGrey: SetBitmap(map, picture, 1); return false;
     case kPictureGreyAlpha: SetBitmap(map, picture, 2); return true;
-    case kPictureUnknown: break;
+    case kPictureUnknown:
+    case kPictureUrl: break;  // no file has one
   }
   return false;
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <string_view>
 
+#include "foundation/QvUnicode.h"
 #include "prc/graphics/QvDataHash.h"
 #include "prc/reading/QvDeserialization.h"
 #include "prc/reading/QvDeserializationGzip.h"
@@ -34,6 +35,23 @@ enum_QvStatus QvPicture::Create(EDrwPDataFormat format, const std::vector<unsign
   picture->m_width = width;
   picture->m_height = height;
   picture->m_bytes = std::make_shared<const std::vector<unsigned char>>(bytes);
+  return kStatusOk;
+}
+
+QvPtr<QvPicture> QvPicture::Create(const QvString& url) {
+  const std::unique_ptr<char[]> text(g_GetUTF8String(url));
+  const std::string_view bytes = text ? text.get() : "";
+  const QvPtr<QvPicture> picture = new QvPicture;
+  picture->m_format = kPictureUrl;
+  auto stored = std::make_shared<std::vector<unsigned char>>(bytes.begin(), bytes.end());
+  stored->push_back('\0');
+  picture->m_bytes = std::move(stored);
+  return picture;
+}
+
+enum_QvStatus QvPicture::GetURL(QvString& url) const {
+  if (m_format != kPictureUrl) return kStatusInvalidInput;
+  g_CopyUTF8ToQVString(reinterpret_cast<const char*>(m_bytes->data()), url);
   return kStatusOk;
 }
 

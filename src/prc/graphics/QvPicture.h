@@ -16,7 +16,8 @@ enum EDrwPDataFormat {
   kPictureRgb = 4,
   kPictureRgba = 5,
   kPictureGrey = 6,
-  kPictureGreyAlpha = 7
+  kPictureGreyAlpha = 7,
+  kPictureUrl = 9  // the address of a picture, in UTF-8; never from a file
 };
 
 /// An image for textures.
@@ -25,6 +26,9 @@ class QvPicture : public QvKind<QvPicture, QvPRCBase, kTypePicture, kPrcPicture>
   /// -1 when the bytes are fewer than the pixels ask for.
   static enum_QvStatus Create(EDrwPDataFormat format, const std::vector<unsigned char>& bytes,
                               unsigned int width, unsigned int height, QvPtr<QvPicture>& picture);
+  /// A picture that stands elsewhere.
+  static QvPtr<QvPicture> Create(const QvString& url);
+  enum_QvStatus GetURL(QvString& url) const;  // 20 for any other
 
   EDrwPDataFormat Format() const { return m_format; }
   unsigned int GetPixelWidth() const { return m_width; }

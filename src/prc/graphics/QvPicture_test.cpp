@@ -107,10 +107,15 @@ TEST(QvPicture, AnEmptyPictureLeavesThePixelsToTheNext) {
   EXPECT_EQ(pixels, picture->GetBinaryData());
 }
 
-TEST(QvPicture, CanBeMadeFromEnoughPixels) {
+TEST(QvPicture, CanBeMadeFromEnoughPixelsOrAnAddress) {
   QvPtr<QvPicture> picture;
   EXPECT_EQ(kStatusSevere, QvPicture::Create(kPictureRgb, Bytes(11), 2, 2, picture));
   EXPECT_FALSE(picture);
   EXPECT_EQ(kStatusOk, QvPicture::Create(kPictureRgb, Bytes(12), 2, 2, picture));
   EXPECT_EQ(12u, picture->GetBinaryData().size());
+
+  QvString url;
+  EXPECT_EQ(kStatusInvalidInput, picture->GetURL(url));
+  EXPECT_EQ(kStatusOk, QvPicture::Create(L"https://example.org/\u00FC.png")->GetURL(url));
+  EXPECT_STREQ(L"https://example.org/\u00FC.png", url);
 }

@@ -1,10 +1,29 @@
 #include "prc/graphics/QvSolidPattern.h"
 
 #include "prc/graphics/QvDataHash.h"
-#include "prc/graphics/QvMaterial.h"
+#include "prc/graphics/QvMaterialGeneric.h"
+#include "prc/graphics/QvTextureApplication.h"
+#include "prc/graphics/QvTextureDefinition.h"
 #include "prc/model/QvStepSession.h"
 #include "prc/reading/QvDeserialization.h"
 #include "prc/reading/QvGraphicsDeserializationHelper.h"
+
+QvPtr<QvSolidPattern> QvSolidPattern::Create(int picture, const QvgVector2d& size,
+                                             const QvgVector2d& origin, double angle,
+                                             double scale) {
+  QvTextureContent content;
+  content.picture = picture;
+  content.mapping.type = QvMappingType::kStored;
+  content.function = QvTextureDefinition::kReplace;
+  content.transformation.emplace().Set(origin, /*centre=*/{}, angle, size * scale,
+                                       /*flipS=*/false, /*flipT=*/false);
+  // The picture lies over a material without any colour.
+  QvMaterials& materials = thepStepSession->Materials();
+  const int beneath = materials.Insert(new QvMaterialGeneric, /*fileStructure=*/nullptr);
+  const int material = materials.Insert(QvTextureApplication::Create(beneath, content),
+                                        /*fileStructure=*/nullptr);
+  return new QvSolidPattern(material, /*isMaterial=*/true);
+}
 
 // Without an index it is no material either.
 void QvSolidPattern::SetIndex(int index) {

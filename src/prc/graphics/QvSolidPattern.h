@@ -1,5 +1,7 @@
 #pragma once
 
+#include "foundation/QvPtr.h"
+#include "foundation/QvgVector.h"
 #include "prc/graphics/QvPattern.h"
 
 /// Fills an area with one colour or one material, named by its index in the session's table.
@@ -8,6 +10,10 @@ class QvSolidPattern
  public:
   QvSolidPattern() = default;
   QvSolidPattern(int index, bool isMaterial) : m_isMaterial(isMaterial) { SetIndex(index); }
+  /// Filled with a picture of the session's table, `size` wide and high before it is scaled.  The
+  /// angle is in radians.
+  static QvPtr<QvSolidPattern> Create(int picture, const QvgVector2d& size,
+                                      const QvgVector2d& origin, double angle, double scale);
 
   bool IsMaterial() const { return m_isMaterial; }
   int MaterialIndex() const { return m_isMaterial ? m_index : -1; }

@@ -26,6 +26,15 @@ QvPtr<QvTextureApplication> QvTextureApplication::OfLineStyle(int style) {
   return QvCast<QvTextureApplication>(material);
 }
 
+QvPtr<QvTextureApplication> QvTextureApplication::Create(int material,
+                                                         const QvTextureContent& content) {
+  const QvPtr<QvTextureApplication> texture = new QvTextureApplication;
+  texture->m_material = material;
+  texture->m_definition = thepStepSession->TextureDefinitions().Insert(
+      new QvTextureDefinition(content), /*fileStructure=*/nullptr);
+  return texture;
+}
+
 const QvTextureDefinition& QvTextureApplication::TextureDefinition() const {
   static const QvTextureDefinition none;
   const QvTextureDefinitions& definitions = thepStepSession->TextureDefinitions();

@@ -5,6 +5,7 @@
 #include "prc/graphics/QvMaterial.h"
 
 class QvTextureDefinition;
+struct QvTextureContent;
 
 /// A texture over a material.  Further textures may lie over the same surface: each application
 /// names the next one.
@@ -14,6 +15,8 @@ class QvTextureApplication : public QvKind<QvTextureApplication, QvMaterial,
   /// -1 when there is no such material or definition in the session's tables.
   static enum_QvStatus Create(int material, int definition, int uvCoordinates,
                               QvPtr<QvTextureApplication>& texture);
+  /// With a definition of its own, which goes into the session's table.
+  static QvPtr<QvTextureApplication> Create(int material, const QvTextureContent& content);
 
   /// The texture of a line style in the session's table; null for none.
   static QvPtr<QvTextureApplication> OfLineStyle(int style);

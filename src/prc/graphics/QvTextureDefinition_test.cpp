@@ -5,7 +5,10 @@
 
 #include <random>
 
+#include "prc/graphics/QvSolidPattern.h"
+#include "prc/graphics/QvTextureApplication.h"
 #include "prc/graphics/QvTransformation3d.h"
+#include "prc/model/QvStepSession.h"
 #include "tests/support/PrcLooks.h"
 #include "tests/support/RecordReader.h"
 
@@ -211,4 +214,22 @@ TEST(QvTextureDefinition, IsEqualByWhatIsUsed) {
   const auto old = with([](auto& d) { d.components = {21}; });
   EXPECT_TRUE(Read(old, 8029)->EqualData(*first));
   EXPECT_FALSE(Read(old, 8030)->EqualData(*first));
+}
+
+TEST(QvSolidPattern, CanBeFilledWithAPicture) {
+  InitStep30();
+  {
+    const QvPtr<QvSolidPattern> pattern = QvSolidPattern::Create(
+        /*picture=*/5, /*size=*/{2, 2}, /*origin=*/{7, 8}, /*angle=*/0.5, /*scale=*/10);
+    ASSERT_TRUE(pattern->IsMaterial());
+    const QvPtr<QvMaterial> material = thepStepSession->Materials().Value(pattern->MaterialIndex());
+    const auto* texture = QvCast<QvTextureApplication>(material.Value());
+    ASSERT_TRUE(texture);
+    EXPECT_EQ(-1, texture->ColorIndex());
+    const QvTextureDefinition& definition = texture->TextureDefinition();
+    EXPECT_EQ(QvTextureDefinition::kReplace, definition.TextureFunction());
+    EXPECT_DOUBLE_EQ(20, definition.TextureTransformation()->TextureScaleS());
+    EXPECT_DOUBLE_EQ(0.5, definition.TextureTransformation()->TextureRotationAngle());
+  }
+  EndStep30();
 }

@@ -26,6 +26,8 @@ QvView::QvView(const QvView& other)
 
 QvView::~QvView() { LeaveSons(); }
 
+void QvView::SetPlane(const QvgAxis2Placement& placement) { m_plane = new QvgPlane(placement); }
+
 void QvView::AddAnnotationChild(const QvPtr<QvAnnotationEntity>& annotation) {
   m_annotations.AddUnique(annotation);
 }

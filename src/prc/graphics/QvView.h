@@ -7,6 +7,7 @@ class QvAnnotationEntity;
 class QvFilter;
 class QvMarkup;
 class QvSceneDisplayParameters;
+class QvgAxis2Placement;
 class QvgPlane;
 
 /// A saved view of an occurrence or a part: the annotations that belong to it, what it shows and
@@ -23,6 +24,7 @@ class QvView : public QvKind<QvView, QvStep, kTypeView, kPrcView> {
   bool AnnotationView() const { return m_isAnnotationView; }
   bool DefaultView() const { return m_isDefaultView; }
   const QvPtr<QvgPlane>& Plane() const { return m_plane; }  // null for none
+  void SetPlane(const QvgAxis2Placement& placement);        // perhaps that of the present one
   const QvSArray<QvPtr<QvAnnotationEntity>>& AnnotationChildren() const { return m_annotations; }
   void AddAnnotationChild(const QvPtr<QvAnnotationEntity>& annotation);  // once
   void RemoveAnnotationChild(const QvPtr<QvAnnotationEntity>& annotation);
