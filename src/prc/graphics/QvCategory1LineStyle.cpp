@@ -56,6 +56,19 @@ void QvCategory1LineStyle::SetRenderingFlags(const QvCategory1LineStyle& other) 
   std::copy(std::begin(other.m_flags), std::end(other.m_flags), m_flags);
 }
 
+int QvCategory1LineStyle::IgesColor() const {
+  return LineColorIndex() == -1 ? 0 : RgbColor().IgesValue();
+}
+
+int QvCategory1LineStyle::IgesPattern() const {
+  const QvTArray<float>& lengths = LinePattern().LengthsStartingStroke();
+  if (lengths == Solid()) return 1;
+  if (lengths == Dashed()) return 2;
+  if (lengths == Phantom()) return 3;
+  if (lengths == DotDash()) return 4;
+  return lengths == Dotted() ? 5 : 0;
+}
+
 bool QvCategory1LineStyle::EqualData(const QvCategory1LineStyle& other) const {
   return &other == this ||
          (m_width == other.m_width && m_pattern == other.m_pattern && m_color == other.m_color &&
@@ -113,4 +126,12 @@ int DeserializeLineAttr(QvDeserialization* reader, unsigned short& style) {
   if (!reader->get_unsigned_integer(&number)) return reader->Fail();
   style = reader->Helper() ? reader->Helper()->GetLineStyleFromIndex(number) : 0xFFFF;
   return 1;
+}
+
+bool GetOldTransparencyFromLineAttr(unsigned short style, unsigned char& transparency) {
+  const QvCategory1LineStyles& styles = thepStepSession->LineStyles();
+  transparency = 255;
+  if (!styles.ValidIndex(style)) return false;
+  transparency = styles.Value(style)->Transparency();
+  return styles.Value(style)->TransparencyDefined();
 }

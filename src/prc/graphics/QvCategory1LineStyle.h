@@ -66,6 +66,11 @@ class QvCategory1LineStyle
   /// Takes over culling and light.
   void SetRenderingFlags(const QvCategory1LineStyle& other);
 
+  // What the style is called in IGES files: 0 for no colour, and for a pattern that they lack.
+  int IgesColor() const;
+  int IgesPattern() const;
+  int IgesWidth() const { return static_cast<int>(m_width) * 100; }
+
   // See QvSessionTable.
   bool EqualData(const QvCategory1LineStyle& other) const;
   std::size_t DataHash() const;
@@ -94,3 +99,7 @@ class QvCategory1LineStyle
 /// Reads the number by which a record of a file names a style, and gives its index in the session;
 /// 0xFFFF for none.
 int DeserializeLineAttr(QvDeserialization* reader, unsigned short& style);
+
+/// Whether a style of the session defines a transparency.  `transparency` is then its own; 255
+/// without a style.
+bool GetOldTransparencyFromLineAttr(unsigned short style, unsigned char& transparency);

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "prc/graphics/QvLinePattern.h"
+#include "prc/model/QvStepSession.h"
 #include "tests/support/PrcLooks.h"
 #include "tests/support/RecordReader.h"
 
@@ -54,4 +55,49 @@ TEST(QvCategory1LineStyle, ReadsTheFlagsThatItsVersionHas) {
     EXPECT_EQ(1, reader->get_bits(8, &next));
     EXPECT_EQ(0xA5u, next);
   }
+}
+
+TEST(QvCategory1LineStyle, HasNumbersInIgesFiles) {
+  InitStep30();
+  const struct {
+    const char* what;
+    QvRgbColor color;
+    int colorNumber;
+    QvTArray<float> dashes;
+    int patternNumber;
+    float width;
+    int widthNumber;
+  } cases[] = {
+      {"black and solid", {0, 0, 0}, 1, Solid(), 1, 0.1f, 0},
+      {"yellow and dashed", {1, 1, 0}, 5, Dashed(), 2, 1, 100},
+      {"nearly white, phantom", {1, 1, 0.999f}, 1000, Phantom(), 3, 2.7f, 200},
+      {"white, dashes and dots", {1, 1, 1}, 8, DotDash(), 4, 3, 300},
+      {"blue and dotted", {0, 0, 1}, 4, Dotted(), 5, 0.5f, 0},
+      {"of another pattern", {0, 0, 1}, 4, QvTArray<float>(), 0, 0, 0},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    thepStepSession->RgbColors().ReSet();
+    const int color = thepStepSession->RgbColors().StoreColor(c.color);
+    const QvPtr<QvCategory1LineStyle> style =
+        new QvCategory1LineStyle(color, /*isMaterial=*/false, c.dashes, c.width, 255, false);
+    EXPECT_EQ(c.colorNumber, style->IgesColor());
+    EXPECT_EQ(c.patternNumber, style->IgesPattern());
+    EXPECT_EQ(c.widthNumber, style->IgesWidth());
+  }
+  EXPECT_EQ(0, QvCategory1LineStyle().IgesColor());
+  EndStep30();
+}
+
+TEST(QvCategory1LineStyle, GivesItsTransparencyByIndex) {
+  InitStep30();
+  const QvPtr<QvCategory1LineStyle> style = new QvCategory1LineStyle;
+  style->SetTransparency(102);
+  thepStepSession->LineStyles().Insert(style, nullptr);
+  unsigned char transparency = 0;
+  EXPECT_TRUE(GetOldTransparencyFromLineAttr(0, transparency));
+  EXPECT_EQ(102, transparency);
+  EXPECT_FALSE(GetOldTransparencyFromLineAttr(0xFFFF, transparency));
+  EXPECT_EQ(255, transparency);
+  EndStep30();
 }

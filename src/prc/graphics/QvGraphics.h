@@ -56,6 +56,12 @@ class QvGraphics {
            m_behaviour == other.m_behaviour;
   }
   bool operator!=(const QvGraphics& other) const { return !(*this == other); }
+  /// Whether a file would store the two alike: what holds for one import alone doesn't count.
+  bool SerializationGraphicsIsEqual(const QvGraphics& other) const {
+    constexpr int ofImport = kFiltered | kReserved1;
+    return m_layerIndex == other.m_layerIndex && m_initialLineAttr == other.m_initialLineAttr &&
+           (m_behaviour | ofImport) == (other.m_behaviour | ofImport);
+  }
 
  private:
   enum : unsigned short {

@@ -60,5 +60,11 @@ TEST(QvGraphics, HidingHandsItselfDown) {
   EXPECT_EQ(0x0004, graphics.Behaviour());
   graphics.SetShow(true, /*father=*/true);
   EXPECT_EQ(0x0001, graphics.Behaviour());
+  QvGraphics marked = graphics;
+  marked.SetFiltered(true);
+  EXPECT_TRUE(graphics.SerializationGraphicsIsEqual(marked));
+  EXPECT_NE(graphics, marked);
+  marked.SetRemoved(true);
+  EXPECT_FALSE(graphics.SerializationGraphicsIsEqual(marked));
   EXPECT_EQ(0x000C, QvGraphics(0, 0, /*show=*/false, /*colourHeritage=*/true).Behaviour());
 }

@@ -51,7 +51,10 @@ static QvTArray<float> stStandardLengths(int pattern) {
 }
 
 QvTArray<float> Solid() { return stStandardLengths(0); }
+QvTArray<float> DotDash() { return stStandardLengths(3); }
+QvTArray<float> Phantom() { return stStandardLengths(4); }
 QvTArray<float> Dotted() { return stStandardLengths(5); }
+QvTArray<float> Dashed() { return stStandardLengths(6); }
 
 void AddStandardPatterns(QvLinePatterns& patterns) {
   for (unsigned int i = 0; i < kStandardPatternCount; ++i) {

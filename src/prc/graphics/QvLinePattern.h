@@ -34,6 +34,9 @@ class QvLinePattern
 constexpr unsigned int kStandardPatternCount = 10;
 void AddStandardPatterns(QvLinePatterns& patterns);
 
-// The lengths of two of them.
+// The lengths of some of them.
 QvTArray<float> Solid();
+QvTArray<float> DotDash();
+QvTArray<float> Phantom();
 QvTArray<float> Dotted();
+QvTArray<float> Dashed();

@@ -17,6 +17,9 @@ class QvRgbColor {
   bool operator==(const QvRgbColor& other) const;
   bool operator!=(const QvRgbColor& other) const { return !(*this == other); }
 
+  /// The number of this colour in IGES files; 1000 for one that has none there.
+  int IgesValue() const;
+
   /// Reads the three channels.  1, or 0 with the reader's error set.
   int Deserialize(QvDeserialization* reader);
 

@@ -86,6 +86,9 @@ class QvDeserialization : public QvgDeserialization {
   /// nothing was read), or when what it describes was stepped over.
   int CheckSchemaForNewData(unsigned int type) override;
   int DeserializeFromSchema(const QvgSchema& schema) override;
+  /// A record that is attached to a geometry, with the code of its kind.  The caller owns it; null
+  /// for none.
+  int DeserializeAdditionalData(QvgAdditionalData** data) override;
 
   /// The user data that ends most records is dropped.  Some records stand although it is damaged.
   enum EUserData { kUserDataRequired, kUserDataTolerated };

@@ -3,6 +3,8 @@
 
 #include <algorithm>
 #include <iterator>
+#include <memory>
+#include <utility>
 
 #include "markup/QvAnnotationEntity.h"
 #include "markup/QvMarkup.h"
@@ -24,6 +26,7 @@
 #include "prc/graphics/QvTransformation3d.h"
 #include "prc/graphics/QvView.h"
 #include "prc/graphics/QvVPicturePattern.h"
+#include "prc/model/QvArrayOfModellerAttributes.h"
 #include "prc/model/QvBrepModel.h"
 #include "prc/model/QvCoordinateSystem.h"
 #include "prc/model/QvCurve.h"
@@ -31,6 +34,7 @@
 #include "prc/model/QvPRCBase.h"
 #include "prc/model/QvPartDefinition.h"
 #include "prc/model/QvPointSet.h"
+#include "prc/model/QvPointerAttribute.h"
 #include "prc/model/QvPolyWire.h"
 #include "prc/model/QvReferenceOnTopoItem.h"
 #include "prc/model/QvSet.h"
@@ -231,6 +235,41 @@ int QvDeserialization::DeserializeQvPattern(QvPtr<QvPattern>& pattern) {
 
 int QvDeserialization::DeserializeQvTessData2(QvPtr<QvBaseTessData>& record) {
   return stRead(*this, kTessellations, record);
+}
+
+int QvDeserialization::DeserializeAdditionalData(QvgAdditionalData** data) {
+  *data = nullptr;
+  unsigned int kind = 0;
+  if (!get_id(&kind)) return Fail();
+  const auto handOver = [data](auto record, int isRead) {
+    if (isRead) *data = record.release();
+    return isRead;
+  };
+  switch (kind) {
+    case 0: return 1;
+    case 12071:
+    case 12072:
+    case kTypeAdditionalDataBaseTypes:
+    case 12074: {
+      auto record = std::make_unique<QvgAdditionalDataBaseTypes>();
+      const int isRead = kind == 12071   ? record->DeserializeOneLong(this)
+                         : kind == 12072 ? record->DeserializeThreeDoubles(this)
+                         : kind == 12074 ? record->DeserializePointer(this)
+                                         : record->Deserialize(this);
+      return handOver(std::move(record), isRead);
+    }
+    case kTypePointerAttribute: {
+      auto record = std::make_unique<QvPointerAttribute>();
+      const int isRead = record->Deserialize(this);
+      return handOver(std::move(record), isRead);
+    }
+    case kTypeArrayOfModellerAttributes: {
+      auto record = std::make_unique<QvArrayOfModellerAttributes>();
+      const int isRead = record->Deserialize(this);
+      return handOver(std::move(record), isRead);
+    }
+    default: return Fail(kind == kTypeAdditionalData ? kReadErrorNoObject : kReadErrorCorrupt);
+  }
 }
 
 int QvDeserialization::DeserializeReference2(QvStepEntityReference* owner,

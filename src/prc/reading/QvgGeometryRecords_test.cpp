@@ -1,10 +1,14 @@
 #include <gtest/gtest.h>
 
+#include <functional>
+
+#include "foundation/QvPtr.h"
 #include "geometry/core/QvgAdditionalData.h"
 #include "geometry/core/QvgBoundingBox.h"
 #include "geometry/core/QvgTransform.h"
 #include "prc/reading/QvgDeserialization.h"
-#include "tests/support/PrcBits.h"
+#include "tests/support/PrcItems.h"
+#include "tests/support/RecordReader.h"
 
 TEST(QvgGeometryRecords, ReadsTransformations) {
   const struct {
@@ -75,6 +79,48 @@ TEST(QvgGeometryRecords, ReadsAttachedRecords) {
 
   QvgDeserialization cut(bytes.data(), bytes.size() - 2);
   EXPECT_EQ(0, QvgAdditionalDataBaseTypes().Deserialize(&cut));
+}
+
+TEST(QvgGeometryRecords, ReadsAttachedRecordsByTheirCode) {
+  const struct {
+    unsigned int kind;
+    std::function<void(PrcWriter&)> rest;  // behind identifier and behaviour
+    unsigned int type;                     // 0 for a failure
+  } cases[] = {
+      {12070, nullptr, 0},
+      {12071, [](PrcWriter& out) { out.Int(-7); }, kTypeAdditionalDataBaseTypes},
+      {12072, [](PrcWriter& out) { out.Doubles({1, 2, 3}); }, kTypeAdditionalDataBaseTypes},
+      {12073, [](PrcWriter& out) { out.UInt(0), out.UInt(0), out.UInt(0); },
+       kTypeAdditionalDataBaseTypes},
+      {12074, nullptr, kTypeAdditionalDataBaseTypes},
+      {12075, nullptr, 0},
+      {kTypePointerAttribute, [](PrcWriter& out) { out.Bit(false); }, kTypePointerAttribute},
+      {kTypePointerAttribute,
+       [](PrcWriter& out) {
+         out.Bit(true);
+         PrcPointSet().Write(out);
+       },
+       kTypePointerAttribute},
+      {kTypeArrayOfModellerAttributes, nullptr, kTypeArrayOfModellerAttributes},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.kind);
+    PrcWriter out;
+    out.Bit(c.kind >= 1000000);
+    out.UInt(c.kind % 1000000 - (c.kind < 1000000 ? 10000 : 0));
+    out.UInt(110);
+    out.Int(1);
+    if (c.rest) c.rest(out);
+    out.UInt(4711);
+    RecordReader reader(out.Bytes());
+    QvgAdditionalData* read = nullptr;
+    EXPECT_EQ(c.type != 0, reader->DeserializeAdditionalData(&read));
+    const QvPtr<QvgAdditionalData> record = read;
+    EXPECT_EQ(c.type, record ? record->GetType() : 0);
+    unsigned int next = 0;
+    EXPECT_TRUE(!record || (record->Identifier() == 110 && reader->get_unsigned_integer(&next)));
+    EXPECT_EQ(record ? 4711u : 0u, next);
+  }
 }
 
 TEST(QvgGeometryRecords, AFalseCountEndsWithTheData) {
