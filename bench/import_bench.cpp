@@ -29,8 +29,7 @@ double Seconds(Work work) {
 }
 
 // All sections as the importer takes them, piece by piece, but for reading them.
-void Inflate(const PrcSections& file) {
-  Bytes piece(256 * 1024);
+void Inflate(const PrcSections& file, Bytes& piece) {
   for (std::size_t i = 0; i < file.Count(); ++i) {
     QvDeserializationGzip inflater;
     inflater.SetInput(file.Stored(i), static_cast<unsigned int>(file.StoredSize(i)));
@@ -78,13 +77,14 @@ void Import(benchmark::State& state, Bytes written, int nodes, std::size_t trian
   const PrcSections file(std::move(written));
   state.counters["file_MB"] = file.Bytes().size() / 1e6;
   state.counters["memory"] = MemoryRatio(file.Bytes());
+  Bytes piece(256 * 1024);
   double import = 1e9, inflating = 1e9;
   for (auto _ : state) {
     std::unique_ptr<ImportedScene> scene;
     const double seconds = Seconds([&] { scene = Open(file.Bytes()); });
     state.SetIterationTime(seconds);
     import = std::min(import, seconds);
-    inflating = std::min(inflating, Seconds([&] { Inflate(file); }));
+    inflating = std::min(inflating, Seconds([&] { Inflate(file, piece); }));
 
     std::size_t shown = 0;
     for (const headless::Mesh* mesh : scene->Meshes()) shown += mesh->faceCount;

@@ -27,19 +27,20 @@ int QvDeserializationCallback::get_block_header(std::size_t count, unsigned char
 }
 
 int QvDeserializationCallback::GetNextInflatedBuffer() {
-  m_inflated.resize(kInflatedPiece);
+  // Not zeroed: a small file never touches most of it.
+  if (!m_inflated) m_inflated.reset(new unsigned char[kInflatedPiece]);
   for (;;) {
     if (!m_isInsideBlock && !StartBlock()) return 0;
 
     std::size_t produced = 0;
     bool endOfStream = false;
-    if (m_inflater.InflateManyShots(m_inflated.data(), m_inflated.size(), produced, endOfStream)) {
+    if (m_inflater.InflateManyShots(m_inflated.get(), kInflatedPiece, produced, endOfStream)) {
       ClearBits();
       return Fail(kReadErrorInflate);
     }
     if (endOfStream) FinishBlock();
     if (produced != 0) {
-      SetBuffer(m_inflated.data(), produced);
+      SetBuffer(m_inflated.get(), produced);
       return 1;
     }
     // The last stored bytes of a block may hold nothing but its end: the next block goes on.

@@ -43,5 +43,5 @@ class QvDeserializationCallback : public QvGenericDeserialization {
   unsigned int m_bytesToRead = 0;  // stored bytes of the block that are still on the device
   QvDeserializationGzip m_inflater;
   std::vector<unsigned char> m_stored;
-  std::vector<unsigned char> m_inflated;
+  std::unique_ptr<unsigned char[]> m_inflated;
 };

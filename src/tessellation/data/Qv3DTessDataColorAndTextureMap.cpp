@@ -24,7 +24,7 @@ int Qv3DTessDataColorAndTextureMap::Initialize(const Qv3DTessData& tessellation)
 void Qv3DTessDataColorAndTextureMap::ListColors(const Qv3DTessData& tessellation) {
   std::vector<unsigned int> colors;
   // The triangles around a point repeat its colour.  Those seen lately are left out at once.
-  std::vector<unsigned int> recent(4096);
+  std::vector<unsigned int> recent;
   const auto add = [&](unsigned int color) {
     unsigned int& seen = recent[stHash(color) >> 20];
     if (seen == color && color != 0) return;
@@ -33,6 +33,7 @@ void Qv3DTessDataColorAndTextureMap::ListColors(const Qv3DTessData& tessellation
   };
   for (const QvFaceTessData& face : tessellation.FaceTessData()) {
     if (!face.HasPointsColors()) continue;
+    recent.resize(4096);
     const unsigned int stride = face.ColorStride();
     const unsigned char* const end = face.ArrayPointsColor().end();
     for (const unsigned char* color = face.GetPointsColor() + 1; color != end; color += stride) {
