@@ -26,27 +26,62 @@ constexpr std::size_t kMostBytes = 1 << 20;
 
 std::size_t Below(std::size_t limit, Random& random) { return random() % limit; }
 
-// Most numbers of a file take no whole bytes.  Puts some random bits in the place of others, so
-// that what follows stays as it is.
-void ChangeBits(Bytes& bytes, Random& random) {
-  std::vector<bool> bits;
+using Bits = std::vector<bool>;
+
+Bits BitsOf(const Bytes& bytes) {
+  Bits bits;
   for (const unsigned char byte : bytes) {
     for (int bit = 7; bit >= 0; --bit) bits.push_back(byte >> bit & 1);
   }
-  const std::size_t begin = Below(bits.size() + 1, random);
-  const std::size_t removed = std::min(bits.size() - begin, Below(37, random));
-  std::vector<bool> added(Below(37, random));
-  const std::size_t ones = 1 + Below(4, random);  // in four: some runs are of 1 bits alone
-  for (std::size_t i = 0; i < added.size(); ++i) added[i] = Below(4, random) < ones;
-  bits.erase(bits.begin() + begin, bits.begin() + begin + removed);
-  bits.insert(bits.begin() + begin, added.begin(), added.end());
+  return bits;
+}
 
-  bytes.assign((bits.size() + 7) / 8, 0);
+Bytes BytesOf(const Bits& bits) {
+  Bytes bytes((bits.size() + 7) / 8);
   for (std::size_t i = 0; i < bits.size(); ++i) bytes[i / 8] |= bits[i] << (7 - i % 8);
+  return bytes;
+}
+
+// Some small, some at the limits.
+unsigned AnyNumber(Random& random) {
+  const unsigned number = Below(3, random) == 0 ? 1u << Below(32, random) : Below(300, random);
+  return number - Below(2, random);
+}
+
+// A number is groups of a 1 bit and a byte, up to a 0 bit.
+Bits Written(unsigned number) {
+  Bits bits;
+  for (; number != 0; number >>= 8) {
+    bits.push_back(true);
+    for (int bit = 7; bit >= 0; --bit) bits.push_back(number >> bit & 1);
+  }
+  bits.push_back(false);
+  return bits;
+}
+
+// Fields start at any bit, so here a section changes by bits, and what follows stays as it is.
+// Where a number starts by chance, it becomes another one; or any bits take the place of others.
+void ChangeBits(Bytes& bytes, Random& random) {
+  Bits bits = BitsOf(bytes);
+  const std::size_t begin = Below(bits.size() + 1, random);
+  std::size_t end = begin;
+  Bits added;
+  if (Below(3, random) != 0) {
+    while (end < bits.size() && bits[end]) end += 9;
+    ++end;
+    added = Written(AnyNumber(random));
+  } else {
+    end += Below(37, random);
+    added.resize(Below(37, random));
+    for (std::size_t i = 0; i < added.size(); ++i) added[i] = Below(2, random) == 0;
+  }
+  bits.erase(bits.begin() + begin, bits.begin() + std::min(end, bits.size()));
+  bits.insert(bits.begin() + begin, added.begin(), added.end());
+  bytes = BytesOf(bits);
 }
 
 void Change(Bytes& bytes, Random& random) {
-  if (Below(2, random) == 0) return ChangeBits(bytes, random);
+  if (Below(3, random) != 0) return ChangeBits(bytes, random);
   const std::size_t size = bytes.size();
   bytes.resize(size + 4096);
   bytes.resize(LLVMFuzzerMutate(bytes.data(), size, bytes.size()));

@@ -1,5 +1,7 @@
 #include "tests/support/PrcEveryRecord.h"
 
+#include "tests/support/PrcCompress.h"
+
 namespace {
 
 void AddLooks(PrcFileStructure& file) {
@@ -73,12 +75,30 @@ void AddLooks(PrcFileStructure& file) {
   file.coordinateSystems.Add<PrcCoordinateSystem>().placement = PrcPlacement::At({10, 0, 0});
 }
 
+// Of six faces the first has colours and styles, the last texture coordinates.
+PrcCompressedTriangles CompressedBox() {
+  PrcCompressedTriangles box = PrcCompression().Compress(PrcBox(1, 2, 3));
+  box.coloured = {true, false, false, false, false, false};
+  box.colours.assign(2 * 15, 200);
+  box.styleForEachTriangle = box.coloured;
+  box.styles = {2, 1, 1, 1, 1, 1, 1};
+  PrcCompressedTextures& textures = box.textures.emplace();
+  textures.slots = {false, false, false, false, false, true};
+  textures.quantum = 0.25;
+  textures.isKnown.assign(2 * 3, false);
+  textures.offsets.assign(2 * 6, 3);
+  box.behaviours.assign(6, 1);
+  return box;
+}
+
 void AddItems(PrcPart& part) {
   PrcMesh& mesh = part.AddMesh({{0, 0, 0}, {4, 0, 0}, {0, 4, 0}, {0, 0, 4}},
                                {{0, 2, 1}, {0, 1, 3}, {0, 3, 2}, {1, 2, 3}}, 2);
   mesh.name = "body";
   mesh.closed = true;
   mesh.coordinateSystem = 1;
+
+  part.AddMesh(CompressedBox());
 
   PrcWires wires;
   wires.coordinates = {0, 0, 0, 1, 0, 0, 1, 1, 0};
@@ -150,6 +170,15 @@ PrcModel PrcEveryRecord() {
   model.section.attributes = {PrcInternalVersion(8137)};
   PrcFileStructure& file = model.File();
   AddLooks(file);
+
+  // What a newer writer adds to parts: twice either a number or a text.
+  file.schemas = {{311, {20, 9000, 24, 1, 26, 2, 15, 25, 1, 19, 17, 0, 3, 18, 5, 21, 21}}};
+  file.newData[311] = [](PrcWriter& out) {
+    out.Bit(true);
+    out.UInt(17);
+    out.Bit(false);
+    out.Text("new");
+  };
 
   PrcPart& part = file.AddPart("part");
   part.box = {0, 0, 0, 4, 4, 4};
