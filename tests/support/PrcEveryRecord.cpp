@@ -171,9 +171,9 @@ PrcModel PrcEveryRecord() {
   PrcFileStructure& file = model.File();
   AddLooks(file);
 
-  // What a newer writer adds to parts: twice either a number or a text.
-  file.schemas = {{311, {20, 9000, 24, 1, 26, 2, 15, 25, 1, 19, 17, 0, 3, 18, 5, 21, 21}}};
-  file.newData[311] = [](PrcWriter& out) {
+  // What a newer writer adds to triangles: twice either a number or a text.
+  file.schemas = {{172, {20, 9000, 24, 1, 26, 2, 15, 25, 1, 19, 17, 0, 3, 18, 5, 21, 21}}};
+  file.newData[172] = [](PrcWriter& out) {
     out.Bit(true);
     out.UInt(17);
     out.Bit(false);
