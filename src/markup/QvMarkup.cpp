@@ -33,7 +33,7 @@ QvMarkup::QvMarkup(const QvMarkup& other)
   };
   for (const QvPtr<QvMarkupLinkedItem>& item : other.m_linkedItems) copyOf(item);
   for (const QvPtr<QvMarkupLeader>& leader : other.m_leaders) {
-    const QvPtr<QvMarkupLeader> chain = new QvMarkupLeader(*leader);
+    const QvPtr<QvMarkupLeader> chain = leader->Clone();
     m_leaders.Add(chain);
     // What only a leader named is from now on a link of the markup too: nobody else would hold it.
     for (QvMarkupLeader* copy = chain; copy; copy = copy->Next()) {

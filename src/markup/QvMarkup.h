@@ -19,6 +19,7 @@ class QvMarkup : public QvKind<QvMarkup, QvStep, kTypeMarkup, kPrcMarkup> {
   /// The copy has its own links and leaders, which name each other; its drawing and the entities
   /// that it is about are shared.  It belongs to no view.
   QvMarkup(const QvMarkup& other);
+  QvMarkup* Clone() const { return new QvMarkup(*this); }
   QvMarkup& operator=(const QvMarkup&) = delete;
   ~QvMarkup() override;
 

@@ -16,6 +16,7 @@ class QvMarkupLeader
   explicit QvMarkupLeader(QvMarkupLinkedItem* item);
   /// Copies the whole chain.  The copies name the same linked items, and share the drawings.
   QvMarkupLeader(const QvMarkupLeader& other);
+  QvMarkupLeader* Clone() const { return new QvMarkupLeader(*this); }
   QvMarkupLeader& operator=(const QvMarkupLeader&) = delete;
   ~QvMarkupLeader() override;
 

@@ -25,7 +25,11 @@ class QvMarkupTessBuilder {
 
   // Lines, points and faces: a begin, what belongs to it, and the end.
   void BeginPolyLine() { BeginEntry(kMarkupPolyLine); }
-  void AddPolyLinePoint(const QvgVector3d& point) { AddPoints({point}); }
+  /// Answers where its coordinates begin.
+  unsigned int AddPolyLinePoint(const QvgVector3d& point) {
+    AddPoints({point});
+    return m_drawing.Coords().GetSize() - 3;
+  }
   void EndPolyLine() { EndEntry(); }
   void BeginPoints() { BeginEntry(kMarkupPoints); }
   void AddPoint(const QvgVector3d& point) { AddPoints({point}); }

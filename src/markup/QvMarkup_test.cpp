@@ -297,7 +297,7 @@ TEST(QvMarkup, IsCopiedWithItsOwnLinks) {
   leader->SetNext(next);
   markup->AddLeader(leader);
 
-  const QvPtr<QvMarkup> copy = new QvMarkup(*markup);
+  const QvPtr<QvMarkup> copy = markup->Clone();
   EXPECT_EQ(markup->Tessellation(), copy->Tessellation());
   EXPECT_TRUE(copy->IsLinkToGeom());
   ASSERT_EQ(3u, copy->LinkedItems().GetSize());
@@ -343,7 +343,7 @@ TEST(QvMarkupLeader, FormsLongChainsButNoRings) {
   EXPECT_EQ(-1, last->SetNext(last));
   EXPECT_EQ(0, last->SetNext(nullptr));
 
-  QvPtr<QvMarkupLeader> copy = new QvMarkupLeader(*first);
+  QvPtr<QvMarkupLeader> copy = first->Clone();
   int copied = 0;
   for (const QvMarkupLeader* leader = copy; leader; leader = leader->Next()) ++copied;
   EXPECT_EQ(length, copied);
