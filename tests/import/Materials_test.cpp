@@ -141,12 +141,17 @@ TEST(Materials, PixelsBecomeBitmaps) {
 }
 
 TEST(Materials, PictureFilesAreDecodedByTheHost) {
-  for (const char* name : {"picture.png", "picture.jpg"}) {
-    SCOPED_TRACE(name);
+  const struct {
+    int format;
+    const char* file;
+    Bytes firstPixel;
+  } cases[] = {{0, "picture.png", {255, 0, 0, 255}}, {1, "picture.jpg", {200, 40, 30}}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.file);
     PrcModel model;
-    model.File().uncompressedFiles = {ReadFile(name)};
+    model.File().uncompressedFiles = {ReadFile(c.file)};
     PrcPicture picture;
-    picture.format = std::string(name) == "picture.png" ? 0 : 1;
+    picture.format = c.format;
     picture.uncompressedFile = 1;
     const unsigned style = AddTexture(model.File(), {}, picture);
     model.AddOccurrence("root");
@@ -155,7 +160,11 @@ TEST(Materials, PictureFilesAreDecodedByTheHost) {
     const auto* held = MaterialOf(scene, style).parameters.Find<headless::Reference>(
         MapParameter(0, kMapPicture));
     ASSERT_TRUE(held);
-    EXPECT_GT(static_cast<const headless::Picture*>(held->object)->pixels.width, 0);
+    const headless::Pixels& pixels = static_cast<const headless::Picture*>(held->object)->pixels;
+    ASSERT_GT(pixels.bytes.size(), c.firstPixel.size());
+    for (std::size_t i = 0; i < c.firstPixel.size(); ++i) {
+      EXPECT_NEAR(c.firstPixel[i], pixels.bytes[i], 2);
+    }
   }
 }
 

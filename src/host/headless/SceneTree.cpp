@@ -137,17 +137,6 @@ std::string DescribeObject(Node& node, const Scene& scene) {
   return text;
 }
 
-// The corners of a box.  Sums leave traces such as 1e-14 where a person would write 0.
-std::string Corners(plain::BOX3D box) {
-  const float size = std::max({box.max.x - box.min.x, box.max.y - box.min.y, box.max.z - box.min.z});
-  for (plain::POINT3D* corner : {&box.min, &box.max}) {
-    for (float* value : {&corner->x, &corner->y, &corner->z}) {
-      if (std::fabs(*value) < 1e-7f * size) *value = 0;  // less than a float tells of the size
-    }
-  }
-  return "from " + Point(box.min) + " to " + Point(box.max);
-}
-
 void PrintSummary(std::FILE* out, Scene& scene) {
   std::unordered_set<e3_GENERIC*> meshes;
   long long triangles = 0;
@@ -162,7 +151,7 @@ void PrintSummary(std::FILE* out, Scene& scene) {
 
   plain::BOX3D box;
   const bool filled = scene.GetBoundingBox(box, {}, 0, kBoxShown);
-  if (filled) std::fprintf(out, "%s\n", Corners(box).c_str());
+  if (filled) std::fprintf(out, "from %s to %s\n", Point(box.min).c_str(), Point(box.max).c_str());
 
   const auto* units = scene.parameters.Find<float>(kParamUnits);
   if (units && *units > 0) std::fprintf(out, "1 unit is %g m\n", *units);
