@@ -135,3 +135,16 @@ TEST(CompressedMeshes, HaveTheirMaterialsColoursAndTextures) {
   }
   ExpectSameLooks(model, shape);
 }
+
+TEST(CompressedMeshes, FailAlone) {
+  PrcCompressedTriangles damaged = PrcCompression().Compress(PrcBox(1, 2, 3));
+  damaged.known.back() = 100;
+  PrcModel model;
+  PrcPart& part = model.AddPart("part");
+  part.AddMesh(damaged);
+  part.AddMesh(PrcCompression().Compress(PrcBox(1, 2, 3)));
+  model.AddOccurrence("part", part);
+  const ImportedScene scene(model.Write());
+  ASSERT_EQ(1u, scene.Meshes().size());
+  EXPECT_EQ(12, scene.Meshes()[0]->faceCount);
+}

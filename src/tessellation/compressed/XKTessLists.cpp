@@ -7,8 +7,9 @@
 #include "tessellation/compressed/XKDeserializeList.h"
 
 // Faces without triangles take nothing in the file, so that a single number can claim any amount of
-// them.  Bodies have few: these many are believed, and more where there are many triangles.
-static constexpr unsigned int kFacesToBelieve = 4096;
+// them, in each of very many small meshes.  Bodies have few: these many are believed, and more
+// where there are many triangles.
+static constexpr unsigned int kFacesToBelieve = 256;
 static constexpr unsigned int kFacesForTriangle = 4;
 
 int XKTessLists::Deserialize(QvDeserialization* reader) {
