@@ -30,6 +30,12 @@ int Qv3DWireTessData::Deserialize2(QvDeserialization* reader) {
   return 1;
 }
 
+void Qv3DWireTessData::ReSetData() {
+  QvBaseTessData::ReSetData();
+  m_wires.ReSet();
+  m_colors.ReSet();
+}
+
 std::int64_t Qv3DWireTessData::ComputeNeededNumberOfColor(bool perSegment) const {
   if (m_wires.GetSize() == 0) return Coords().GetSize() / 3;
   std::int64_t colors = 0;

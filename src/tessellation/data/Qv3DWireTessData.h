@@ -47,6 +47,7 @@ class Qv3DWireTessData
   // See QvBaseTessData.
   int Deserialize2(QvDeserialization* reader) override;
   const unsigned int* GetStartStripesIndexes() const override { return FirstOf(m_wires); }
+  void ReSetData() override;
 
  private:
   bool WiresAreRight() const;

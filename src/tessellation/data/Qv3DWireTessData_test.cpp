@@ -92,6 +92,8 @@ TEST(Qv3DWireTessData, DamageCostsWiresOrTheirColours) {
   for (int i = 0; i < 8; ++i) wires.ArrayColors().Add(0);  // one byte more than two colours
   wires.CheckConsistencyAtReading();
   EXPECT_EQ((Segments{{0, 0, -1}}), Walk(wires));
+  wires.ReSetData();
+  EXPECT_TRUE(Walk(wires).empty());
 }
 
 TEST(Qv3DWireTessData, DamagedBytesLeadNowhereElse) {

@@ -64,7 +64,7 @@ class QvBaseTessData : public QvKind<QvBaseTessData, QvMemoryManageableObject, k
   virtual const unsigned int* GetWireIndices() const { return nullptr; }
   virtual const unsigned int* GetStartStripesIndexes() const { return nullptr; }
 
-  /// Leaves no point, and nothing that names one.
+  /// Leaves no point, and no index that leads to one.
   virtual void ReSetData() { m_coords.ReSet(); }
 
   /// The box of the points, moved by `matrix` when there is one.  -1 without points.
