@@ -3,6 +3,7 @@
 #include <malloc.h>
 
 #include <algorithm>
+#include <climits>
 #include <cmath>
 #include <cstdio>
 #include <ctime>
@@ -62,21 +63,35 @@ std::unique_ptr<ImportedScene> Open(const Bytes& file) {
       new headless::FileStream(fmemopen(bytes, file.size(), "rb")));
 }
 
-// The most memory that an import takes, for each byte that the scene keeps.
-double MemoryRatio(const Bytes& file) {
-  malloc_trim(0);
-  std::ofstream("/proc/self/clear_refs") << 5;  // the peak starts again
-  const std::size_t before = ProcessMemory("VmRSS");
-  const std::size_t inUse = MemoryInUse();
-  const std::unique_ptr<ImportedScene> scene = Open(file);
-  const std::size_t peak = ProcessMemory("VmHWM") - before;
-  return static_cast<double>(peak) / (MemoryInUse() - inUse);
+// Whether freed memory stays with the process for the next import, or goes back to the system.
+void KeepMemory(bool keeps) {
+  mallopt(M_MMAP_MAX, keeps ? 0 : 65536);
+  mallopt(M_TRIM_THRESHOLD, keeps ? INT_MAX : 128 * 1024);
+  if (!keeps) malloc_trim(0);
 }
+
+/// An import that gets all its memory from the system.
+struct FirstImport {
+  double seconds = 0;
+  double memory = 0;  // the most that it takes, for each byte that the scene keeps
+
+  explicit FirstImport(const Bytes& file) {
+    KeepMemory(false);
+    std::ofstream("/proc/self/clear_refs") << 5;  // the peak starts again
+    const std::size_t before = ProcessMemory("VmRSS");
+    const std::size_t inUse = MemoryInUse();
+    std::unique_ptr<ImportedScene> scene;
+    seconds = Seconds([&] { scene = Open(file); });
+    const std::size_t peak = ProcessMemory("VmHWM") - before;
+    memory = static_cast<double>(peak) / (MemoryInUse() - inUse);
+  }
+};
 
 void Import(benchmark::State& state, Bytes written, int nodes, std::size_t triangles) {
   const PrcSections file(std::move(written));
-  state.counters["file_MB"] = file.Bytes().size() / 1e6;
-  state.counters["memory"] = MemoryRatio(file.Bytes());
+  const FirstImport first(file.Bytes());
+  KeepMemory(true);
+  Open(file.Bytes());
   Bytes piece(256 * 1024);
   double import = 1e9, inflating = 1e9;
   for (auto _ : state) {
@@ -93,6 +108,9 @@ void Import(benchmark::State& state, Bytes written, int nodes, std::size_t trian
     }
   }
   state.counters["zlib"] = import / inflating;
+  state.counters["first_ms"] = 1000 * first.seconds;
+  state.counters["memory"] = first.memory;
+  state.counters["file_MB"] = file.Bytes().size() / 1e6;
   state.counters["nodes"] = nodes;
   state.counters["triangles"] = triangles;
 }

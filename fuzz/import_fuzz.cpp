@@ -4,9 +4,12 @@
 #include <algorithm>
 #include <cstddef>
 #include <cstdint>
+#include <cstdio>
 #include <random>
 #include <vector>
 
+#include "host/headless/SceneJson.h"
+#include "host/headless/SceneTree.h"
 #include "tests/support/ImportedScene.h"
 #include "tests/support/PrcEveryRecord.h"
 #include "tests/support/PrcSections.h"
@@ -156,6 +159,9 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
   {
     ImportedScene scene({data, data + size});
     for (const headless::Mesh* mesh : scene.Meshes()) CheckMesh(*mesh);
+    static std::FILE* const nowhere = std::fopen("/dev/null", "w");
+    headless::PrintTree(nowhere, scene.Scene());
+    headless::WriteJson(nowhere, headless::Importer(), L"", scene.Scene());
   }
   for (const auto& [type, count] : headless::Living::Counts()) {
     if (count != 0) __builtin_trap();  // the plug-in did not release something
