@@ -99,3 +99,9 @@ TEST(Headless, RefusesWithOneLine) {
     EXPECT_EQ(result.printed.size() - 1, result.printed.find('\n')) << result.printed;
   }
 }
+
+TEST(Headless, TellsByItsExitCodeWhetherAFileCouldBeOpened) {
+  const std::string samples = " " IMPORTER_SOURCE_DIR "/samples/";
+  EXPECT_EQ(0, RunHost(samples + "pyramid.prc").exitCode);
+  EXPECT_EQ(1, RunHost(samples + "README.md 2>/dev/null").exitCode);
+}

@@ -25,7 +25,9 @@ const char kUsage[] =
     "./run --info            prints what the plug-in tells about itself\n"
     "./run --slots           prints where the host's operations stand in their tables\n"
     "\n"
-    "--plugin FILE.so        loads another plug-in than the one built here\n";
+    "--plugin FILE.so        loads another plug-in than the one built here\n"
+    "\n"
+    "The exit code is 1 when the scene stays empty, and after any error.\n";
 
 struct Options {
   std::string program;  // as it was called
@@ -143,7 +145,8 @@ int Import(std::FILE* out, PlugIn& plugIn, const Options& options) {
   } else {
     PrintTree(out, scene);
   }
-  return 0;
+  // A plug-in does not answer how an import went; the scene tells.
+  return scene.nodes.count > 0 ? 0 : 1;
 }
 
 int Run(std::FILE* out, const Options& options) {
