@@ -89,6 +89,7 @@ void ExpectSameLooks(PrcModel& model, const PrcShape& shape) {
     compression.quantum = kQuantum;
     compression.normalBits = 12;
     compression.goesOn = goesOn;
+    if (!goesOn) compression.textureQuantum = 0;
     part.AddMesh(compression.Compress(shape));
   }
   model.AddOccurrence("part", part);

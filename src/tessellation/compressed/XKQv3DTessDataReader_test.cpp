@@ -239,6 +239,18 @@ TEST(XKQv3DTessDataReader, WalksAroundATetrahedron) {
   EXPECT_EQ(30.0f, record.CreaseAngle());
 }
 
+TEST(XKQv3DTessDataReader, TakesABodyWithoutFacesForOne) {
+  PrcCompressedTriangles stored = Tetrahedron();
+  stored.hasFaces = false;
+  for (const int face : {0, -1}) {
+    stored.faces.assign(4, face);
+    Qv3DTessData record;
+    ASSERT_EQ(0, Read(stored, record));
+    ASSERT_EQ(1u, record.GetNumberFaceTessData());
+    EXPECT_EQ(4u, record.GetNumberOfFacets());
+  }
+}
+
 // The second triangle starts anew from vertex 3, and its second vertex is the old 0.  In the lists
 // the lower one comes first: that must not exchange normals, nor the edge below the third triangle.
 TEST(XKQv3DTessDataReader, StartsAnewFromAnyVertex) {

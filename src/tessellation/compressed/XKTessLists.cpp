@@ -63,9 +63,12 @@ int XKTessLists::ReadTriangles(QvDeserialization* reader) {
   if (!XKDeserializeList(reader, 6, widthSteps)) return 0;
   if (!stReadIndexes(reader, widthSteps, faceOf.values)) return 0;
 
-  const QvTArray<unsigned int>& indexes = faceOf.values;
+  QvTArray<unsigned int>& indexes = faceOf.values;
   unsigned int last = 0;
-  for (const unsigned int face : indexes) last = std::max(last, face);
+  for (unsigned int& face : indexes) {
+    if (!hasFaces && face == 0xFFFFFFFF) face = 0;  // so says a writer that has no number for it
+    last = std::max(last, face);
+  }
   const std::uint64_t believed =
       kFacesToBelieve + std::uint64_t{kFacesForTriangle} * indexes.GetSize();
   if (last >= believed) return reader->Fail();  // also what is negative in the file
