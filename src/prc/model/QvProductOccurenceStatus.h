@@ -1,11 +1,8 @@
 #pragma once
 
-/// How far a product has been read: the lowest level that is still to come.
-using EReadingMode = int;
-constexpr EReadingMode kReadingUnknown = -2;
-constexpr EReadingMode kReadingNotLoaded = -1;
-constexpr EReadingMode kReadingFullyLoaded = 4;
-constexpr EReadingMode kReadingFailed = 5;
+#include "prc/reading/QvReadingLevels.h"
+
+class QvReadParameters;
 
 /// The flags that a file gives an occurrence, and how far its product has been read.
 class QvProductOccurenceStatus {
@@ -39,6 +36,17 @@ class QvProductOccurenceStatus {
 
   EReadingMode NextLowestReadingMode() const { return m_nextReadingMode; }
   void SetNextLowestReadingMode(EReadingMode mode) { m_nextReadingMode = mode; }
+  void SetFullyLoaded() { m_nextReadingMode = kReadingFullyLoaded; }
+  /// What the last reading kept.
+  EKeepGeometryOption CurrentKeepGeometryOption() const { return m_keepGeometryOption; }
+  void SetCurrentKeepGeometryOption(EKeepGeometryOption option) { m_keepGeometryOption = option; }
+
+  bool CanLoadProduct() const { return m_nextReadingMode != kReadingFailed && !IsUnloadable(); }
+  /// Whether reading the product with these options would bring more than there is.
+  bool ShouldReread(const QvReadParameters& options) const;
+  /// Notes that it was read with them.
+  void ApplyChange(const QvReadParameters& options);
+  void ResetToMode(EReadingMode mode);
 
  private:
   enum : unsigned int {
@@ -60,4 +68,5 @@ class QvProductOccurenceStatus {
 
   unsigned int m_flags = 0;
   EReadingMode m_nextReadingMode = kReadingUnknown;
+  EKeepGeometryOption m_keepGeometryOption = kNoGeometryYet;
 };

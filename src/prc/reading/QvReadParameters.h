@@ -1,12 +1,7 @@
 #pragma once
 
+#include "prc/reading/QvReadingLevels.h"
 #include "tessellation/data/QvGraphicParameters.h"
-
-/// When exact geometry may be let go.
-enum EKeepGeometryOption {
-  kKeepGeometry = 0,
-  kReleaseTessellatedGeometry = 2  // and skip a geometry section that nothing needs
-};
 
 /// What happens to the shapes of a part once it is read, and how finely they are cut.
 class QvReadGraphicParameters : public QvGraphicParameters {
@@ -34,11 +29,16 @@ class QvReadParameters {
   QvReadGraphicParameters& GraphicParameters() { return m_graphicParameters; }
   const QvReadGraphicParameters& GraphicParameters() const { return m_graphicParameters; }
 
+  /// The level to which a product is read that is read again.
+  EReadingMode ReadingMode() const { return m_readingMode; }
+  void SetReadingMode(EReadingMode mode) { m_readingMode = mode; }
+
   /// Whether the chord-height ratio and the angle stored in a file replace those given here.
   bool UseFileDataForSettings() const { return m_useFileDataForSettings; }
   void SetUseFileDataForSettings(bool value) { m_useFileDataForSettings = value; }
 
  private:
   QvReadGraphicParameters m_graphicParameters;
+  EReadingMode m_readingMode = 0;
   bool m_useFileDataForSettings = true;
 };
