@@ -35,17 +35,7 @@ int QvAnnotationSet::AddEntity(const QvPtr<QvAnnotationEntity>& entity) {
 }
 
 bool QvAnnotationSet::RemoveEntity(const QvAnnotationEntity* entity, bool removeEmptySets) {
-  for (unsigned int i = 0; i < m_entities.GetSize(); ++i) {
-    if (m_entities[i] == entity) {
-      m_entities.RemoveAt(i);
-      return true;
-    }
-    auto* set = QvCast<QvAnnotationSet>(m_entities[i].Value());
-    if (!set || !set->RemoveEntity(entity, removeEmptySets)) continue;
-    if (removeEmptySets && set->m_entities.GetSize() == 0) m_entities.RemoveAt(i);
-    return true;
-  }
-  return false;
+  return RemoveAnnotation(m_entities, entity, removeEmptySets, removeEmptySets);
 }
 
 int QvAnnotationSet::RemoveAllEntities() {
@@ -55,13 +45,33 @@ int QvAnnotationSet::RemoveAllEntities() {
 }
 
 bool QvAnnotationSet::FindEntity(const QvAnnotationEntity* entity, QvTArray<int>& path) const {
-  for (unsigned int i = 0; i < m_entities.GetSize(); ++i) {
-    if (m_entities[i] != entity) continue;
+  return FindAnnotation(m_entities, entity, path);
+}
+
+bool RemoveAnnotation(QvSArray<QvPtr<QvAnnotationEntity>>& list, const QvAnnotationEntity* entity,
+                      bool removeEmptySets, bool removeEmptySetsBelow) {
+  for (unsigned int i = 0; i < list.GetSize(); ++i) {
+    if (list[i] == entity) {
+      list.RemoveAt(i);
+      return true;
+    }
+    auto* set = QvCast<QvAnnotationSet>(list[i].Value());
+    if (!set || !set->RemoveEntity(entity, removeEmptySetsBelow)) continue;
+    if (removeEmptySets && set->Entities().GetSize() == 0) list.RemoveAt(i);
+    return true;
+  }
+  return false;
+}
+
+bool FindAnnotation(const QvSArray<QvPtr<QvAnnotationEntity>>& list,
+                    const QvAnnotationEntity* entity, QvTArray<int>& path) {
+  for (unsigned int i = 0; i < list.GetSize(); ++i) {
+    if (list[i] != entity) continue;
     path.Add(i);
     return true;
   }
-  for (unsigned int i = 0; i < m_entities.GetSize(); ++i) {
-    const auto* set = QvCast<QvAnnotationSet>(m_entities[i].Value());
+  for (unsigned int i = 0; i < list.GetSize(); ++i) {
+    const auto* set = QvCast<QvAnnotationSet>(list[i].Value());
     if (!set) continue;
     path.Add(i);
     if (set->FindEntity(entity, path)) return true;

@@ -43,6 +43,12 @@ class QvAnnotationEntity
   int Deserialize2(QvDeserialization* reader) override;
 };
 
+// The lists that sets, parts and occurrences have; see QvAnnotationSet and QvAnnotatedStep.
+bool FindAnnotation(const QvSArray<QvPtr<QvAnnotationEntity>>& list,
+                    const QvAnnotationEntity* entity, QvTArray<int>& path);
+bool RemoveAnnotation(QvSArray<QvPtr<QvAnnotationEntity>>& list, const QvAnnotationEntity* entity,
+                      bool removeEmptySets, bool removeEmptySetsBelow);
+
 /// One markup.
 class QvAnnotationItem : public QvKind<QvAnnotationItem, QvAnnotationEntity, kTypeAnnotationItem,
                                        kPrcAnnotationItem> {

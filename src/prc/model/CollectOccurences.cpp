@@ -24,6 +24,7 @@ class Collector {
       AddAll(sons);
       return;
     }
+    if (m_which == kCollectProducts) return AddAll(occurence->ProductOccurences());
     const QvPtr<QvProductOccurence>& prototype = occurence->ProductPrototype();
     if (m_which == kCollectStored) {
       Add(prototype);
@@ -40,7 +41,8 @@ class Collector {
 
  private:
   void AddPart(const QvProductOccurence& occurence) {
-    const auto& part = m_which == kCollectShown ? occurence.Part() : occurence.PartData();
+    const bool isStored = m_which == kCollectStored || m_which == kCollectInternal;
+    const auto& part = isStored ? occurence.PartData() : occurence.Part();
     int first = -1;
     if (part) {
       const unsigned int place = AddOnce(m_parts, part);
@@ -63,6 +65,19 @@ void CollectOccurences(const Occurences& roots, ECollect which, Occurences& occu
                        QvTArray<int>* partIndexes) {
   Parts parts;
   Collector(which, occurences, parts, partIndexes).AddAll(roots);
+}
+
+const QvProductOccurence* FindOccurence(const QvProductOccurence& root,
+                                        const std::function<bool(const QvProductOccurence&)>& is) {
+  const QvPtrProtect protect(&root);  // perhaps nobody else counts it
+  Occurences roots;
+  roots.Add(const_cast<QvProductOccurence*>(&root));
+  Occurences occurences;
+  CollectOccurences(roots, kCollectProducts, occurences);
+  for (const QvPtr<QvProductOccurence>& occurence : occurences) {
+    if (is(*occurence)) return occurence;
+  }
+  return nullptr;
 }
 
 void CollectParts(const Occurences& roots, Parts& parts) {

@@ -1,5 +1,8 @@
 #include "prc/model/QvModelFile.h"
 
+#include <algorithm>
+
+#include "prc/graphics/QvFilter.h"
 #include "prc/model/CollectOccurences.h"
 #include "prc/model/QvFileStructure.h"
 #include "prc/model/QvPartDefinition.h"
@@ -9,8 +12,11 @@
 #include "prc/reading/QvDeserialization.h"
 #include "prc/reading/QvDeserializationHelper.h"
 
-QvModelFile::QvModelFile() {
-  SetNameVal(L"");
+QvModelFile::QvModelFile() : QvModelFile(nullptr, L"", QvProductSettings()) {}
+
+QvModelFile::QvModelFile(QvModellerInformation* modeller, const QvString& name,
+                         const QvProductSettings& settings) {
+  SetParams(modeller, name, settings);
   if (thepStepSession) thepStepSession->AddModelFile(this);
 }
 
@@ -36,6 +42,44 @@ int QvModelFile::RemoveProductOccurence(const QvPtr<QvProductOccurence>& root) {
     if (active > static_cast<unsigned int>(position)) --active;
   }
   return position;
+}
+
+void QvModelFile::RemoveOccurences() { m_roots = {}; }
+
+void QvModelFile::IndependantProducts(QvSArray<QvPtr<QvProductOccurence>>& products) const {
+  for (const QvPtr<QvProductOccurence>& root : m_roots) {
+    if (!root->Father()) products.Add(root);
+  }
+}
+
+void QvModelFile::SetModelName(const QvString& name) { SetNameVal(name.IsNull() ? L"" : name); }
+
+void QvModelFile::SetParams(QvModellerInformation* modeller, const QvString& name,
+                            const QvProductSettings& settings) {
+  SetModellerInformation(modeller);
+  SetModelName(name);
+  m_productInformation.SetParams(settings);
+  if (modeller) m_productInformation.SetModellerType(modeller->ModellerSourceType());
+}
+
+int QvModelFile::AddFilter(const QvPtr<QvFilter>& filter) { return m_filters.AddUnique(filter); }
+
+QvPtr<QvFileStructure> QvModelFile::FindFileStructure(
+    const QvPtr<QvProductOccurence>& root) const {
+  for (const QvPtr<QvFileStructure>& structure : m_fileStructures) {
+    if (structure && structure->ProductOccurences().FindElement(root) >= 0) return structure;
+  }
+  return nullptr;
+}
+
+bool QvModelFile::IsLoadedAndEmpty2d() const {
+  return std::all_of(m_roots.begin(), m_roots.end(),
+                     [](const auto& root) { return root->IsLoadedAndEmpty2d(); });
+}
+
+bool QvModelFile::IsLoadedAndEmpty3d() const {
+  return std::all_of(m_roots.begin(), m_roots.end(),
+                     [](const auto& root) { return root->IsLoadedAndEmpty3d(); });
 }
 
 void QvModelFile::CollectAll(QvSArray<QvPtr<QvProductOccurence>>& occurences,

@@ -3,14 +3,18 @@
 #include <gtest/gtest.h>
 #include <malloc.h>
 
+#include <fstream>
+#include <iterator>
 #include <string>
 
 #include "foundation/QvMatrix.h"
 #include "prc/graphics/QvTransformation3d.h"
 #include "prc/model/CollectOccurences.h"
+#include "prc/model/QvBrepModel.h"
 #include "prc/model/QvFileStructure.h"
 #include "prc/model/QvModellerAttribute.h"
 #include "prc/model/QvPartDefinition.h"
+#include "tessellation/data/QvPolyBrepModel.h"
 #include "tests/support/ModelReader.h"
 #include "tests/support/PrcEveryRecord.h"
 
@@ -18,7 +22,52 @@ namespace {
 
 using Occurences = QvSArray<QvPtr<QvProductOccurence>>;
 
+std::vector<unsigned char> Sample(const std::string& name) {
+  std::ifstream file(IMPORTER_SOURCE_DIR "/samples/" + name + ".prc", std::ios::binary);
+  return {std::istreambuf_iterator<char>(file), {}};
+}
+
 }  // namespace
+
+TEST(QvModelFile, HoldsThePyramid) {
+  const ModelReader read(Sample("pyramid"));
+  ASSERT_TRUE(read.isRead);
+  EXPECT_STREQ(L"PRC file", read.model->ModelName());
+  ASSERT_EQ(1u, read.model->ProductOccurences().GetSize());
+  EXPECT_EQ(1u, read.model->ActiveProductOccurencesIndexes().GetSize());
+  const QvProductOccurence& root = *read.model->ProductOccurences()[0];
+  EXPECT_STREQ(L"root", root.OccurenceName());
+  EXPECT_EQ(4, root.ProductOccurenceStatusData().ProductLoadStatus());
+  const QvProductInformationGeneric& information = read.model->DefaultProductInformation();
+  double unit = 0;
+  EXPECT_TRUE(information.GetValidDisplayField(QvProductInformation::kFieldUnit, unit));
+  EXPECT_DOUBLE_EQ(25.4 / 72, unit);
+  ASSERT_TRUE(root.Part());
+  ASSERT_EQ(1u, root.Part()->RepresentationItems().GetSize());
+  EXPECT_TRUE(QvCast<QvPolyBrepModel>(root.Part()->RepresentationItems()[0].Value()));
+}
+
+TEST(QvModelFile, HoldsExactSolidsPlacedByAMatrix) {
+  const ModelReader read(Sample("solids-analytic"));
+  ASSERT_TRUE(read.isRead);
+  QvSArray<QvPtr<QvPartDefinition>> parts;
+  read.model->CollectAllParts(parts);
+  EXPECT_EQ(2u, parts.GetSize());
+  int exact = 0;
+  for (const auto& part : parts) {
+    for (const auto& item : part->RepresentationItems()) {
+      exact += QvCast<QvBrepModel>(item.Value()) != nullptr;
+    }
+  }
+  EXPECT_EQ(10, exact);
+  Occurences occurences;
+  read.model->CollectAll(occurences);
+  int placed = 0;
+  for (const auto& occurence : occurences) {
+    placed += QvCast<QvGeneralTransformation3d>(occurence->Location().Value()) != nullptr;
+  }
+  EXPECT_EQ(1, placed);
+}
 
 TEST(QvModelFile, KeepsCountOfItsActiveRoots) {
   QvModelFile model;

@@ -13,6 +13,36 @@
 QvPartDefinition::QvPartDefinition() = default;
 QvPartDefinition::~QvPartDefinition() = default;
 
+void QvPartDefinition::AddItem(const QvPtr<QvRepresentationItem>& item) {
+  m_items.Add(item);
+  const unsigned int count = item->NodeCount();
+  m_itemCount = UIntAdditionOverflow(m_itemCount, count) ? 0xFFFFFFFF : m_itemCount + count;
+}
+
+void QvPartDefinition::AddRepresentationItem(const QvPtr<QvRepresentationItem>& item,
+                                             bool markShared) {
+  if (!item) return;
+  if (!item->Source()) item->SetSource(new QvSource);
+  QvPtr<QvRepresentationItem> added = item;
+  if (markShared) {
+    if (item->Source()->Graphics().Reserved1()) added = item->Clone();
+    added->Source()->Graphics().SetReserved1(true);
+  }
+  AddItem(added);
+}
+
+unsigned int QvPartDefinition::EstimatedSize() const {
+  unsigned int size = 0;
+  for (const QvPtr<QvRepresentationItem>& item : m_items) size += item->EstimatedSize();
+  return size;
+}
+
+unsigned int QvPartDefinition::TotalRepresentationItemsCount() const {
+  unsigned int count = 0;
+  for (const auto& item : m_items) count += item->TotalRepresentationItemsCount();
+  return count;
+}
+
 int QvPartDefinition::ReadingPostTreatment(const QvReadParameters& readParameters) {
   const QvReadGraphicParameters& graphics = readParameters.GraphicParameters();
   if (!graphics.TessellateAtReading()) return 0;
@@ -20,6 +50,10 @@ int QvPartDefinition::ReadingPostTreatment(const QvReadParameters& readParameter
   const int status = tessellation->Populate(*this);
   if (status == 0) m_productTessellation = tessellation;
   return status;
+}
+
+int QvPartDefinition::CalculateTessellation() {
+  return m_productTessellation ? m_productTessellation->Populate(*this) : -1;
 }
 
 QvProductTessellation* QvPartDefinition::ProductTessellation() const {
@@ -34,11 +68,7 @@ int QvPartDefinition::Deserialize2(QvDeserialization* reader) {
   const auto readItem = [&] {
     QvPtr<QvRepresentationItem> item;
     if (!reader->DeserializeRepresentationItem(item)) return 0;
-    if (item) {
-      m_items.Add(item);
-      const unsigned int count = item->NodeCount();
-      m_itemCount = UIntAdditionOverflow(m_itemCount, count) ? 0xFFFFFFFF : m_itemCount + count;
-    }
+    if (item) AddItem(item);
     return 1;
   };
   if (!reader->ReadList(readItem)) return 0;

@@ -1,28 +1,32 @@
 #pragma once
 
-#include "foundation/QvArrays.h"
-#include "foundation/QvPtr.h"
 #include "geometry/core/QvgBoundingBox.h"
-#include "prc/model/QvStep.h"
+#include "prc/model/QvAnnotatedStep.h"
+#include "prc/reading/QvReadingLevels.h"
 
-class QvAnnotationEntity;
 class QvProductTessellation;
 class QvReadParameters;
 class QvRepresentationItem;
-class QvView;
+class QvStepEntityReference;
 
 /// What a part consists of: its items, its annotations and its views.  Occurrences place it, and
 /// many may share one.
 class QvPartDefinition
-    : public QvKind<QvPartDefinition, QvStep, kTypePartDefinition, kPrcPartDefinition> {
+    : public QvKind<QvPartDefinition, QvAnnotatedStep, kTypePartDefinition, kPrcPartDefinition> {
  public:
   QvPartDefinition();
   ~QvPartDefinition() override;
 
   QvSArray<QvPtr<QvRepresentationItem>>& RepresentationItems() { return m_items; }
   const QvSArray<QvPtr<QvRepresentationItem>>& RepresentationItems() const { return m_items; }
+  /// Adds an item, and gives it a source if it has none.  With `markShared` one that a part has
+  /// already is copied, so that each can be placed by itself.
+  void AddRepresentationItem(const QvPtr<QvRepresentationItem>& item, bool markShared);
+  unsigned int EstimatedSize() const;                 // 0 when there is nothing to see
+  unsigned int TotalRepresentationItemsCount() const;
+
   QvSArray<QvPtr<QvAnnotationEntity>>& AnnotationEntities() { return m_annotationEntities; }
-  const QvSArray<QvPtr<QvAnnotationEntity>>& AnnotationEntities() const {
+  const QvSArray<QvPtr<QvAnnotationEntity>>& AnnotationEntities() const override {
     return m_annotationEntities;
   }
   QvSArray<QvPtr<QvView>>& Views() { return m_views; }
@@ -33,18 +37,29 @@ class QvPartDefinition
 
   /// The box as the file states it; many files leave it empty.
   const QvgBoundingBox& Box() const { return m_box; }
+  bool IsBoxValid() const { return m_box.IsValid(); }
+  void UpdateBox(double x, double y, double z) { m_box.Set(QvgVector3d(x, y, z), /*extend=*/true); }
+  void ResetBox() { m_box = QvgBoundingBox(); }
 
   /// Prepares the part for display, once its file structure is read.  0, or a status.
   int ReadingPostTreatment(const QvReadParameters& readParameters);
+  /// Prepares it once more, after a change; -1 when it was never prepared.
+  int CalculateTessellation();
   QvProductTessellation* ProductTessellation() const;
+
+  /// Empties the part when its product is unknown again or failed to load; see
+  /// QvProductOccurence::ResetToMode.
+  void ResetToMode(EReadingMode mode);
+  /// Clears a reference to an item, or to a piece of one.
+  static void RemoveStepEntityReference(QvStepEntityReference& reference);
 
   // See QvPRCAllBase.
   int Deserialize2(QvDeserialization* reader) override;
 
  private:
+  void AddItem(const QvPtr<QvRepresentationItem>& item);
+
   QvSArray<QvPtr<QvRepresentationItem>> m_items;
-  QvSArray<QvPtr<QvAnnotationEntity>> m_annotationEntities;
-  QvSArray<QvPtr<QvView>> m_views;
   unsigned int m_itemCount = 0;
   QvgBoundingBox m_box;
   QvPtr<QvProductTessellation> m_productTessellation;

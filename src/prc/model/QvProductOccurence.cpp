@@ -33,6 +33,12 @@ void QvProductOccurence::LeaveSons() {
   if (m_external && m_external->m_father == this) m_external->m_father = nullptr;
 }
 
+// Called behind a link to `other` that is no more; there may be a second one.
+void QvProductOccurence::Leave(QvProductOccurence* other) {
+  if (!other || other->m_father != this) return;
+  if (m_external != other && m_sons.FindElement(other) < 0) other->m_father = nullptr;
+}
+
 // Links
 
 bool QvProductOccurence::AcceptLink(const QvProductOccurence* other) {
@@ -51,6 +57,21 @@ int QvProductOccurence::AddProductOccurence(const QvPtr<QvProductOccurence>& son
   return static_cast<int>(m_sons.Add(son));
 }
 
+int QvProductOccurence::RemoveProductOccurence(const QvPtr<QvProductOccurence>& son) {
+  const QvPtr<QvProductOccurence> removed = son;  // `son` may be the list's own
+  const int place = m_sons.Remove(removed);
+  if (place >= 0) Leave(removed);
+  m_unfoldedSize = 0;
+  return place;
+}
+
+void QvProductOccurence::RemoveOccurences() {
+  QvSArray<QvPtr<QvProductOccurence>> sons;
+  std::swap(sons, m_sons);
+  for (const QvPtr<QvProductOccurence>& son : sons) Leave(son);
+  m_unfoldedSize = 0;
+}
+
 int QvProductOccurence::SetProductPrototypeData(const QvPtr<QvProductOccurence>& prototype) {
   if (!AcceptLink(prototype)) return -1;
   m_prototype = prototype;
@@ -59,9 +80,71 @@ int QvProductOccurence::SetProductPrototypeData(const QvPtr<QvProductOccurence>&
 
 int QvProductOccurence::SetExternal(const QvPtr<QvProductOccurence>& external) {
   if (!AcceptLink(external)) return -1;
+  const QvPtr<QvProductOccurence> old = m_external;
   m_external = external;
   if (m_external) m_external->m_father = this;
+  Leave(old);
   return 0;
+}
+
+int QvProductOccurence::SetProductPrototype(const QvPtr<QvProductOccurence>& prototype,
+                                            bool withSons) {
+  if (prototype->UnfoldedSize() > kMaxUnfoldedOccurences) return -1;
+  if (SetProductPrototypeData(prototype) != 0) return -1;
+  m_status.SetIsInternal(prototype->m_status.IsInternal());
+  m_status.SetIsTerminal(prototype->m_status.IsTerminal());
+  const auto makeInstance = [](const QvPtr<QvProductOccurence>& of) {
+    const QvPtr<QvProductOccurence> instance = new QvProductOccurence;
+    if (of->Source()) instance->SetSource(new QvSource(*of->Source()));
+    instance->SetProductPrototype(of, /*withSons=*/true);
+    instance->SetSuppressed(of->IsSuppressed());
+    return instance;
+  };
+  if (withSons) {
+    for (const QvPtr<QvProductOccurence>& son : prototype->ProductOccurences()) {
+      if (son) AddProductOccurence(makeInstance(son));
+    }
+  }
+  if (prototype->m_external) SetExternal(makeInstance(prototype->m_external));
+  return 0;
+}
+
+int QvProductOccurence::DuplicateProductOccurence(const QvProductOccurence& source) {
+  if (source.UnfoldedSize() > kMaxUnfoldedOccurences) return -1;
+  if (source.Source()) SetSource(new QvSource(*source.Source()));
+  m_part = source.m_part;
+  m_information = source.m_information ? source.m_information->Clone() : nullptr;
+  m_status = source.m_status;
+  int count = 0;
+  for (const QvPtr<QvProductOccurence>& son : source.m_sons) {
+    if (!son) continue;
+    const QvPtr<QvProductOccurence> copy = new QvProductOccurence;
+    copy->DuplicateProductOccurence(*son);
+    AddProductOccurence(copy);
+    ++count;
+  }
+  return count;
+}
+
+void QvProductOccurence::FillFromTemporary(const QvProductOccurence& other) {
+  if (other.Source()) SetSource(new QvSource(*other.Source()));
+  if (const QvgArrayOfAdditionalData* data = other.ArrayOfAdditionalData()) {
+    SetArrayOfAdditionalData(data->MakeCopy(), /*keepOld=*/false);
+  }
+}
+
+// Small lists
+
+int QvProductOccurence::AddDisplayFilter(const QvPtr<QvFilter>& filter) {
+  return m_displayFilters.AddUnique(filter);
+}
+
+void QvProductOccurence::AddStepEntityReference(const QvPtr<QvStepEntityReference>& reference) {
+  m_entityReferences.Add(reference);
+}
+
+int QvProductOccurence::RemoveStepEntityReference(const QvPtr<QvStepEntityReference>& reference) {
+  return m_entityReferences.Remove(QvPtr<QvStepEntityReference>(reference));
 }
 
 // What it shows
@@ -197,9 +280,26 @@ const QvProductOccurenceStatus& QvProductOccurence::DeepestProductOccurenceStatu
   return DeepestPrototypeOrExternal().m_status;
 }
 
-double QvProductOccurence::Unit() const {
+bool QvProductOccurence::IsContainer(bool* isDefault) const {
+  return DeepestProductOccurenceStatus().IsContainer(isDefault);
+}
+
+bool QvProductOccurence::IsConfig(bool* isDefault) const {
+  return DeepestProductOccurenceStatus().IsConfig(isDefault);
+}
+
+const QvSource* QvProductOccurence::RelationshipSource() const {
+  const QvProductOccurence* shown = this;
+  while (shown->ProductOccurences().GetSize() == 0 && shown->m_prototype &&
+         shown->m_prototype->Source()) {
+    shown = shown->m_prototype;
+  }
+  return shown->Source();
+}
+
+QvProductSettings QvProductOccurence::Settings() const {
   const QvPtr<QvProductInformation>& information = DeepestProductInformation();
-  return information ? information->Unit() : QvProductInformation::DefaultUnit();
+  return information ? information->Settings() : QvProductSettings();
 }
 
 const QvArrayOfModellerAttributes* QvProductOccurence::GetModellerAttributes() const {

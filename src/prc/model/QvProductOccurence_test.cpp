@@ -9,10 +9,16 @@
 #include <string>
 
 #include "foundation/QvMatrix.h"
+#include "markup/QvAnnotationEntity.h"
+#include "markup/QvMarkup.h"
+#include "markup/QvMarkupLinkedItem.h"
 #include "prc/graphics/QvTransformation3d.h"
 #include "prc/model/QvArrayOfModellerAttributes.h"
 #include "prc/model/QvPartDefinition.h"
-#include "prc/model/QvProductInformation.h"
+#include "prc/model/QvPointSet.h"
+#include "prc/model/QvProductInformationGeneric.h"
+#include "prc/model/QvStepEntityReference.h"
+#include "prc/reading/QvReadParameters.h"
 #include "tests/support/ModelReader.h"
 #include "tests/support/PrcModel.h"
 
@@ -242,4 +248,211 @@ TEST(QvProductOccurence, IsLinkedToWhatStandsBeforeIt) {
     EXPECT_EQ(c.asSon, link([](const auto& o) { return o.ProductOccurencesData()[0]; }));
     c.from.sons.clear();
   }
+}
+
+namespace {
+
+QvPtr<QvProductOccurence> Make(const wchar_t* name, const QvPtr<QvPartDefinition>& part = nullptr) {
+  const QvPtr<QvProductOccurence> occurence = new QvProductOccurence;
+  occurence->SetNameVal(name);
+  occurence->SetPart(part);
+  return occurence;
+}
+
+// The names of what an occurrence stores: "car(wheel, wheel)".
+std::wstring Stored(const QvProductOccurence& occurence) {
+  std::wstring text = occurence.HasName() ? occurence.NameVal() : L"-";
+  std::wstring sons;
+  for (const auto& son : occurence.ProductOccurencesData()) {
+    sons += (sons.empty() ? L"" : L", ") + Stored(*son);
+  }
+  return sons.empty() ? text : text + L"(" + sons + L")";
+}
+
+}  // namespace
+
+TEST(QvProductOccurence, IsCopiedWithItsSons) {
+  const auto wheel = Make(L"wheel", new QvPartDefinition), car = Make(L"car");
+  const auto trailer = Make(L"trailer");
+  car->AddProductOccurence(wheel);
+  car->AddProductOccurence(wheel);
+  car->SetExternal(trailer);
+  trailer->AddProductOccurence(wheel);
+  car->ProductOccurenceStatusData().SetIsInternal(true);
+  wheel->SetSuppressed(true);
+
+  const auto instance = Make(L"instance");
+  EXPECT_EQ(0, instance->SetProductPrototype(car, /*withSons=*/true));
+  EXPECT_EQ(L"instance(wheel, wheel)", Stored(*instance));
+  EXPECT_TRUE(instance->ProductOccurenceStatusData().IsInternal());
+  const QvProductOccurence& son = *instance->ProductOccurencesData()[1];
+  EXPECT_EQ(wheel, son.ProductPrototype());
+  EXPECT_EQ(instance, son.Father());
+  EXPECT_TRUE(son.IsSuppressed());
+  EXPECT_FALSE(son.PartData());
+  ASSERT_TRUE(instance->ExternalData());
+  EXPECT_EQ(trailer, instance->ExternalData()->ProductPrototype());
+  EXPECT_EQ(L"trailer(wheel)", Stored(*instance->ExternalData()));
+
+  const auto shallow = Make(L"shallow"), copy = Make(L"copy");
+  shallow->SetProductPrototype(car, /*withSons=*/false);
+  EXPECT_EQ(L"shallow", Stored(*shallow));
+  EXPECT_TRUE(shallow->ExternalData());
+  EXPECT_EQ(2, copy->DuplicateProductOccurence(*car));
+  EXPECT_EQ(L"car(wheel, wheel)", Stored(*copy));
+  EXPECT_EQ(wheel->PartData(), copy->ProductOccurencesData()[0]->PartData());
+  EXPECT_FALSE(copy->ExternalData());
+}
+
+TEST(QvProductOccurence, IsNeverLeftWithADeadFather) {
+  const auto son = Make(L"son");
+  auto father = Make(L"father");
+  father->AddProductOccurence(son);
+  father->AddProductOccurence(son);
+  EXPECT_EQ(0, father->RemoveProductOccurence(son));
+  EXPECT_EQ(father, son->Father()) << "there is a second link";
+  EXPECT_EQ(0, father->RemoveProductOccurence(son));
+  EXPECT_FALSE(son->Father());
+  EXPECT_EQ(-1, father->RemoveProductOccurence(son));
+  father->SetExternal(son);
+  father->SetExternal(Make(L"other"));
+  EXPECT_FALSE(son->Father());
+  father->AddProductOccurence(son);
+  father->RemoveOccurences();
+  EXPECT_FALSE(son->Father());
+  father->AddProductOccurence(son);
+  father = nullptr;
+  EXPECT_FALSE(son->Father());
+}
+
+// Each record names the one before twice.  Few steps must do, where all paths would be 2^64.
+TEST(QvProductOccurence, AnswersAtOnceWhateverTheLinks) {
+  auto first = Make(L"first"), last = first;
+  for (int i = 0; i < 64; ++i) {
+    const auto next = Make(L"next");
+    next->SetProductPrototypeData(last);
+    next->SetExternal(last);
+    next->AddProductOccurence(last);
+    next->AddProductOccurence(last);
+    last = next;
+  }
+  bool changed = false;
+  QvReadParameters options;
+  EXPECT_FALSE(last->Location());
+  EXPECT_FALSE(last->FindProductFromPath(L"bolt.prc", changed));
+  EXPECT_FALSE(last->IsLoadedAndEmpty3d());
+  last->SetFullyLoaded();
+  EXPECT_FALSE(last->ShouldReread(options));
+  EXPECT_EQ(-1, Make(L"copy")->DuplicateProductOccurence(*last));
+  EXPECT_EQ(-1, Make(L"instance")->SetProductPrototype(last, /*withSons=*/true));
+  last->ResetToMode(kReadingUnknown);
+  EXPECT_EQ(kReadingUnknown, first->NextLowestReadingMode());
+}
+
+namespace {
+
+QvPtr<QvProductOccurence> MadeFrom(const wchar_t* path, unsigned int flags = 0) {
+  const QvPtr<QvProductOccurence> occurence = Make(path);
+  const QvPtr<QvProductInformationGeneric> information = new QvProductInformationGeneric;
+  information->SetFilePathNoStat(path);
+  occurence->SetProductInformation(information);
+  occurence->ProductOccurenceStatusData().SetProductFlags(flags);
+  return occurence;
+}
+
+}  // namespace
+
+TEST(QvProductOccurence, IsFoundByWhatItWasMadeFrom) {
+  const auto root = MadeFrom(L"car"), wheel = MadeFrom(L"wheel"), spare = MadeFrom(L"wheel", 0x10);
+  const auto trailer = MadeFrom(L"trailer"), axle = MadeFrom(L"axle");
+  trailer->AddProductOccurence(axle);
+  root->AddProductOccurence(wheel);
+  root->AddProductOccurence(spare);
+  root->SetExternal(trailer);
+  QvModelFile model;
+  model.AddProductOccurence(root, /*active=*/true);
+
+  bool changed = true;
+  EXPECT_EQ(wheel, root->FindProductFromPath(L"wheel", changed));
+  EXPECT_FALSE(changed);
+  EXPECT_EQ(spare, root->FindProduct(*wheel->LocalProductInformationData(),
+                                     spare->ProductOccurenceStatusData(), changed));
+  EXPECT_FALSE(root->FindProductFromPath(L"axle", changed)) << "it is external";
+  EXPECT_EQ(axle, model.FindProductOccurenceFromPath(L"axle", changed));
+  EXPECT_EQ(trailer, model.FindProductOccurenceFromPath(L"trailer", changed));
+  EXPECT_FALSE(model.FindProductOccurenceFromPath(L"Trailer", changed));
+
+  QvProductOccurence::Comparison comparison;
+  EXPECT_FALSE(wheel->IsSameProductOccurence(*spare, comparison, changed)) << "other flags";
+  spare->ProductOccurenceStatusData().SetProductFlags(0);
+  EXPECT_TRUE(wheel->IsSameProductOccurence(*spare, comparison, changed));
+  comparison.identifiers = true;
+  EXPECT_TRUE(wheel->IsSameProductOccurence(*spare, comparison, changed));
+  spare->Source()->ModellerData().SetPersistentId(7);
+  EXPECT_FALSE(wheel->IsSameProductOccurence(*spare, comparison, changed));
+  EXPECT_TRUE(wheel->IsSameForSynchronize(*spare->LocalProductInformationData()));
+  EXPECT_FALSE(wheel->IsSameForSynchronize(*root->LocalProductInformationData()));
+  EXPECT_EQ(wheel->LocalProductInformationData(), CastGenericProductInformation(wheel));
+  EXPECT_FALSE(CastProductInformation(wheel, kModellerPrc));
+}
+
+TEST(QvProductOccurence, DropsWhatMustBeReadAgain) {
+  const QvPtr<QvPartDefinition> part = new QvPartDefinition;
+  const QvPtr<QvPointSet> item = new QvPointSet;
+  const auto make = [&] {
+    part->AddRepresentationItem(item, /*markShared=*/false);
+    const auto root = MadeFrom(L"root"), left = Make(L"left", part), right = Make(L"right");
+    right->ProductOccurenceStatusData().SetIsTerminal(true);
+    root->AddProductOccurence(left);
+    root->AddProductOccurence(right);
+    for (const auto& occurence : {root, left}) {
+      occurence->AddStepEntityReference(new QvStepEntityReference(item));
+      occurence->AddStepEntityReference(new QvStepEntityReference(right));
+      occurence->AddAnnotationEntity(new QvAnnotationItem);
+    }
+    return root;
+  };
+  EXPECT_FALSE(make()->IsLoadedAndEmpty());
+
+  const auto kept = make();
+  kept->ResetToMode(3);
+  EXPECT_EQ(L"root(left, right)", Stored(*kept));
+  EXPECT_EQ(2u, kept->StepEntityReferencesData().GetSize());
+
+  const auto unknown = make();
+  unknown->ResetToMode(kReadingUnknown);
+  EXPECT_EQ(L"root(left)", Stored(*unknown)) << "terminals go";
+  EXPECT_EQ(0u, unknown->AnnotationEntities().GetSize());
+  EXPECT_EQ(0u, unknown->StepEntityReferencesData().GetSize());
+
+  const QvPtr<QvProductOccurence> failed = make()->ProductOccurencesData()[0];
+  const auto father = Make(L"father");
+  failed->AddProductOccurence(Make(L"son"));
+  father->AddProductOccurence(failed);
+  failed->ResetToMode(kReadingFailed);
+  EXPECT_EQ(L"left", Stored(*failed));
+  EXPECT_EQ(1u, failed->AnnotationEntities().GetSize()) << "only roots lose them";
+  EXPECT_FALSE(failed->StepEntityReferencesData()[0]->Reference()) << "it named an item";
+  EXPECT_TRUE(failed->StepEntityReferencesData()[1]->Reference());
+  EXPECT_EQ(0u, part->RepresentationItems().GetSize());
+  EXPECT_FALSE(MadeFrom(L"root")->IsLoadedAndEmpty()) << "it was not loaded";
+}
+
+TEST(QvProductOccurence, TellsWhichLinksToMakeAgain) {
+  const auto root = Make(L"root"), son = Make(L"son");
+  root->AddProductOccurence(son);
+  const QvPtr<QvMarkup> markup = new QvMarkup;
+  for (const auto& target : {root, son, son}) {
+    const QvPtr<QvMarkupLinkedItem> link = new QvMarkupLinkedItem(nullptr, target);
+    markup->AddLinkedItem(link);
+    if (markup->LinkedItems().GetSize() < 3) link->SetNameVal(L"link");
+  }
+  QvSArray<QvPtr<QvPRCAllBase>> fathers;
+  QvSArray<QvPtr<QvMarkupLinkedItem>> links;
+  root->GetReloadingCyclicAssemblyData(fathers, links);
+  EXPECT_EQ(0u, fathers.GetSize()) << "nobody places a root again";
+  son->GetReloadingCyclicAssemblyData(fathers, links);
+  ASSERT_EQ(1u, fathers.GetSize()) << "a link without a source would not be known again";
+  EXPECT_EQ(markup, fathers[0]);
+  EXPECT_EQ(markup->LinkedItems()[1], links[0]);
 }
