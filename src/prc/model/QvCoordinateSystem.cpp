@@ -2,6 +2,7 @@
 
 #include "foundation/QvMatrix.h"
 #include "prc/graphics/QvTransformation3d.h"
+#include "prc/model/QvStepSession.h"
 #include "prc/reading/QvDeserialization.h"
 
 QvCoordinateSystem::QvCoordinateSystem() = default;
@@ -22,6 +23,18 @@ enum_QvStatus QvCoordinateSystem::GetGlobalMatrix(QvMatrix& matrix) const {
     matrix = place;
   }
   return kStatusOk;
+}
+
+int QvCoordinateSystem::MovePlace(const QvCoordinateSystem*& place,
+                                  const QvTransformation3d& transformation) {
+  const auto* cartesian = QvCast<QvCartesianTransformation3d>(&transformation);
+  if (cartesian && cartesian->IsIdentity()) return 0;
+  const QvPtr<QvCoordinateSystem> moved = place ? place->Clone() : new QvCoordinateSystem;
+  const int status = moved->Transform(transformation);
+  if (status != 0) return status;
+  thepStepSession->InsertCoordSystem(moved);
+  place = moved;
+  return 0;
 }
 
 int QvCoordinateSystem::Transform(const QvTransformation3d& transformation) {

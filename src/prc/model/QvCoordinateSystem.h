@@ -21,6 +21,10 @@ class QvCoordinateSystem : public QvKind<QvCoordinateSystem, QvRepresentationIte
   /// Its place in the part, through all frames around it.  0, or a status.
   enum_QvStatus GetGlobalMatrix(QvMatrix& matrix) const;
 
+  /// Moves what stands in `place`, an entry of the session's table or null: it gets an entry of its
+  /// own, since others may share this one.  0, or a status, with `place` unchanged.
+  static int MovePlace(const QvCoordinateSystem*& place, const QvTransformation3d& transformation);
+
   // See QvRepresentationItem.
   int Transform(const QvTransformation3d& transformation) override;
   QvCoordinateSystem* Clone() const override { return new QvCoordinateSystem(*this); }

@@ -20,6 +20,11 @@ class QvCurve : public QvKind<QvCurve, QvRepresentationItem, kTypeCurve, kPrcCur
 /// A direction, perhaps from a given point.
 class QvDirection : public QvKind<QvDirection, QvCurve, kTypeDirection, kPrcDirection> {
  public:
+  QvDirection() = default;
+  explicit QvDirection(const QvgVector3d& direction) : m_direction(direction) {}
+  QvDirection(const QvgVector3d& direction, const QvgVector3d& origin)
+      : m_direction(direction), m_origin(origin), m_hasOrigin(true) {}
+
   const QvgVector3d& Vector() const { return m_direction; }
   bool HasOrigin() const { return m_hasOrigin; }
   const QvgVector3d& Origin() const { return m_origin; }  // zero without one

@@ -2,6 +2,22 @@
 
 #include "prc/reading/QvDeserialization.h"
 
+int QvPoint::Deserialize2(QvDeserialization* reader) {
+  return reader->FileVersion() <= 6299 ? 1 : reader->Fail();
+}
+
+int QvPointSet::ConvertToQvPoint(const QvPointSet& set, QvPtr<QvPoint>& point) {
+  point = nullptr;
+  if (set.m_points.GetSize() != 1) return kStatusInvalidInput;
+  point = new QvPoint(set.m_points[0]);
+  if (set.Source()) point->SetSource(new QvSource(*set.Source()));
+  point->SetCoordinateSystemPointer(set.CoordinateSystem());
+  if (const QvgArrayOfAdditionalData* data = set.ArrayOfAdditionalData()) {
+    point->SetArrayOfAdditionalData(data->MakeCopy(), /*keepOld=*/false);
+  }
+  return 0;
+}
+
 int QvPointSet::Deserialize2(QvDeserialization* reader) {
   if (!QvRepresentationItem::Deserialize2(reader)) return 0;
   const auto readPoint = [&] {

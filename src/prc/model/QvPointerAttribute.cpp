@@ -13,3 +13,31 @@ int QvPointerAttribute::Deserialize(QvDeserialization* reader) {
   m_object = item;
   return 1;
 }
+
+void QvPHasAttribute::SetValue(QvMemoryManageableObject* object) {
+  if (object == m_object) return;
+  if (object && object->IsOwned()) {
+    const auto* item = QvCast<QvRepresentationItem>(object);
+    object = item ? item->Clone() : nullptr;
+  }
+  m_object = object;
+}
+
+void qvstep_SetAsAdditionalData(QvgObjectWithAdditionalData& owner, unsigned int identifier,
+                                QvMemoryManageableObject* object) {
+  const QvPtr<QvMemoryManageableObject> held = object;  // perhaps only by the record that goes
+  owner.RemoveAdditionalData(identifier);
+  owner.AddAdditionalData(
+      new QvPointerAttribute(identifier, object, /*copied=*/true, /*serialized=*/false));
+}
+
+QvMemoryManageableObject* qvstep_GetAsAdditionalData(const QvgObjectWithAdditionalData& owner,
+                                                     unsigned int identifier) {
+  const QvPtr<QvgAdditionalData> record = owner.FindAdditionalData(identifier);
+  const auto* attribute = QvCast<QvPointerAttribute>(record.Value());
+  return attribute ? attribute->GetGenericAttribute() : nullptr;
+}
+
+void qvstep_RemoveAsAdditionalData(QvgObjectWithAdditionalData& owner, unsigned int identifier) {
+  owner.RemoveAdditionalData(identifier);
+}

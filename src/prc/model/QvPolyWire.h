@@ -1,10 +1,14 @@
 #pragma once
 
+#include "foundation/QvgVector.h"
 #include "prc/model/QvRepresentationItem.h"
 
 /// A wire that is nothing but lines.
 class QvPolyWire : public QvKind<QvPolyWire, QvRepresentationItem, kTypePolyWire, kPrcPolyWire> {
  public:
+  /// A wire through `points`.
+  static QvPtr<QvPolyWire> CreateFrom(const QvTStructArray<QvgVector3d>& points);
+
   // See QvRepresentationItem.
   int PopulateProductTessellation(bool, QvProductTessellation&) override { return 0; }
   bool HasNoGeometry() const override { return true; }

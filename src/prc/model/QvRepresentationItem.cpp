@@ -1,8 +1,6 @@
 #include "prc/model/QvRepresentationItem.h"
 
-#include "prc/graphics/QvTransformation3d.h"
 #include "prc/model/QvCoordinateSystem.h"
-#include "prc/model/QvStepSession.h"
 #include "prc/reading/QvDeserialization.h"
 #include "prc/reading/QvDeserializationHelper.h"
 #include "tessellation/data/QvBaseTessData.h"
@@ -18,16 +16,7 @@ QvRepresentationItem::QvRepresentationItem(const QvRepresentationItem& other)
 }
 
 int QvRepresentationItem::Transform(const QvTransformation3d& transformation) {
-  const auto* cartesian = QvCast<QvCartesianTransformation3d>(&transformation);
-  if (cartesian && cartesian->IsIdentity()) return 0;
-  // The placement may be shared, so the item gets one of its own.
-  const QvPtr<QvCoordinateSystem> moved =
-      m_coordinateSystem ? m_coordinateSystem->Clone() : new QvCoordinateSystem;
-  const int status = moved->Transform(transformation);
-  if (status != 0) return status;
-  thepStepSession->InsertCoordSystem(moved);
-  m_coordinateSystem = moved;
-  return 0;
+  return QvCoordinateSystem::MovePlace(m_coordinateSystem, transformation);
 }
 
 int QvRepresentationItem::PopulateProductTessellation(bool, QvProductTessellation&) { return -1; }

@@ -1,7 +1,9 @@
 #include "prc/model/QvStepEntityReference.h"
 
+#include "prc/model/QvCoordinateSystem.h"
 #include "prc/model/QvModelFile.h"
 #include "prc/model/QvProductOccurence.h"
+#include "prc/model/QvStepSession.h"
 #include "prc/reading/QvDeserialization.h"
 #include "prc/reading/QvDeserializationHelper.h"
 
@@ -10,6 +12,15 @@ QvStepEntityReference& QvStepEntityReference::operator=(const QvStepEntityRefere
   QvStep::operator=(other);
   m_reference = other.m_reference;
   return *this;
+}
+
+void QvStepEntityReference::AddCoordinateSystem(const QvPtr<QvCoordinateSystem>& system) {
+  thepStepSession->InsertCoordSystem(system);
+  m_coordinateSystem = system;
+}
+
+int QvStepEntityReference::Transform(const QvTransformation3d& transformation) {
+  return QvCoordinateSystem::MovePlace(m_coordinateSystem, transformation);
 }
 
 int QvStepEntityReference::DeserializeContent2(QvDeserialization* reader) {

@@ -4,6 +4,7 @@
 
 class QvCoordinateSystem;
 class QvProductOccurence;
+class QvTransformation3d;
 
 /// Names another entity, so that something can be said about it without touching it: the name,
 /// the look or the place that it has below one occurrence, or that a filter selects it.
@@ -24,6 +25,10 @@ class QvStepEntityReference : public QvKind<QvStepEntityReference, QvStep, kType
   /// Where the entity stands instead of its own place; an entry of the session's table, or null.
   const QvCoordinateSystem* CoordinateSystem() const { return m_coordinateSystem; }
   void SetCoordinateSystemPointer(const QvCoordinateSystem* system) { m_coordinateSystem = system; }
+  /// The same for one that the session does not have yet.
+  void AddCoordinateSystem(const QvPtr<QvCoordinateSystem>& system);
+  /// See QvRepresentationItem.
+  int Transform(const QvTransformation3d& transformation);
 
   /// Lets go of everything that the reference names.  The model does this when it dies, since
   /// references can close rings.

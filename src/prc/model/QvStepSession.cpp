@@ -2,6 +2,7 @@
 
 #include "foundation/QvMessageCatalogue.h"
 #include "prc/graphics/QvCategory1LineStyle.h"
+#include "prc/graphics/QvGraphics.h"
 #include "prc/graphics/QvLinePattern.h"
 #include "prc/graphics/QvMaterial.h"
 #include "prc/graphics/QvPattern.h"
@@ -26,6 +27,21 @@ int EndStep30() {
 QvStepSession::QvStepSession() { AddStandardPatterns(m_linePatterns); }
 QvStepSession::~QvStepSession() = default;
 
+unsigned short QvStepSession::InsertLineStyle(const QvPtr<QvCategory1LineStyle>& style,
+                                              const QvSerializationUUID* fileStructure) {
+  const unsigned int index = m_lineStyles.Insert(style, fileStructure);
+  return index < QvGraphics::kNone ? static_cast<unsigned short>(index) : QvGraphics::kNone;
+}
+
+unsigned short QvStepSession::InitLineStyles(const QvRgbColor& color, float width,
+                                             const QvSerializationUUID* fileStructure) {
+  const int index = static_cast<int>(m_colors.StoreColor(color));
+  return InsertLineStyle(new QvCategory1LineStyle(index, /*isMaterial=*/false, Solid(), width,
+                                                  /*transparency=*/255,
+                                                  /*transparencyDefined=*/false),
+                         fileStructure);
+}
+
 unsigned int QvStepSession::InsertCoordSystem(const QvPtr<QvCoordinateSystem>& system) {
   return system ? AddOnce(m_coordSystems, system) : 0xFFFFFFFF;
 }
@@ -46,11 +62,20 @@ QvModelFile* QvStepSession::CurrentModelFile() const {
   return m_currentModelFile < 0 ? nullptr : m_modelFiles[m_currentModelFile];
 }
 
+QvProductSettings QvStepSession::CurrentSettings() const {
+  return CurrentModelFile() ? CurrentModelFile()->Settings() : QvProductSettings();
+}
+
+QvString QvStepSession::CurrentModelName() const {
+  return CurrentModelFile() ? CurrentModelFile()->ModelName() : L"";
+}
+
 void QvStepSession::Reset() {
-  m_coordSystems.SetDataSize(0);  // not only the size: freed slots would keep their systems alive
+  m_coordSystems = {};
   m_lineStyles.ReSet();
   m_colors.ReSet();
   m_materials.ReSet();
   m_modelFiles.ReSet();
   m_currentModelFile = -1;
+  m_readingMode = kInitialReadingMode;
 }

@@ -5,6 +5,8 @@
 #include "foundation/QvArrays.h"
 #include "foundation/QvPtr.h"
 #include "prc/graphics/QvSessionTables.h"
+#include "prc/model/QvProductSettings.h"
+#include "prc/reading/QvReadingLevels.h"
 
 class QvCoordinateSystem;
 class QvModelFile;
@@ -30,6 +32,14 @@ class QvStepSession {
   QvPatterns& Patterns() { return m_patterns; }
   QvLinePatterns& LinePatterns() { return m_linePatterns; }
 
+  /// The index of an equal style, or of a new one, as entities keep it: QvGraphics::kNone for one
+  /// that does not fit.  With a file structure the style's name goes beside it.
+  unsigned short InsertLineStyle(const QvPtr<QvCategory1LineStyle>& style,
+                                 const QvSerializationUUID* fileStructure);
+  /// The same for a plain, opaque line.
+  unsigned short InitLineStyles(const QvRgbColor& color, float width,
+                                const QvSerializationUUID* fileStructure);
+
   /// Keeps `system` once; gives its position, or 0xFFFFFFFF for none.  Two coordinate systems are
   /// equal only when they share their source, which no two do: so none is looked for.
   unsigned int InsertCoordSystem(const QvPtr<QvCoordinateSystem>& system);
@@ -40,14 +50,24 @@ class QvStepSession {
   void RemoveModelFile(QvModelFile* model);
   void SetCurrentModelFile(const QvModelFile* model);
   QvModelFile* CurrentModelFile() const;
+  // Those of the current model file; without one, what holds where a file says nothing.
+  QvProductSettings CurrentSettings() const;
+  QvString CurrentModelName() const;
+
+  /// The level to which products are read.
+  EReadingMode ReadingMode() const { return m_readingMode; }
+  void SetReadingMode(EReadingMode mode) { m_readingMode = mode; }
 
   /// Empties colours, materials, styles and coordinate systems, and forgets the model files.
   void Reset();
 
  private:
+  static constexpr EReadingMode kInitialReadingMode = 2;
+
   QvSArray<QvPtr<QvCoordinateSystem>> m_coordSystems;
   QvTArray<QvModelFile*> m_modelFiles;
   int m_currentModelFile = -1;
+  EReadingMode m_readingMode = kInitialReadingMode;
   QvRgbColors m_colors;
   QvMaterials m_materials;
   QvPictures m_pictures;
