@@ -4,9 +4,11 @@
 #include <benchmark/benchmark.h>
 
 #include "prc/graphics/QvCategory1LineStyle.h"
+#include "prc/graphics/QvDottingPattern.h"
 #include "prc/graphics/QvMaterialGeneric.h"
 #include "prc/graphics/QvRgbColors.h"
 #include "prc/graphics/QvSessionTables.h"
+#include "prc/graphics/QvTextureDefinition.h"
 
 static void Report(benchmark::State& state, unsigned int stored) {
   state.counters["stored"] = stored;
@@ -56,6 +58,25 @@ static void BM_StoreStyles(benchmark::State& state) {
   });
 }
 
+// Textures that differ in their placement alone.
+static void BM_StoreTextures(benchmark::State& state) {
+  StoreEntries<QvTextureDefinition>(state, [](int i) {
+    QvTextureContent content;
+    content.transformation.emplace().Set({0.01 * i, 0}, {}, 0, {1, 1}, false, false);
+    return new QvTextureDefinition(content);
+  });
+}
+
+static void BM_StoreDots(benchmark::State& state) {
+  StoreEntries<QvPattern>(state, [](int i) {
+    QvPtr<QvDottingPattern> dots;
+    QvDottingPattern::Create(0.01 * (i + 1), dots);
+    return dots;
+  });
+}
+
 BENCHMARK(BM_StoreColors)->Arg(10'000)->Arg(100'000)->Unit(benchmark::kMillisecond);
 BENCHMARK(BM_StoreMaterials)->Arg(10'000)->Arg(100'000)->Unit(benchmark::kMillisecond);
 BENCHMARK(BM_StoreStyles)->Arg(10'000)->Arg(100'000)->Unit(benchmark::kMillisecond);
+BENCHMARK(BM_StoreTextures)->Arg(10'000)->Arg(100'000)->Unit(benchmark::kMillisecond);
+BENCHMARK(BM_StoreDots)->Arg(10'000)->Arg(100'000)->Unit(benchmark::kMillisecond);

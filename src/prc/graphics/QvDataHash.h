@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cmath>
 #include <cstddef>
 #include <functional>
 #include <type_traits>
@@ -27,4 +28,11 @@ std::size_t QvListHash(const void* object, const List& list) {
   std::size_t hash = 0;
   for (const auto& value : list) hash = QvDataHash(object, hash, value);
   return hash;
+}
+
+/// What stands in the hash for a number that equals others within a tolerance: the cell, a thousand
+/// times as wide, in which it lies.  Equal numbers nearly always share one; else an entry is stored
+/// twice, which nobody sees.  No cell begins at a round number.
+inline double QvHashCell(double value, double tolerance) {
+  return std::floor(value / (1000 * tolerance) + 0.37);
 }

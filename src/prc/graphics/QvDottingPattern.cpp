@@ -22,7 +22,9 @@ bool QvDottingPattern::EqualData(const QvPattern& other) const {
          QvgMath::IsEqual(m_pitch, dots->m_pitch);
 }
 
-std::size_t QvDottingPattern::DataHash() const { return QvDataHash(this, m_zigzag, m_color); }
+std::size_t QvDottingPattern::DataHash() const {
+  return QvDataHash(this, m_zigzag, m_color, QvHashCell(m_pitch, QvgMath::ZeroTol()));
+}
 
 int QvDottingPattern::Deserialize2(QvDeserialization* reader) {
   if (!QvPattern::Deserialize2(reader)) return 0;

@@ -60,9 +60,11 @@ void QvHatchingPatternLine::ComputeNeedLineOccurence(const QvgDomain& domain, in
   }
 }
 
+constexpr double kSquareTolerance = QvgMath::ZeroTol();  // of the distance between points
+
 bool QvHatchingPatternLine::operator==(const QvHatchingPatternLine& other) const {
-  return m_start.SquareDistance(other.m_start) <= QvgMath::ZeroTol() &&
-         m_offset.SquareDistance(other.m_offset) <= QvgMath::ZeroTol() &&
+  return m_start.SquareDistance(other.m_start) <= kSquareTolerance &&
+         m_offset.SquareDistance(other.m_offset) <= kSquareTolerance &&
          QvgMath::IsEqual(m_angle, other.m_angle) && m_style == other.m_style;
 }
 
@@ -85,7 +87,14 @@ bool QvHatchingPattern::EqualData(const QvPattern& other) const {
 
 std::size_t QvHatchingPattern::DataHash() const {
   std::size_t hash = m_lines.size();
-  for (const QvHatchingPatternLine& line : m_lines) hash = QvDataHash(this, hash, line.Style());
+  for (const QvHatchingPatternLine& line : m_lines) {
+    hash = QvDataHash(this, hash, line.Style(), line.Angle());
+    for (const QvgVector2d& v : {line.Start(), line.Offset()}) {
+      for (const double value : {v.x, v.y}) {
+        hash = QvDataHash(this, hash, QvHashCell(value, std::sqrt(kSquareTolerance)));
+      }
+    }
+  }
   return hash;
 }
 

@@ -6,11 +6,21 @@
 
 /// Finds the entries of a table by a hash of what they hold.  It keeps a few bytes for each, in one
 /// piece of memory: a table of a hundred thousand is then about as quick as one of ten.
+///
+/// Different entries hardly ever have the same hash.  Should a file bring more than kMostAlike that
+/// do, the rest are not found again, so that they cannot keep the reader busy for hours.
 class QvIndexByHash {
  public:
+  static constexpr int kMostAlike = 1000;
+
   void Add(std::size_t hash, unsigned int index) {
     if (2 * (m_count + 1) > m_slots.size()) Grow();
-    Place({Folded(hash), index + 1});
+    const Slot added{Folded(hash), index + 1};
+    int alike = 0;
+    std::size_t i = Home(added.hash);
+    for (; m_slots[i].number != 0; i = Next(i)) alike += m_slots[i].hash == added.hash;
+    if (alike == kMostAlike) return;
+    m_slots[i] = added;
     ++m_count;
   }
 

@@ -83,6 +83,17 @@ TEST(QvSessionTable, WithoutAFileStructureTheEntryItselfIsKept) {
   EXPECT_EQ(style, table.Value(0));
 }
 
+TEST(QvIndexByHash, RemembersAThousandOfTheSameHash) {
+  QvIndexByHash entries;
+  for (int i = 0; i < 2000; ++i) entries.Add(/*hash=*/7, i);
+  entries.Add(/*hash=*/8, 2000);
+  int asked = 0;
+  const auto ask = [&](unsigned) { return ++asked < 0; };
+  EXPECT_EQ(2001u, entries.FindFirst(7, 2001, ask));
+  EXPECT_EQ(QvIndexByHash::kMostAlike, asked);
+  EXPECT_EQ(2000u, entries.FindFirst(8, 2001, [](unsigned) { return true; }));
+}
+
 TEST(QvLinePattern, TenStandardOnesComeFirst) {
   QvLinePatterns patterns;
   AddStandardPatterns(patterns);

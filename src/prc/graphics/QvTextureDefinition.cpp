@@ -82,8 +82,13 @@ bool QvTextureDefinition::EqualData(const QvTextureDefinition& other) const {
 }
 
 std::size_t QvTextureDefinition::DataHash() const {
-  return QvDataHash(this, m.picture, m.attributes, m.function, m.wrapping[0], m.wrapping[1],
-                    stBytes(m.intensities));
+  std::size_t hash = QvDataHash(this, m.picture, m.attributes, m.function, m.wrapping[0],
+                                m.wrapping[1], stBytes(m.intensities));
+  for (int i = 0; m.transformation && i < 16; ++i) {
+    const double element = m.transformation->TextureMatrixTransformation()[i];
+    hash = QvDataHash(this, hash, QvHashCell(element, QvgMath::ZeroTol()));
+  }
+  return hash;
 }
 
 int QvTextureDefinition::Deserialize2(QvDeserialization* reader) {

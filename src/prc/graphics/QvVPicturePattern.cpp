@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "prc/graphics/QvDataHash.h"
 #include "prc/reading/QvDeserialization.h"
 #include "tessellation/data/QvMarkupTessData.h"
 
@@ -24,7 +25,13 @@ bool QvVPicturePattern::EqualData(const QvPattern& other) const {
                     [](float x, float y) { return QvgMath::IsEqual(x, y); });
 }
 
-std::size_t QvVPicturePattern::DataHash() const { return m_drawing->Coords().GetSize(); }
+std::size_t QvVPicturePattern::DataHash() const {
+  std::size_t hash = m_drawing->Coords().GetSize();
+  for (const float value : m_drawing->Coords()) {
+    hash = QvDataHash(this, hash, QvHashCell(value, QvgMath::ZeroTol()));
+  }
+  return hash;
+}
 
 int QvVPicturePattern::Deserialize2(QvDeserialization* reader) {
   if (!QvPattern::Deserialize2(reader)) return 0;

@@ -27,8 +27,8 @@ TEST(QvModellerAttribute, HasValuesOfFourTypes) {
   below.type = -1;
   PrcAttributeValue nothing = "";
   nothing.text = {};
-  record.attributes = {
-      {"all", {-7, 0.5, PrcAttributeValue::Time(0xFFFFFFFF), "caf\u00E9", nothing, unknown, below}}};
+  const PrcAttributeValue late = PrcAttributeValue::Time(0xFFFFFFFF);
+  record.attributes = {{"all", {-7, 0.5, late, "caf\u00E9", nothing, unknown, below}}};
   record.name = "wire";
   RecordReader reader(record.Body());
   const QvPtr<QvPolyWire> wire = new QvPolyWire;
