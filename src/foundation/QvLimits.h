@@ -9,8 +9,9 @@
 constexpr unsigned int kMaxNesting = 1000;
 
 /// How many nodes the shared occurrences of a file may unfold into.  Forty records that each
-/// name the one before twice would make 10^12.
-constexpr unsigned int kMaxUnfoldedOccurences = 10000000;
+/// name the one before twice would make 10^12.  A viewer keeps nearly a kilobyte for each node, so
+/// that ten million would already be its end.
+constexpr unsigned int kMaxUnfoldedOccurences = 2000000;
 
 /// How many elements a list makes room for on the word of a count alone.  Beyond that it grows
 /// as elements arrive, so that a false count ends where the data ends.

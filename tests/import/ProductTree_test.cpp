@@ -430,13 +430,15 @@ TEST(ProductTree, FilesThatCannotBeReadLeaveTheSceneEmpty) {
 
 // Trees that are small in the file and too large for any scene.
 TEST(ProductTree, HostileTreesEnd) {
-  PrcModel doubling;
-  PrcLink link = doubling.AddOccurrence("");
-  for (int i = 0; i < 40; ++i) link = doubling.AddOccurrence("", {}, {link, link});
-  EXPECT_EQ(0, ImportedScene(doubling.Write()).Scene().nodes.count);
+  for (const int levels : {22, 40}) {  // 8 million nodes, and more than can be counted
+    PrcModel doubling;
+    PrcLink link = doubling.AddOccurrence("");
+    for (int i = 0; i < levels; ++i) link = doubling.AddOccurrence("", {}, {link, link});
+    EXPECT_EQ(0, ImportedScene(doubling.Write()).Scene().nodes.count);
+  }
 
   PrcModel deep;
-  link = deep.AddOccurrence("");
+  PrcLink link = deep.AddOccurrence("");
   for (int i = 0; i < 100000; ++i) link = deep.AddOccurrence("", {}, {link});
   EXPECT_GT(ImportedScene(deep.Write()).Scene().nodes.count, 0);
 }
