@@ -8,19 +8,17 @@
 #include "plugin/SceneNodes.h"
 #include "tests/support/ImportedScene.h"
 #include "tests/support/PrcModel.h"
+#include "tests/support/WrittenText.h"
 
 // The log of the current scene, without what differs each time, and without the rows of matrices
 // that turn.
 static std::string Log(bool active) {
-  std::FILE* stream = std::tmpfile();
-  initXMLlog(active, stream, L"nuts & \"bolts\".prc");
-  QvNuvoGlobalHelper helper;
-  helper.tessellations = 1;
-  endXMLlog(&helper);
-  std::string text(std::ftell(stream), '\0');
-  std::rewind(stream);
-  EXPECT_EQ(text.size(), std::fread(text.data(), 1, text.size(), stream));
-  std::fclose(stream);
+  const std::string text = WrittenText([&](std::FILE* stream) {
+    initXMLlog(active, stream, L"nuts & \"bolts\".prc");
+    QvNuvoGlobalHelper helper;
+    helper.tessellations = 1;
+    endXMLlog(&helper);
+  });
   EXPECT_FALSE(bActiveLogfile());
   return std::regex_replace(text, std::regex("( ptr| elapsed| a[0-2]_[0-3])=\"[^\"]+\""), "");
 }

@@ -8,6 +8,7 @@
 #include "tests/support/ImportedScene.h"
 #include "tests/support/PrcModel.h"
 #include "tests/support/PrcShape.h"
+#include "tests/support/WrittenText.h"
 
 using Bytes = std::vector<unsigned char>;
 
@@ -64,13 +65,7 @@ static Bytes Trolley() {
 
 static std::string Tree(const Bytes& file) {
   ImportedScene scene(file);
-  std::FILE* stream = std::tmpfile();
-  headless::PrintTree(stream, scene.Scene());
-  std::string text(std::ftell(stream), '\0');
-  std::rewind(stream);
-  EXPECT_EQ(text.size(), std::fread(text.data(), 1, text.size(), stream));
-  std::fclose(stream);
-  return text;
+  return WrittenText([&](std::FILE* stream) { headless::PrintTree(stream, scene.Scene()); });
 }
 
 TEST(SampleAssembly, PrintsItsPartsWithNamesPlacesAndColours) {

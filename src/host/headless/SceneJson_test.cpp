@@ -3,19 +3,14 @@
 #include <gtest/gtest.h>
 
 #include "host/scene/GetMeta.h"
+#include "tests/support/WrittenText.h"
 
 using namespace headless;
 
 namespace {
 
 std::string Json(Scene& scene) {
-  std::FILE* file = std::tmpfile();
-  WriteJson(file, {}, L"", scene);
-  std::string text(std::ftell(file), '\0');
-  std::rewind(file);
-  text.resize(std::fread(text.data(), 1, text.size(), file));
-  std::fclose(file);
-  return text;
+  return WrittenText([&](std::FILE* file) { WriteJson(file, {}, L"", scene); });
 }
 
 }  // namespace
