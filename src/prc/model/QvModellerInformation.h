@@ -4,6 +4,8 @@
 #include "foundation/QvString.h"
 #include "geometry/core/QvMemoryManageableObject.h"
 
+class QvDeserialization;
+
 /// A modelling system, by its number: files have more than are named here.
 enum EModellerType : int { kModellerNone = 0, kModellerPrc = 24 };
 
@@ -26,6 +28,9 @@ class QvModellerInformation : public QvMemoryManageableObject {
 
   const QvString& Comments() const { return m_comments; }
   void SetComments(const wchar_t* comments) { m_comments = comments; }
+
+  /// Reads the record of older files, whatever it says.  1, or 0 with the reader's error set.
+  int Deserialize(QvDeserialization* reader);
 
  private:
   QvTArray<EModellerType> m_types;

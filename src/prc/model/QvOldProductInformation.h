@@ -3,6 +3,8 @@
 #include "geometry/core/QvMemoryManageableObject.h"
 #include "prc/model/QvProductSettings.h"
 
+class QvDeserialization;
+
 /// The information on a product as older files have it; see QvProductInformation for the fields.
 class QvOldProductInformation : public QvMemoryManageableObject {
  public:
@@ -25,6 +27,9 @@ class QvOldProductInformation : public QvMemoryManageableObject {
 
   bool NotLoaded() const { return m_notLoaded; }
   void SetNotLoaded(bool value) { m_notLoaded = value; }
+
+  /// 1, or 0 with the reader's error set.
+  int Deserialize(QvDeserialization* reader);
 
  private:
   static constexpr unsigned short kSettings = 127;  // the bits of all seven

@@ -23,6 +23,12 @@ void QvPHasAttribute::SetValue(QvMemoryManageableObject* object) {
   m_object = object;
 }
 
+int QvPHasAttribute::Deserialize(QvDeserialization* reader) {
+  bool isPresent = false;
+  if (!QvgAdditionalData::Deserialize(reader)) return 0;
+  return reader->get_boolean(&isPresent) ? 1 : reader->Fail();
+}
+
 void qvstep_SetAsAdditionalData(QvgObjectWithAdditionalData& owner, unsigned int identifier,
                                 QvMemoryManageableObject* object) {
   const QvPtr<QvMemoryManageableObject> held = object;  // perhaps only by the record that goes

@@ -50,6 +50,9 @@ class QvPHasAttribute : public QvKind<QvPHasAttribute, QvgAdditionalData, kTypeP
   // See QvgAdditionalData.
   QvPHasAttribute* Clone() const override { return new QvPHasAttribute(*this); }
 
+  /// Files say whether there is an object, but don't hold it.  1, or 0 with the reader's error set.
+  int Deserialize(QvDeserialization* reader);
+
  private:
   QvPtr<QvMemoryManageableObject> m_object;
 };

@@ -10,6 +10,8 @@
 
 #include "prc/model/QvOldProductInformation.h"
 #include "prc/model/QvProductInformationGeneric.h"
+#include "tests/support/PrcRecord.h"
+#include "tests/support/RecordReader.h"
 
 TEST(QvProductInformation, TellsWhatTheFileStated) {
   QvProductInformationGeneric information;
@@ -85,4 +87,42 @@ TEST(QvProductInformation, GoesToTheOlderRecordAndBack) {
             back.GetValidDisplayFields());
   old.SetParams(QvProductSettings());
   EXPECT_EQ(127 | QvProductInformation::kFieldFileURL, old.GetValidFields());
+}
+
+TEST(QvProductInformation, IsReadFromOlderFiles) {
+  for (const unsigned int version : {3147u, 3315u, 3316u, 4070u, 4071u}) {
+    SCOPED_TRACE(version);
+    PrcWriter out;
+    out.Doubles({0.1, 0.2, 25.4, 1, 0.3, 500});
+    out.UInt(5);
+    out.UInt(2);
+    out.Text("first");
+    out.Text("second");
+    if (version >= 3316) {
+      out.UInt(QvProductInformation::kFieldUnit);
+      out.UInt(99);
+    }
+    if (version >= 4071) out.Text("ISO");
+    if (version > 3147) out.Int(2);
+    out.Int(kModellerPrc);
+    if (version > 3147) out.Int(7);
+    out.Text("by hand");
+
+    RecordReader reader(out.Bytes(), version);
+    QvOldProductInformation old;
+    ASSERT_EQ(1, old.Deserialize(reader));
+    EXPECT_EQ(25.4, old.Settings().unit);
+    EXPECT_EQ(5, old.Settings().nbDecimalsAngle);
+    EXPECT_EQ(2u, old.Origin().textualInformation.GetSize());
+    EXPECT_EQ(version >= 3316, old.IsFieldValid(QvProductInformation::kFieldUnit));
+    EXPECT_EQ(version >= 4071, !old.Origin().tolerancingStandard.IsEmpty());
+    QvModellerInformation modeller;
+    ASSERT_EQ(1, modeller.Deserialize(reader));
+    EXPECT_EQ(kModellerPrc, modeller.ModellerSourceType());
+    EXPECT_EQ(version > 3147 ? 2u : 1u, modeller.ModellerSourceTypes().GetSize());
+    EXPECT_STREQ(L"by hand", modeller.Comments());
+    RecordReader cut({out.Bytes().begin(), out.Bytes().end() - 2}, version);
+    EXPECT_EQ(1, old.Deserialize(cut));
+    EXPECT_EQ(0, modeller.Deserialize(cut));
+  }
 }

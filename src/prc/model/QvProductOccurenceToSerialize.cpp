@@ -117,6 +117,8 @@ int QvProductOccurenceToSerialize::ReadingPostTreatment2(QvDeserialization* read
   if (!m_occurence || !m_occurence->PartData()) return 0;
   if (const QvInfoLoadFile* info = reader->InfoLoadFile()) {
     m_occurence->PartData()->ReadingPostTreatment(info->ReadParameters());
+  } else {
+    m_occurence->PartData()->CalculateTessellation();
   }
   return 1;
 }

@@ -1,0 +1,15 @@
+#include "prc/model/QvModellerInformation.h"
+
+#include "prc/reading/QvDeserialization.h"
+
+int QvModellerInformation::Deserialize(QvDeserialization* reader) {
+  m_types.ReSet();
+  int count = 1;  // as many as the oldest files have
+  if (reader->FileVersion() > 3147 && !reader->get_integer(&count)) return reader->Fail();
+  for (int i = 0; i < count; ++i) {
+    int type = 0;
+    if (!reader->get_integer(&type)) return reader->Fail();
+    m_types.Add(static_cast<EModellerType>(type));
+  }
+  return reader->get_string(m_comments) ? 1 : reader->Fail();
+}

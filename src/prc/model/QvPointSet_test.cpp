@@ -1,0 +1,30 @@
+#include "prc/model/QvPointSet.h"
+
+#include <gtest/gtest.h>
+
+#include "prc/model/QvCoordinateSystem.h"
+#include "prc/model/QvPolyWire.h"
+#include "tessellation/data/Qv3DWireTessData.h"
+
+TEST(QvPointSet, BecomesAPointWhenItHasOne) {
+  const QvPtr<QvCoordinateSystem> place = new QvCoordinateSystem;
+  QvPointSet set;
+  set.SetNameVal(L"tip");
+  set.SetCoordinateSystemPointer(place);
+  QvPtr<QvPoint> point = new QvPoint;
+  EXPECT_NE(0, QvPointSet::ConvertToQvPoint(set, point));
+  EXPECT_FALSE(point);
+  set.Points().Add({1, 2, 3});
+  ASSERT_EQ(0, QvPointSet::ConvertToQvPoint(set, point));
+  EXPECT_EQ(3, point->Value()->z);
+  EXPECT_STREQ(L"tip", point->NameVal());
+  EXPECT_EQ(place, point->CoordinateSystem());
+  set.Points().Add({4, 5, 6});
+  EXPECT_NE(0, QvPointSet::ConvertToQvPoint(set, point));
+
+  const QvPtr<QvPolyWire> wire = QvPolyWire::CreateFrom(set.Points());
+  const QvPtr<QvPolyWire> copy = wire->Clone();
+  EXPECT_EQ(wire->BaseTessData(), copy->BaseTessData());
+  ASSERT_EQ(6u, wire->BaseTessData()->Coords().GetSize());
+  EXPECT_EQ(4, wire->BaseTessData()->Coords()[3]);
+}
