@@ -16,6 +16,8 @@ class Collector {
   // As deep as the links, which nest no deeper than kMaxNesting.
   void Add(const QvPtr<QvProductOccurence>& occurence) {
     const unsigned int count = m_occurences.GetSize();
+    // Left to itself the list would grow by tenths, and move a million entries again and again.
+    if (count == m_occurences.GetDataSize()) m_occurences.Allocate(2 * count);
     if (!occurence || AddOnce(m_occurences, occurence) < count) return;
     AddPart(*occurence);
     if (m_which == kCollectShown) {
