@@ -9,6 +9,10 @@
 #include "prc/graphics/QvRgbColors.h"
 #include "prc/graphics/QvSessionTables.h"
 #include "prc/graphics/QvTextureDefinition.h"
+#include "prc/model/QvFileStructure.h"
+#include "prc/model/QvStepSession.h"
+#include "tests/support/PrcModel.h"
+#include "tests/support/RecordReader.h"
 
 static void Report(benchmark::State& state, unsigned int stored) {
   state.counters["stored"] = stored;
@@ -75,8 +79,31 @@ static void BM_StoreDots(benchmark::State& state) {
   });
 }
 
+// Textures over one another, the uppermost first: each can only be stored after the next.
+static void BM_ReadTextureChain(benchmark::State& state) {
+  PrcModel model;
+  const unsigned int count = state.range(0);
+  for (unsigned int i = 1; i <= count; ++i) {
+    model.File().materials.Add<PrcTextureApplication>().next = i == count ? 0 : i + 1;
+  }
+  const std::vector<unsigned char> globals = model.File().Sections(8137)[0].Body();
+  unsigned int stored = 0;
+  for (auto _ : state) {
+    InitStep30();
+    {
+      RecordReader reader(globals);
+      QvFileStructure structure;
+      structure.FileStructureGlobals().Deserialize2(reader);
+      stored = thepStepSession->Materials().Size();
+    }
+    EndStep30();
+  }
+  Report(state, stored);
+}
+
 BENCHMARK(BM_StoreColors)->Arg(10'000)->Arg(100'000)->Unit(benchmark::kMillisecond);
 BENCHMARK(BM_StoreMaterials)->Arg(10'000)->Arg(100'000)->Unit(benchmark::kMillisecond);
 BENCHMARK(BM_StoreStyles)->Arg(10'000)->Arg(100'000)->Unit(benchmark::kMillisecond);
 BENCHMARK(BM_StoreTextures)->Arg(10'000)->Arg(100'000)->Unit(benchmark::kMillisecond);
 BENCHMARK(BM_StoreDots)->Arg(10'000)->Arg(100'000)->Unit(benchmark::kMillisecond);
+BENCHMARK(BM_ReadTextureChain)->Arg(10'000)->Arg(100'000)->Unit(benchmark::kMillisecond);

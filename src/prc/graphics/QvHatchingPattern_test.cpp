@@ -36,5 +36,8 @@ TEST(QvHatchingPattern, KeepsEqualLinesOnceAndInTheirOrder) {
   for (const auto& line : {slanted, level}) second->AddLine(line);
   EXPECT_EQ(2u, first->LinesDef().size());
   EXPECT_FALSE(first->EqualData(*second));
-  EXPECT_TRUE(first->EqualData(*QvPtr<QvPattern>(first->Clone())));
+  const QvPtr<QvHatchingPattern> close = new QvHatchingPattern;
+  for (const float angle : {0.0f, 0.5f}) close->AddLine({{1e-9, -1e-9}, {0, 1 + 1e-9}, angle, 1});
+  EXPECT_TRUE(first->EqualData(*close));
+  EXPECT_EQ(first->DataHash(), close->DataHash());
 }
