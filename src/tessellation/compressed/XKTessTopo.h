@@ -43,6 +43,8 @@ class XKTessTopo {
   /// The edge between two vertices, which may be the same one.
   unsigned int GetOrCreateXKTessEdge(unsigned int a, unsigned int b);
   XKTessEdge& Edge(unsigned int i) { return m_edges[i]; }
+  /// Frees their memory; the vertices stay.
+  void DropEdges() { m_edges = std::vector<XKTessEdge>(); }
 
  private:
   // An edge is looked for in the list of that end which has fewer.  Where both have very many, the

@@ -19,6 +19,7 @@ enum_QvStatus XKTessWalk::Run() {
     m_openEdges.pop_back();
     if (QvFailed(GoOnOver(open))) return kStatusSevere;
   }
+  m_mesh.DropEdges();  // before the record takes as much again
   return kStatusOk;
 }
 
