@@ -6,6 +6,8 @@
 
 namespace headless {
 
+Host::Host() = default;
+
 const wchar_t* Host::GetLocalizedString(e3_WORD, int id) {
   if (id == 2) return L"PRC import";
   if (id == 3) return L"PRC files";

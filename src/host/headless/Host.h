@@ -20,6 +20,8 @@ struct Importer {
 
 class Host final : public e3_API {
  public:
+  Host();   // in the source file: to set up so many places takes the compiler seconds
+
   e3_WORD GetLanguage(e3_WORD) override { return 1; }   // English, the only one
   const wchar_t* GetLocalizedString(e3_WORD language, int id) override;
   bool RegisterImporter(const e3_IMPORTER& importer) override;
