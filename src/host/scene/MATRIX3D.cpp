@@ -1,6 +1,9 @@
 #include "host/scene/MATRIX3D.h"
 
 #include <cmath>
+#include <utility>
+
+#include "foundation/QvElementaryGeometry.h"
 
 static const double kQuarterTurn = 1.5707963267948966;
 static const float kHalfTurn = 3.1415927f;
@@ -21,18 +24,29 @@ static _point3d stWithout(const _point3d& a, double s, const _point3d& b) {
 
 static _point3d stNegated(const _point3d& a) { return _point3d(-a.x, -a.y, -a.z); }
 
-MATRIX3D::MATRIX3D(const double* values, int count) {
+template <class Number>
+static void stFill(MATRIX3D& matrix, const Number* values, int count) {
   if (count != 16 && count != 12) return;
   const int columns = count / 4;
   for (int r = 0; r < 4; ++r)
-    for (int c = 0; c < columns; ++c) m[r][c] = values[r * columns + c];
+    for (int c = 0; c < columns; ++c) matrix.m[r][c] = values[r * columns + c];
 }
+
+MATRIX3D::MATRIX3D(const double* values, int count) { stFill(*this, values, count); }
+MATRIX3D::MATRIX3D(const float* values, int count) { stFill(*this, values, count); }
 
 void MATRIX3D::IdentityMatrix() { *this = MATRIX3D(); }
 
-void MATRIX3D::SetTranslate(const POINT3D& t) {
+void MATRIX3D::SetScale(const POINT3D& s) {
   IdentityMatrix();
-  Translate(t);
+  Scale(s);
+}
+
+void MATRIX3D::SetTranslate(const _point3d& t) {
+  IdentityMatrix();
+  m[3][0] = t.x;
+  m[3][1] = t.y;
+  m[3][2] = t.z;
 }
 
 void MATRIX3D::SetRotate(const _point3d& angles) {
@@ -44,6 +58,12 @@ void MATRIX3D::SetRotate(const _point3d& angles) {
                              cx * sy * cz + sx * sz, cx * sy * sz - sx * cz, cx * cy,
                              0.0,                    0.0,                    0.0};
   *this = MATRIX3D(values, 12);
+}
+
+void MATRIX3D::SetRotateYPW(float y, float p, float w) {
+  SetRotateZ(w);
+  RotateX(p);
+  RotateY(y);
 }
 
 void MATRIX3D::SetRotate(_point3d axis, double angle) {
@@ -61,15 +81,23 @@ void MATRIX3D::SetRotate(_point3d axis, double angle) {
   *this = MATRIX3D(values, 12);
 }
 
+void MATRIX3D::SetRotate(const _point3d& center, const _point3d& axis, double angle) {
+  SetRotate(axis, angle);
+  const _point3d moved = PointTransform(center);
+  m[3][0] = center.x - moved.x;
+  m[3][1] = center.y - moved.y;
+  m[3][2] = center.z - moved.z;
+}
+
 // Any axis across `direction` serves a half turn.  Starting from the coordinate axis after the
 // next one keeps the turns of the coordinate axes themselves about a coordinate axis.
 static _point3d stPerpendicular(const _point3d& direction) {
   const double x = std::fabs(direction.x);
   const double y = std::fabs(direction.y);
   const double z = std::fabs(direction.z);
-  const _point3d start = x >= y && x >= z ? _point3d(0, 0, 1)
-                         : y >= z         ? _point3d(1, 0, 0)
-                                          : _point3d(0, 1, 0);
+  const _point3d start = x >= y && x >= z ? _point3d(0, 0, std::copysign(1, direction.x))
+                         : y >= z         ? _point3d(std::copysign(1, direction.y), 0, 0)
+                                          : _point3d(0, std::copysign(1, direction.z), 0);
   return stWithout(start, stDot(start, direction) / stDot(direction, direction), direction);
 }
 
@@ -97,28 +125,57 @@ static MATRIX3D stYawPitchRoll(double yaw, double pitch, double roll) {
   return MATRIX3D(values, 12);
 }
 
-// Turns `direction` onto +z and `up` onto +y.  Without an `up` the roll stays 0.
-static MATRIX3D stOrientation(POINT3D direction, const POINT3D& up) {
+void MATRIX3D::_FromUpDir(MATRIX3D& out, const POINT3D& origin, const POINT3D& dir,
+                          const POINT3D& up) {
   const double tiny = 1e-20;
-  if (std::fabs(direction.x) < tiny && std::fabs(direction.y) < tiny &&
-      std::fabs(direction.z) < tiny)
-    direction = POINT3D(0, 0, -1);
+  POINT3D ahead = dir - origin;
+  if (std::fabs(ahead.x) < tiny && std::fabs(ahead.y) < tiny && std::fabs(ahead.z) < tiny)
+    ahead = POINT3D(0, 0, -1);
 
-  direction.Normalize();
-  const double pitch = std::asin(direction.y);
-  const double yaw = -GetAngleByXY(direction.z, direction.x);
-  const MATRIX3D level = stYawPitchRoll(yaw, pitch, 0.0);
-  if (up == POINT3D()) return level;
+  ahead.Normalize();
+  const double pitch = std::asin(ahead.y);
+  const double yaw = -GetAngleByXY(ahead.z, ahead.x);
+  out = stYawPitchRoll(yaw, pitch, 0.0);
+  if (up == origin) return;
 
-  const POINT3D tilted = level.PointTransform(up);
-  return stYawPitchRoll(yaw, pitch, kQuarterTurn - GetAngleByXY(tilted.x, tilted.y));
+  const POINT3D tilted = out.PointTransform(up);
+  out = stYawPitchRoll(yaw, pitch, kQuarterTurn - GetAngleByXY(tilted.x, tilted.y));
 }
 
 void MATRIX3D::SetView(const POINT3D& eye, const POINT3D& target, const POINT3D& up) {
-  *this = stOrientation(target - eye, up - eye);
+  _FromUpDir(*this, POINT3D(), target - eye, up - eye);
   Invert();
   Translate(eye);
 }
+
+void MATRIX3D::Set3DSCamera(POINT3D dir, float roll) {
+  dir.Normalize();
+  const bool isUpright = dir.x == 0.0f && dir.y == 0.0f;
+  POINT3D right = (isUpright ? POINT3D(0, 1, 0) : POINT3D(0, 0, 1)) % dir;
+  right.Normalize();
+  POINT3D up = dir % right;
+  up.Normalize();
+  const float axes[12] = {right.x, right.y, right.z, up.x, up.y, up.z, dir.x, dir.y, dir.z};
+  SetRotateZ(roll);
+  *this *= MATRIX3D(axes, 12);
+}
+
+void MT_MF1(const MATRIX3D& a, MATRIX3D& out, const MATRIX3D& b) {
+  MATRIX3D inverse;
+  inverse.Invert(b);
+  out = a * inverse;
+}
+
+void MT_MF2(const MATRIX3D& a, const MATRIX3D& b, MATRIX3D& out) {
+  MATRIX3D inverse;
+  inverse.Invert(b);
+  out = inverse * a;
+}
+
+void MATRIX3D::SetMul(const MATRIX3D& a, const MATRIX3D& b) { *this = a * b; }
+void MATRIX3D::SetM1(const MATRIX3D& m1, const MATRIX3D& m2) { MT_MF1(m1, *this, m2); }
+void MATRIX3D::SetM2(const MATRIX3D& m1, const MATRIX3D& m2) { MT_MF2(m1, m2, *this); }
+void MATRIX3D::SetLocalMatrix(const MATRIX3D& m1, const MATRIX3D& m2) { SetM1(m2, m1); }
 
 MATRIX3D operator*(const MATRIX3D& a, const MATRIX3D& b) {
   MATRIX3D product;
@@ -139,14 +196,54 @@ void MATRIX3D::Scale(const POINT3D& s) {
   }
 }
 
+void MATRIX3D::Rotate(const _point3d& angles) {
+  MATRIX3D turn;
+  turn.SetRotate(angles);
+  *this *= turn;
+}
+
 void MATRIX3D::Translate(const POINT3D& t) {
   m[3][0] += t.x;
   m[3][1] += t.y;
   m[3][2] += t.z;
 }
 
-void MATRIX3D::Invert() {
-  const MATRIX3D a = *this;
+void MATRIX3D::MoveTo(const POINT3D& t) {
+  m[3][0] = t.x;
+  m[3][1] = t.y;
+  m[3][2] = t.z;
+}
+
+static POINT3D stAxis(const MATRIX3D& matrix, int row) {
+  const double(&axis)[4] = matrix.m[row];
+  return POINT3D(static_cast<float>(axis[0]), static_cast<float>(axis[1]),
+                 static_cast<float>(axis[2]));
+}
+
+void MATRIX3D::NoScale() {
+  for (int r = 0; r < 3; ++r) {
+    POINT3D axis = stAxis(*this, r);
+    axis.Normalize();
+    m[r][0] = axis.x;
+    m[r][1] = axis.y;
+    m[r][2] = axis.z;
+  }
+}
+
+void MATRIX3D::Flip() {
+  std::swap(m[0][1], m[0][2]);
+  std::swap(m[1][0], m[2][0]);
+  std::swap(m[1][1], m[2][2]);
+  std::swap(m[1][2], m[2][1]);
+  std::swap(m[3][1], m[3][2]);
+}
+
+void MATRIX3D::Transpose() {
+  for (int r = 0; r < 4; ++r)
+    for (int c = 0; c < r; ++c) std::swap(m[r][c], m[c][r]);
+}
+
+void MATRIX3D::Invert(const MATRIX3D& a) {
   IdentityMatrix();
 
   // Measured against the sizes of the products, so that a small but sound scale is inverted.
@@ -170,6 +267,27 @@ void MATRIX3D::Invert() {
   }
   for (int c = 0; c < 3; ++c)
     m[3][c] = -(a.m[3][0] * m[0][c] + a.m[3][1] * m[1][c] + a.m[3][2] * m[2][c]);
+}
+
+double MATRIX3D::Det() const { return det4x4(m[0]); }
+
+bool MATRIX3D::IsIdentity(double eps) const {
+  return Equal(MATRIX3D(), eps == 0.0 ? 1e-20 : eps);
+}
+
+bool MATRIX3D::Equal(const MATRIX3D& b, double eps) const {
+  for (int r = 0; r < 4; ++r) {
+    for (int c = 0; c < 4; ++c) {
+      const bool differs =
+          eps == 0.0 ? !(m[r][c] == b.m[r][c]) : std::fabs(m[r][c] - b.m[r][c]) > eps;
+      if (differs) return false;
+    }
+  }
+  return true;
+}
+
+bool MATRIX3D::IsFlipped() const {
+  return ((stAxis(*this, 0) % stAxis(*this, 1)) & stAxis(*this, 2)) < 0.0;
 }
 
 // The angles that SetRotate takes, of a right-handed frame of unit rows.  Where the turn about y
@@ -247,23 +365,89 @@ int MATRIX3D::Decompose(_point3d* translation, _point3d* rotation, _point3d* sca
   return 1;
 }
 
-static _point3d stMoved(const MATRIX3D& matrix, double x, double y, double z) {
-  const auto& m = matrix.m;
-  return _point3d(x * m[0][0] + y * m[1][0] + z * m[2][0] + m[3][0],
-                  x * m[0][1] + y * m[1][1] + z * m[2][1] + m[3][1],
-                  x * m[0][2] + y * m[1][2] + z * m[2][2] + m[3][2]);
+static POINT3D stRounded(const _point3d& p) {
+  return POINT3D(static_cast<float>(p.x), static_cast<float>(p.y), static_cast<float>(p.z));
 }
 
-static POINT3D stMoved(const MATRIX3D& matrix, const plain::POINT3D& p) {
-  const _point3d moved = stMoved(matrix, p.x, p.y, p.z);
-  return POINT3D(static_cast<float>(moved.x), static_cast<float>(moved.y),
-                 static_cast<float>(moved.z));
+int MATRIX3D::Decompose(POINT3D* translation, POINT3D* rotation, POINT3D* scale, POINT3D* shear,
+                        POINT4D* perspective) const {
+  _point3d exact[4];
+  _point4d exactPerspective;
+  if (!Decompose(&exact[0], &exact[1], &exact[2], &exact[3], &exactPerspective)) return 0;
+  if (translation != nullptr) *translation = stRounded(exact[0]);
+  if (rotation != nullptr) *rotation = stRounded(exact[1]);
+  if (scale != nullptr) *scale = stRounded(exact[2]);
+  if (shear != nullptr) *shear = stRounded(exact[3]);
+  if (perspective != nullptr) {
+    const _point4d& p = exactPerspective;
+    *perspective = {static_cast<float>(p.x), static_cast<float>(p.y), static_cast<float>(p.z),
+                    static_cast<float>(p.w)};
+  }
+  return 1;
 }
 
-_point3d MATRIX3D::PointTransform(const _point3d& p) const { return stMoved(*this, p.x, p.y, p.z); }
+POINT3D MATRIX3D::GetScale() const {
+  _point3d scale;
+  Decompose(nullptr, nullptr, &scale, nullptr, nullptr);
+  return stRounded(scale);
+}
 
-POINT3D MATRIX3D::PointTransform(const POINT3D& p) const { return stMoved(*this, p); }
+int MATRIX3D::GetRotate(_point3d& angles) const {
+  return Decompose(nullptr, &angles, nullptr, nullptr, nullptr);
+}
+
+int MATRIX3D::GetRotate(POINT3D& angles) const {
+  return Decompose(nullptr, &angles, nullptr, nullptr, nullptr);
+}
+
+// Both take the rows of either matrix, and any kind of point.
+template <class Number, class Point>
+static _point3d stTurned(const Number (&m)[4][4], const Point& p) {
+  const double x = p.x, y = p.y, z = p.z;
+  return _point3d(x * m[0][0] + y * m[1][0] + z * m[2][0], x * m[0][1] + y * m[1][1] + z * m[2][1],
+                  x * m[0][2] + y * m[1][2] + z * m[2][2]);
+}
+
+template <class Number, class Point>
+static _point3d stMoved(const Number (&m)[4][4], const Point& p) {
+  const _point3d turned = stTurned(m, p);
+  return _point3d(turned.x + m[3][0], turned.y + m[3][1], turned.z + m[3][2]);
+}
+
+POINT3D MATRIX3D::PointTransform(const POINT3D& p) const { return stRounded(stMoved(m, p)); }
+POINT3D MATRIX3D::VectorTransform(const POINT3D& v) const { return stRounded(stTurned(m, v)); }
+_point3d MATRIX3D::PointTransform(const _point3d& p) const { return stMoved(m, p); }
+_point3d MATRIX3D::VectorTransform(const _point3d& v) const { return stTurned(m, v); }
 
 void MATRIX3D::TransformPoints(const plain::POINT3D* from, plain::POINT3D* to, int n) const {
-  for (int i = 0; i < n; ++i) to[i] = stMoved(*this, from[i]);
+  for (int i = 0; i < n; ++i) to[i] = stRounded(stMoved(m, from[i]));
+}
+
+void MATRIX3D::TransformVectors(const plain::POINT3D* from, plain::POINT3D* to, int n) const {
+  for (int i = 0; i < n; ++i) to[i] = stRounded(stTurned(m, from[i]));
+}
+
+void MATRIX3D::TransformPoints(const _point3d* from, _point3d* to, int n) const {
+  for (int i = 0; i < n; ++i) to[i] = stMoved(m, from[i]);
+}
+
+void MATRIX3D::TransformVectors(const _point3d* from, _point3d* to, int n) const {
+  for (int i = 0; i < n; ++i) to[i] = stTurned(m, from[i]);
+}
+
+matrix3d::matrix3d(const MATRIX3D& matrix) {
+  for (int r = 0; r < 4; ++r)
+    for (int c = 0; c < 4; ++c) m[r][c] = static_cast<float>(matrix.m[r][c]);
+}
+
+void matrix3d::p_Transform(const POINT3D& in, POINT3D& out) const {
+  out = stRounded(stMoved(m, in));
+}
+
+void matrix3d::v_Transform(const POINT3D& in, POINT3D& out) const {
+  out = stRounded(stTurned(m, in));
+}
+
+void matrix3d::TransformPoints(const POINT3D* from, POINT3D* to, int n) const {
+  for (int i = 0; i < n; ++i) p_Transform(from[i], to[i]);
 }

@@ -172,6 +172,84 @@ TEST(MATRIX3D, PlacesAView) {
   EXPECT_GT(above.y, 0.0f);
 }
 
+// Each case gives the matrix itself again.
+TEST(MATRIX3D, UndoesWhatItDid) {
+  const double values[16] = {1, 2, 3, 0, 0, 4, -5, 0, 6, 0, 7, 0, 8, 9, 10, 1};
+  const MATRIX3D any(values, 16);
+  MATRIX3D other;
+  other.SetRotateYPW(0.1f, 0.2f, 0.3f);
+  other.Offset(POINT3D(1, 2, 3));
+  const struct {
+    const char* what;
+    void (*change)(MATRIX3D& m, const MATRIX3D& other);
+  } cases[] = {
+      {"flipped twice", [](MATRIX3D& m, const MATRIX3D&) { m.Flip(), m.Flip(); }},
+      {"transposed twice", [](MATRIX3D& m, const MATRIX3D&) { m.Transpose(), m.Transpose(); }},
+      {"m1 * inverse(m2) * m2",
+       [](MATRIX3D& m, const MATRIX3D& o) { m.SetM1(m, o), m.Transform(o); }},
+      {"m2 * inverse(m2) * m1",
+       [](MATRIX3D& m, const MATRIX3D& o) { m.SetM2(m, o), m.SetMul(o, m); }},
+      {"the local matrix, followed by m1",
+       [](MATRIX3D& m, const MATRIX3D& o) { m.SetLocalMatrix(o, m), m *= o; }},
+      {"turned there and back",
+       [](MATRIX3D& m, const MATRIX3D&) {
+         m.Rotate(POINT3D(0.5f, 0.25f, 0.125f));
+         m.RotateZ(-0.125), m.RotateY(-0.25), m.RotateX(-0.5);
+       }},
+  };
+  for (const auto& c : cases) {
+    MATRIX3D matrix = any;
+    c.change(matrix, other);
+    EXPECT_TRUE(matrix.Equal(any, 1e-13)) << c.what;
+  }
+}
+
+TEST(MATRIX3D, TellsAboutItself) {
+  const double values[16] = {1, 2, 3, 4, 0, 5, 6, 7, 0, 0, 8, 9, 1, 0, 0, 2};
+  EXPECT_DOUBLE_EQ(59.0, MATRIX3D(values, 16).Det());
+
+  MATRIX3D matrix;
+  EXPECT_TRUE(matrix.IsIdentity(0));
+  matrix.m[3][1] = 1e-21;
+  EXPECT_TRUE(matrix.IsIdentity(0));
+  EXPECT_FALSE(matrix.Equal(MATRIX3D(), 0));
+  EXPECT_TRUE(matrix.Equal(MATRIX3D(), 1e-20));
+
+  matrix.SetScale(POINT3D(2, -3, 4));
+  matrix.RotateX(0.5);
+  EXPECT_TRUE(matrix.IsFlipped());
+  EXPECT_LT((matrix.GetScale() - POINT3D(-2, -3, -4)).Length(), 1e-6);   // a mirror: all negative
+  matrix.NoScale();
+  EXPECT_NEAR(-1.0, matrix.Det(), 1e-6);
+
+  matrix.SetRotate(POINT3D(0.1f, 0.2f, 0.3f));
+  POINT3D angles;
+  EXPECT_EQ(1, matrix.GetRotate(angles));
+  EXPECT_LT((angles - POINT3D(0.1f, 0.2f, 0.3f)).Length(), 1e-6);
+}
+
+TEST(MATRIX3D, TurnsAboutALineAndAimsACamera) {
+  MATRIX3D turn;
+  turn.SetRotate(_point3d(1, 1, 0), _point3d(0, 0, 1), kPi / 2);
+  EXPECT_LT((turn.PointTransform(POINT3D(2, 1, 5)) - POINT3D(1, 2, 5)).Length(), 1e-6);
+  EXPECT_LT((turn.VectorTransform(POINT3D(1, 0, 0)) - POINT3D(0, 1, 0)).Length(), 1e-6);
+  POINT3D out;
+  matrix3d(turn).p_Transform(POINT3D(2, 1, 5), out);
+  EXPECT_LT((out - POINT3D(1, 2, 5)).Length(), 1e-6);
+
+  const struct {
+    POINT3D direction, right, up;
+  } cases[] = {
+      {{0, 1, 0}, {-1, 0, 0}, {0, 0, 1}},
+      {{0, 0, -2}, {-1, 0, 0}, {0, 1, 0}},   // straight down, +y is up
+  };
+  for (const auto& c : cases) {
+    turn.Set3DSCamera(c.direction, 0);
+    EXPECT_LT((turn.PointTransform(POINT3D(1, 0, 0)) - c.right).Length(), 1e-6);
+    EXPECT_LT((turn.PointTransform(POINT3D(0, 1, 0)) - c.up).Length(), 1e-6);
+  }
+}
+
 TEST(MATRIX3D, AlignsVectors) {
   const POINT3D diagonal(1, 1, 1);
   const struct {

@@ -1,6 +1,7 @@
 #include "host/scene/POINT3D.h"
 
 #include <cmath>
+#include <initializer_list>
 
 static const double kPi = 3.141592653589793;
 
@@ -9,6 +10,8 @@ static double stSquaredLength(double x, double y, double z) { return x * x + y *
 static POINT3D stRounded(double x, double y, double z) {
   return POINT3D(static_cast<float>(x), static_cast<float>(y), static_cast<float>(z));
 }
+
+float POINT2D::Length() const { return std::sqrt(static_cast<float>(stSquaredLength(x, y, 0))); }
 
 float POINT3D::Length() const {
   return std::sqrt(static_cast<float>(stSquaredLength(x, y, z)));
@@ -34,6 +37,79 @@ void _point3d::Normalize() {
   *this = length == 0.0 ? _point3d(0.0, 0.0, 1.0) : _point3d(x / length, y / length, z / length);
 }
 
+template <class Number>
+static void stLimit(Number& value, Number low, Number high) {
+  if (value < low) value = low;
+  else if (value > high) value = high;
+}
+
+template <class Number>
+static void stRound(Number& value, Number step) {
+  if (!(step > 0)) return;
+  const double steps = std::floor(std::fabs(static_cast<double>(value)) / step + 0.5);
+  value = static_cast<Number>(std::copysign(step * steps, value));
+}
+
+void _round(float& value, float step) { stRound(value, step); }
+void _round(double& value, double step) { stRound(value, step); }
+
+void POINT3D::Limit(float low, float high) {
+  for (float* value : {&x, &y, &z}) stLimit(*value, low, high);
+}
+
+void _point3d::Limit(double low, double high) {
+  for (double* value : {&x, &y, &z}) stLimit(*value, low, high);
+}
+
+void POINT3D::ABS() { *this = POINT3D(std::fabs(x), std::fabs(y), std::fabs(z)); }
+void _point3d::ABS() { *this = _point3d(std::fabs(x), std::fabs(y), std::fabs(z)); }
+
+void POINT3D::Round(float step) {
+  for (float* value : {&x, &y, &z}) _round(*value, step);
+}
+
+void _point3d::Round(double step) {
+  for (double* value : {&x, &y, &z}) _round(*value, step);
+}
+
+void POINT3D::Swap(int type) {
+  switch (type) {
+    case 1: *this = POINT3D(x, z, y); break;
+    case 2: *this = POINT3D(y, x, z); break;
+    case 3: *this = POINT3D(y, z, x); break;
+    case 4: *this = POINT3D(z, x, y); break;
+    case 5: *this = POINT3D(z, y, x); break;
+    default: break;
+  }
+}
+
+static double stWithinOneTurn(double angle) { return angle >= 2 * kPi ? angle - 2 * kPi : angle; }
+
+// An angle from 0 to 2 pi, rounded so that directions which differ by less share a code.
+static double stCodedAngle(double x, double y) {
+  double angle = stWithinOneTurn(p_GetAngleByXY(x, y));
+  _round(angle, 0.0001);
+  return stWithinOneTurn(angle);
+}
+
+unsigned int POINT3D::EncodeNormal(unsigned int n) const {
+  const double theta = stCodedAngle(z, std::hypot(x, y));   // from +z
+  const double phi = std::sin(theta) == 0.0 ? 0.0 : stCodedAngle(x, y);
+  const auto high = static_cast<unsigned int>(n * (theta / kPi) + 0.5);
+  const auto low = static_cast<unsigned int>(n * (phi / (2 * kPi)) + 0.5);
+  return (low & 0xFFFF) | high << 16;
+}
+
+void POINT3D::DecodeNormal(unsigned int code, unsigned int n) {
+  const double phi = static_cast<double>(code & 0xFFFF) / n * 2 * kPi;
+  const double theta = static_cast<double>(code >> 16) / n * kPi;
+  *this = stRounded(std::cos(phi) * std::sin(theta), std::sin(phi) * std::sin(theta),
+                    std::cos(theta));
+}
+
+double POINT3D::dot(const POINT3D& a, const POINT3D& b) { return a & b; }
+POINT3D POINT3D::cross(const POINT3D& a, const POINT3D& b) { return a % b; }
+
 POINT3D operator+(const POINT3D& a, const POINT3D& b) {
   return POINT3D(a.x + b.x, a.y + b.y, a.z + b.z);
 }
@@ -43,6 +119,10 @@ POINT3D operator-(const POINT3D& a, const POINT3D& b) {
 }
 
 POINT3D operator*(const POINT3D& p, double s) { return stRounded(p.x * s, p.y * s, p.z * s); }
+
+POINT3D operator/(const POINT3D& p, int n) {
+  return stRounded(p.x / double(n), p.y / double(n), p.z / double(n));
+}
 
 double operator&(const POINT3D& a, const POINT3D& b) {
   return static_cast<double>(a.x) * b.x + static_cast<double>(a.y) * b.y +
@@ -66,6 +146,11 @@ double GetAngleByXY(double x, double y) {
   const double slope = std::atan(std::fabs(y) / std::fabs(x));
   if (x < 0.0) return y > 0.0 ? kPi - slope : kPi + slope;
   return y > 0.0 ? slope : -slope;
+}
+
+double p_GetAngleByXY(double x, double y) {
+  const bool isBelowAxis = x > 0.0 ? y <= 0.0 : x == 0.0 && y < 0.0;
+  return GetAngleByXY(x, y) + (isBelowAxis ? 2 * kPi : 0.0);
 }
 
 void BOX3D::Init() { *this = BOX3D(); }
