@@ -1,6 +1,9 @@
 #include "host/scene/HostText.h"
 
+#include <algorithm>
 #include <climits>
+#include <cstdarg>
+#include <cstdlib>
 #include <cstring>
 #include <cwchar>
 #include <cwctype>
@@ -63,14 +66,32 @@ int WideStringToUTF8(const wchar_t* text, char* out) {
   return written;
 }
 
-std::size_t AtoW(const char* text, wchar_t* out) {
-  if (text == nullptr || out == nullptr) return 0;
+int Wide16toUTF8String(const wchar_t* text, char* out, int size) {
+  int needed = 1;
+  int written = 0;
+  bool fits = true;
+  for (; *text != 0; ++text) {
+    char bytes[6];
+    const int length = WideCharToUTF8(*text, bytes);
+    needed += length;
+    fits = fits && (size < 0 || length < size - written);
+    if (out == nullptr || !fits) continue;
+    std::memcpy(out + written, bytes, length);
+    written += length;
+  }
+  if (out != nullptr && size != 0) out[written] = 0;
+  return needed;
+}
+
+// Both convert what fits into `room` units, the terminator among them, and return the number of
+// units without it, or -1 where something could not be converted.
+static std::size_t stToWide(const char* text, wchar_t* out, std::size_t room) {
   std::mbstate_t state = {};
   const std::size_t size = std::strlen(text);
   std::size_t read = 0;
   std::size_t written = 0;
   bool valid = true;
-  while (read < size && written < kLocaleTextSize - 1) {
+  while (read < size && written < room - 1) {
     const std::size_t used = std::mbrtowc(&out[written], text + read, size - read, &state);
     valid = used <= size - read;
     if (!valid) break;
@@ -81,8 +102,7 @@ std::size_t AtoW(const char* text, wchar_t* out) {
   return valid ? written : static_cast<std::size_t>(-1);
 }
 
-std::size_t WtoA(const wchar_t* text, char* out) {
-  if (text == nullptr || out == nullptr) return 0;
+static std::size_t stToNarrow(const wchar_t* text, char* out, std::size_t room) {
   std::mbstate_t state = {};
   std::size_t written = 0;
   bool valid = true;
@@ -90,12 +110,111 @@ std::size_t WtoA(const wchar_t* text, char* out) {
     char bytes[MB_LEN_MAX];
     const std::size_t used = std::wcrtomb(bytes, *text, &state);
     valid = used <= sizeof bytes;
-    if (!valid || used > kLocaleTextSize - 1 - written) break;
+    if (!valid || used > room - 1 - written) break;
     std::memcpy(out + written, bytes, used);
     written += used;
   }
   out[written] = 0;
   return valid ? written : static_cast<std::size_t>(-1);
+}
+
+std::size_t AtoW(const char* text, wchar_t* out) {
+  return text == nullptr || out == nullptr ? 0 : stToWide(text, out, kLocaleTextSize);
+}
+
+std::size_t WtoA(const wchar_t* text, char* out) {
+  return text == nullptr || out == nullptr ? 0 : stToNarrow(text, out, kLocaleTextSize);
+}
+
+int AtoWex(const char* text, wchar_t* out, int size) {
+  if (text == nullptr || out == nullptr || size <= 0) return 0;
+  stToWide(text, out, size);
+  return 1;
+}
+
+int WtoAex(const wchar_t* text, char* out, int size) {
+  if (text == nullptr || out == nullptr || size <= 0) return 0;
+  stToNarrow(text, out, size);
+  return size;
+}
+
+int WidetoUTF8String(const wchar_t* text, char* out, int size) {
+  if (out == nullptr)
+    return text == nullptr ? 0 : static_cast<int>(std::wcstombs(nullptr, text, 0));
+  if (size == 0) return 0;
+  out[0] = 0;
+  return WtoAex(text, out, std::abs(size) - 1);
+}
+
+std::size_t QueryAtoWBufSize(const char* text) { return 4 * std::strlen(text); }
+
+std::size_t QueryWtoABufSize(const wchar_t* text) { return std::wcslen(text); }
+
+template <class Character>
+static Character* stCopy(const Character* text, std::size_t length) {
+  if (text == nullptr || length == 0) return nullptr;
+  Character* copy = new Character[length + 1];
+  std::copy(text, text + length, copy);
+  copy[length] = 0;
+  return copy;
+}
+
+char* NewStr(const char* text) { return stCopy(text, text == nullptr ? 0 : std::strlen(text)); }
+
+wchar_t* NewStr(const wchar_t* text) {
+  return stCopy(text, text == nullptr ? 0 : std::wcslen(text));
+}
+
+wchar_t* NewStrW(const char* text) {
+  if (text == nullptr || *text == 0) return nullptr;
+  const std::size_t room = std::strlen(text) + 1;
+  wchar_t* copy = new wchar_t[room];
+  stToWide(text, copy, room);
+  return copy;
+}
+
+char* NewStrA(const wchar_t* text) {
+  if (text == nullptr || *text == 0) return nullptr;
+  const std::size_t room = MB_CUR_MAX * std::wcslen(text) + 1;
+  char* copy = new char[room];
+  stToNarrow(text, copy, room);
+  return copy;
+}
+
+int e3sprintf(wchar_t* buffer, std::size_t size, const wchar_t* format, ...) {
+  va_list arguments;
+  va_start(arguments, format);
+  const int written = std::vswprintf(buffer, size, format, arguments);
+  va_end(arguments);
+  return written;
+}
+
+wchar_t* strcpyW(wchar_t* out, const wchar_t* text) {
+  return out == nullptr ? nullptr : std::wcscpy(out, text == nullptr ? L"" : text);
+}
+
+template <class Character>
+static Character* stCopyPart(Character* out, const Character* text, int count) {
+  if (out == nullptr || text == nullptr || count <= 0) return nullptr;
+  int copied = 0;
+  for (; copied < count - 1 && text[copied] != 0; ++copied) out[copied] = text[copied];
+  out[copied] = 0;
+  return out;
+}
+
+wchar_t* strcpynW(wchar_t* out, const wchar_t* text, int count) {
+  return stCopyPart(out, text, count);
+}
+
+char* strcpynA(char* out, const char* text, int count) { return stCopyPart(out, text, count); }
+
+wchar_t* strcatW(wchar_t* out, const wchar_t* text) {
+  return text == nullptr ? out : std::wcscat(out, text);
+}
+
+int e3wcscmp(const wchar_t* a, const wchar_t* b) {
+  const int order = std::wcscmp(a, b);
+  return (order > 0) - (order < 0);
 }
 
 int my_wcscasecmp(const wchar_t* a, const wchar_t* b) {

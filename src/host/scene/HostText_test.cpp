@@ -52,6 +52,23 @@ TEST(HostText, ReadsDamagedUTF8WithinItsBytes) {
   EXPECT_STREQ(L"ab", text);
 }
 
+TEST(HostText, CutsBetweenCharacters) {
+  char bytes[8];
+  EXPECT_EQ(4, Wide16toUTF8String(L"abc", bytes, 3));
+  EXPECT_STREQ("ab", bytes);
+  EXPECT_EQ(5, Wide16toUTF8String(L"a\xE9" L"b", bytes, 3));   // nothing after what does not fit
+  EXPECT_STREQ("a", bytes);
+  EXPECT_EQ(5, Wide16toUTF8String(L"a\xE9" L"b", nullptr, 0));
+
+  wchar_t wide[4];
+  EXPECT_EQ(wide, strcpynW(wide, L"abc", 3));
+  EXPECT_STREQ(L"ab", wide);
+  EXPECT_EQ(wide, strcatW(wide, L"x"));
+  EXPECT_STREQ(L"abx", wide);
+  EXPECT_STREQ(L"", strcpynW(wide, L"abc", 1));
+  EXPECT_EQ(nullptr, strcpynW(wide, L"abc", 0));
+}
+
 class HostTextInLocale : public testing::Test {
  protected:
   void SetUp() override { ASSERT_NE(nullptr, std::setlocale(LC_CTYPE, "C.UTF-8")); }
@@ -74,6 +91,14 @@ TEST_F(HostTextInLocale, CutsLongTextsAndTerminatesThem) {
   // 512 characters of two bytes: the last one does not fit whole.
   char narrow[kLocaleTextSize];
   EXPECT_EQ(1022u, WtoA(std::wstring(512, L'\xE9').c_str(), narrow));
+
+  EXPECT_EQ(4, WtoAex(L"a\xE9\xE9", narrow, 4));
+  EXPECT_STREQ("a\xC3\xA9", narrow);
+  const std::unique_ptr<char[]> copy(NewStrA(L"a\xE9\xE9"));
+  EXPECT_STREQ("a\xC3\xA9\xC3\xA9", copy.get());
+  EXPECT_EQ(5, WidetoUTF8String(L"a\xE9\xE9", nullptr, 0));
+  EXPECT_EQ(3, WidetoUTF8String(L"a\xE9\xE9", narrow, 4));
+  EXPECT_STREQ("a", narrow);
 }
 
 TEST_F(HostTextInLocale, KeepsWhatStandsBeforeAnUnconvertibleCharacter) {

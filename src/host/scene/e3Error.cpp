@@ -2,8 +2,11 @@
 
 #include <cstdarg>
 #include <cstdio>
+#include <cwchar>
 
 #include <dlfcn.h>
+
+#include "host/scene/HostText.h"
 
 namespace {
 
@@ -57,17 +60,43 @@ static bool stShowDialog(const char* text) {
   return true;
 }
 
-void e3Error(const char* format, ...) {
+int _e3Error(const char* text) {
   static bool isOpen = false;
-  if (isOpen) return;   // the dialog's own loop may run into the same fault again and again
+  if (isOpen) return 0;   // the dialog's own loop may run into the same fault again and again
 
-  char text[256];
+  char shown[256];
+  strcpynA(shown, text, sizeof shown);
+  isOpen = true;
+  if (!stShowDialog(shown)) std::fprintf(stderr, "%s\n", shown);
+  isOpen = false;
+  return 0;
+}
+
+int _e3Error(const wchar_t* text) {
+  char narrow[256];
+  WtoAex(text, narrow, sizeof narrow);
+  return _e3Error(narrow);
+}
+
+void e3Error(const char* format, ...) {
+  char text[512];
   va_list arguments;
   va_start(arguments, format);
   std::vsnprintf(text, sizeof text, format, arguments);
   va_end(arguments);
+  _e3Error(text);
+}
 
-  isOpen = true;
-  if (!stShowDialog(text)) std::fprintf(stderr, "%s\n", text);
-  isOpen = false;
+void e3Error(const wchar_t* format, ...) {
+  wchar_t text[512 + 1] = {};   // ends with a 0, wherever it is cut
+  va_list arguments;
+  va_start(arguments, format);
+  std::vswprintf(text, 512, format, arguments);
+  va_end(arguments);
+  _e3Error(text);
+}
+
+void e3ASSERT(const char* file, int line, const char* comment) {
+  e3Error("Assertion failed in file %s [%d]\n%s", file, line,
+          comment == nullptr ? "no comment" : comment);
 }

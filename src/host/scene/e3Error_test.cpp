@@ -24,5 +24,9 @@ TEST_F(e3ErrorWithoutDisplay, WritesTheTextAsItIsAndReturns) {
   testing::internal::CaptureStderr();
   e3Error("%s", "100%s");
   e3Error("%s", std::string(1000, 'x').c_str());
-  EXPECT_EQ("100%s\n" + std::string(255, 'x') + "\n", testing::internal::GetCapturedStderr());
+  e3Error(L"%ls[%d]", L"100%s", 7);
+  e3ASSERT("a.cpp", 3, nullptr);
+  EXPECT_EQ("100%s\n" + std::string(255, 'x') +
+                "\n100%s[7]\nAssertion failed in file a.cpp [3]\nno comment\n",
+            testing::internal::GetCapturedStderr());
 }

@@ -3,6 +3,8 @@
 #include <cstdio>
 #include <cstring>
 
+#include "host/scene/HostText.h"
+
 char* e3_GUID::ToStr(char* buffer) const {
   std::snprintf(buffer, kTextSize, "{%08X-%04X-%04X-%02X%02X-%02X%02X%02X%02X%02X%02X}", a, b, c,
                 d[1], d[0], d[2], d[3], d[4], d[5], d[6], d[7]);
@@ -23,6 +25,11 @@ bool e3_GUID::FromStr(const char* text) {
   return read == 10;
 }
 
-bool operator==(const plain::e3_GUID& a, const plain::e3_GUID& b) {
-  return std::memcmp(&a, &b, sizeof a) == 0;
+bool e3_GUID::FromStr(const wchar_t* text) {
+  char narrow[64];
+  return WtoAex(text, narrow, sizeof narrow) != 0 && FromStr(narrow);
+}
+
+bool e3_GUID::Compare(const plain::e3_GUID& other) const {
+  return std::memcmp(this, &other, sizeof other) == 0;
 }

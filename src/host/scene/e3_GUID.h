@@ -12,11 +12,16 @@ struct e3_GUID : plain::e3_GUID {
   e3_GUID() = default;   // the null GUID
   e3_GUID(const plain::e3_GUID& guid) : plain::e3_GUID(guid) {}
 
+  bool IsNull() const { return Compare(e3_GUID()); }
+  void SetNull() { *this = e3_GUID(); }
+  bool Compare(const plain::e3_GUID& other) const;   // true when all bytes are equal
+
   /// Writes the text form into a buffer of kTextSize bytes, and returns the buffer.
   char* ToStr(char* buffer) const;
 
   /// Reads the text form.  Returns false where groups are missing; these stay 0.
   bool FromStr(const char* text);
+  bool FromStr(const wchar_t* text);
 };
 
-bool operator==(const plain::e3_GUID& a, const plain::e3_GUID& b);
+inline bool operator==(const e3_GUID& a, const e3_GUID& b) { return a.Compare(b); }

@@ -15,6 +15,10 @@ TEST(e3_GUID, GoesThroughItsTextForm) {
   e3_GUID again;
   EXPECT_TRUE(again.FromStr(text));
   EXPECT_TRUE(guid == again);
+  again.SetNull();
+  EXPECT_TRUE(again.IsNull());
+  EXPECT_TRUE(again.FromStr(L"{33221100-5544-7766-9988-AABBCCDDEEFF}"));
+  EXPECT_TRUE(guid == again);
 
   EXPECT_FALSE(again.FromStr("{123}"));
   e3_GUID expected;
