@@ -70,6 +70,19 @@ TEST(Headless, TellsAboutRefusedCallsAndForgottenObjects) {
       RunHost(kPlugIns + "demonstration.so" + kPicture + " 2>&1 >/dev/null").printed);
 }
 
+// The last operation of each table, behind all that a change could move.
+TEST(Headless, HasItsOperationsInTheirPlaces) {
+  const std::string slots = RunHost(" --slots").printed;
+  for (const char* slot :
+       {"141  e3_API::GetLoadingContext", " 22  e3_GENERIC::Refresh", " 45  e3_STREAM::Read",
+        " 19  e3_PICTURE::Decode", "219  e3_SCENE::GetTemplateNodes", " 61  e3_NODE::RecordState",
+        "107  e3_MESH::Prepare", " 61  e3_SPRITE::NewLine", " 76  e3_CAMERA::AddSection",
+        " 34  e3_varObject::compare_contents", " 23  e3_varArray::erase",
+        " 19  e3_COLLECTION::GetByNameW"}) {
+    EXPECT_NE(std::string::npos, slots.find(slot)) << slot;
+  }
+}
+
 TEST(Headless, ComparesTwoImports) {
   const Result result = RunHost(kPlugIns + "demonstration.so --twice" + kPicture + " 2>/dev/null");
   EXPECT_EQ(0, result.exitCode);

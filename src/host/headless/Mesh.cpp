@@ -120,7 +120,7 @@ bool Mesh::AllocateNormals(int count) { return ResizeAll("normals", normalCount,
 bool Mesh::AllocateColours(int count) {
   return ResizeAll("colours", colourCount, count, colours, alphas);
 }
-bool Mesh::AllocateFaces(int count) {
+bool Mesh::AllocateFaceArray(int count, int) {
   return ResizeAll("faces", faceCount, count, faces, faceNormals, faceColours, faceTextures,
                    faceMaterials);
 }

@@ -22,7 +22,7 @@ class Mesh final : public Object<e3_MESH, kClassMesh> {
   bool AllocateTextureCoordinates(int count) override;
   bool AllocateNormals(int count) override;
   bool AllocateColours(int count) override;
-  bool AllocateFaces(int count) override;
+  bool AllocateFaceArray(int count, int) override;
   bool EnableFaceTextures() override;
   bool EnableFaceNormals() override;
   bool EnableFaceColours() override;

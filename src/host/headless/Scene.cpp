@@ -15,19 +15,21 @@ namespace {
 
 constexpr int kLastTemplate = 254;   // 255 stands for none
 
-class NodeList final : public e3_NODELIST {
+class NodeList final : public e3_COLLECTION {
  public:
+  explicit NodeList(std::vector<void*> listed) : nodes(std::move(listed)) {
+    items = nodes.data();
+    count = static_cast<int>(nodes.size());
+  }
   void DeleteThis() override { delete this; }
-  int GetCount() override { return static_cast<int>(nodes.size()); }
-  e3_NODE* At(int index) override {
-    if (index >= 0 && index < GetCount()) return nodes[index];
-    Complain("a list of %d nodes has no node %d", GetCount(), index);
+  void* At(int index) override {
+    if (IsIndexValid(index)) return nodes[index];
+    Complain("a list of %d nodes has no node %d", count, index);
     return nullptr;
   }
 
-  std::vector<e3_NODE*> nodes;
-
  private:
+  std::vector<void*> nodes;
   Living living{"list of nodes"};
 };
 
@@ -197,15 +199,15 @@ bool Scene::DeleteTemplate(const unsigned char* id) {
   return id && (*id == 0 || *id > kLastTemplate) ? false : templates.erase(id ? *id : 0) != 0;
 }
 
-e3_NODELIST* Scene::GetTemplateNodes(unsigned char id) {
-  auto* list = new NodeList;
+e3_COLLECTION* Scene::GetTemplateNodes(unsigned char id) {
+  std::vector<void*> shown;
   const auto found = templates.find(id);
-  if (found == templates.end()) return list;
+  if (found == templates.end()) return new NodeList(shown);
   for (e3_NODE* node : allNodes) {
     const Template::State* state = found->second.Find(static_cast<Node&>(*node));
-    if (state && state->shown) list->nodes.push_back(node);
+    if (state && state->shown) shown.push_back(node);
   }
-  return list;
+  return new NodeList(shown);
 }
 
 }  // namespace headless

@@ -29,7 +29,7 @@ class Scene final : public Object<e3_SCENE, kClassScene> {
   bool NewTemplate(unsigned char& id, unsigned char source) override;
   bool LinkTemplate(unsigned char id, e3_NODE* camera) override;
   bool DeleteTemplate(const unsigned char* id) override;
-  e3_NODELIST* GetTemplateNodes(unsigned char id) override;
+  e3_COLLECTION* GetTemplateNodes(unsigned char id) override;
 
   // For the nodes.
   void Link(Node& node, Node* parent);   // last under the parent, or at the root

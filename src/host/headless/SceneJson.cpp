@@ -253,8 +253,16 @@ class SceneJson {
       case kVarBool: return json.Bool(payload(std::int32_t{}) != 0);
       case kVarString: return json.Text(Utf8(payload(static_cast<const char*>(nullptr))));
       case kVarObject: return WriteMap(payload(static_cast<e3_varObject*>(nullptr)));
+      case kVarArray: return WriteArray(payload(static_cast<e3_varArray*>(nullptr)));
       default: return json.Null();
     }
+  }
+
+  void WriteArray(e3_varArray* array) {
+    if (!array) return json.Null();
+    json.Open('[');
+    for (int i = 0; i < array->size(); ++i) WriteVariant(e3_Words(array->At(i)));
+    json.Close(']');
   }
 
   void WriteSprite(const Sprite& sprite) {

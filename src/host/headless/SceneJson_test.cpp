@@ -24,6 +24,7 @@ TEST(HeadlessJson, ShowsMetadata) {
   *basic.At("broken") = "a\xFFz";
   *basic.At("count") = -5;
   *basic.At("length") = 0.1;
+  *basic.At("list")->At(0) = 7;
   *basic.At("new") = true;
   EXPECT_NE(std::string::npos, Json(scene).find(R"("metadata": {
         "Basic": {
@@ -31,6 +32,9 @@ TEST(HeadlessJson, ShowsMetadata) {
           "Colour": "röt \"7\"",
           "count": -5,
           "length": 0.1,
+          "list": [
+            7
+          ],
           "new": true
         }
       },)")) << Json(scene);

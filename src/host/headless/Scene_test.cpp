@@ -79,7 +79,7 @@ TEST(HeadlessScene, TemplatesRestoreWhatTheyRecorded) {
   EXPECT_TRUE(Same(Move(2), node.GetMatrix()));
   EXPECT_TRUE(Same(Move(7), other.GetMatrix()));   // no template knows it
 
-  e3_NODELIST* shown = scene.GetTemplateNodes(first);
+  e3_COLLECTION* shown = scene.GetTemplateNodes(first);
   ASSERT_EQ(1, shown->GetCount());
   EXPECT_EQ(&node, shown->At(0));
   shown->Release();

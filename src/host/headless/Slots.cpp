@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "host/interface/e3_API.h"
+#include "host/interface/e3_varObject.h"
 
 namespace headless {
 
@@ -35,6 +36,28 @@ void PrintSlots(std::FILE* out) {
   SLOT(e3_EXTENSION, Release);
   SLOT(e3_EXTENSION, SetParam);
   SLOT(e3_EXTENSION, GetParam);
+
+  // Operations that share a name are left out: they stand between the others in the header's order.
+  SLOT(e3_REFTARGET, OnNotify);
+  SLOT(e3_REFSOURCE, AddRefTarget);
+  SLOT(e3_REFSOURCE, RemoveRefTarget);
+  SLOT(e3_REFSOURCE, Notify);
+  SLOT(e3_varObject, size);
+  SLOT(e3_varObject, erase_at);
+  SLOT(e3_varObject, merge_to);
+  SLOT(e3_varObject, clear);
+  SLOT(e3_varObject, Clone);
+  SLOT(e3_varObject, compare_contents);
+  SLOT(e3_varArray, At);
+  SLOT(e3_varArray, clear);
+  SLOT(e3_varArray, size);
+  SLOT(e3_varArray, resize);
+  SLOT(e3_varArray, append);
+  SLOT(e3_varArray, Clone);
+  SLOT(e3_varArray, compare_contents);
+  SLOT(e3_varArray, erase);
+  SLOT(e3_COLLECTION, At);
+  SLOT(e3_COLLECTION, GetByNameW);
 
   SLOT(e3_STREAM, Seek);
   SLOT(e3_STREAM, Tell);
@@ -82,7 +105,7 @@ void PrintSlots(std::FILE* out) {
   SLOT(e3_MESH, AllocateTextureCoordinates);
   SLOT(e3_MESH, AllocateNormals);
   SLOT(e3_MESH, AllocateColours);
-  SLOT(e3_MESH, AllocateFaces);
+  SLOT(e3_MESH, AllocateFaceArray);
   SLOT(e3_MESH, EnableFaceTextures);
   SLOT(e3_MESH, EnableFaceNormals);
   SLOT(e3_MESH, EnableFaceColours);

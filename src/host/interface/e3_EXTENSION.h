@@ -53,6 +53,7 @@ class e3_interface {
   e3_interface& operator=(const e3_interface&) { return *this; }
   ~e3_interface() = default;             // by DeleteThis alone
 
+  unsigned int word = 0;   // the host's own
   int references = 1;
 };
 

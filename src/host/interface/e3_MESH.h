@@ -48,7 +48,7 @@ E3_SLOT(e3_MESH, 66) { virtual bool AllocateVertices(int count) = 0; };
 E3_SLOT(e3_MESH, 67) { virtual bool AllocateTextureCoordinates(int count) = 0; };
 E3_SLOT(e3_MESH, 68) { virtual bool AllocateNormals(int count) = 0; };
 E3_SLOT(e3_MESH, 69) { virtual bool AllocateColours(int count) = 0; };
-E3_SLOT(e3_MESH, 70) { virtual bool AllocateFaces(int count) = 0; };
+E3_SLOT(e3_MESH, 70) { virtual bool AllocateFaceArray(int count, int) = 0; };   // AllocateFaces
 
 // Faces have these indices only where they are enabled.
 E3_SLOT(e3_MESH, 71) { virtual bool EnableFaceTextures() = 0; };
@@ -73,6 +73,8 @@ E3_SLOT(e3_MESH, 107) { virtual void Prepare(int code, int which) = 0; };
 
 class e3_MESH : public e3_SLOT<e3_MESH, 107> {
  public:
+  bool AllocateFaces(int count) { return AllocateFaceArray(count, 0); }
+
   /// Edges between faces that meet at less than this angle, in radians, look round.
   bool SetSmoothAngle(float angle) {
     return SetParam(kParamSmoothAngle, e3_Address(&angle), kValueFloat) != 0;

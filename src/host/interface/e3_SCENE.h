@@ -11,6 +11,7 @@
 #pragma once
 
 #include "host/interface/e3_CAMERA.h"
+#include "host/interface/e3_COLLECTION.h"
 #include "host/interface/e3_MESH.h"
 #include "host/interface/e3_NODE.h"
 #include "host/interface/e3_SPRITE.h"
@@ -25,13 +26,6 @@ struct e3_LIST {
 
   T** begin() const { return items; }
   T** end() const { return items + count; }
-};
-
-/// The nodes of a template.  Nodes that are removed meanwhile must not be asked for.
-class e3_NODELIST : public e3_interface {
- public:
-  virtual int GetCount() = 0;
-  virtual e3_NODE* At(int index) = 0;   // null outside the list
 };
 
 /// Modes of GetBoundingBox.
@@ -85,8 +79,9 @@ E3_SLOT(e3_SCENE, 119) { virtual void BeforeWalk(int) = 0; };
 /// Tells the user why there is nothing to see: an e3_SCENEERROR.
 E3_SLOT(e3_SCENE, 200) { virtual void ReportError(int code) = 0; };
 
-/// The nodes that a template records as shown.  The caller's reference.
-E3_SLOT(e3_SCENE, 219) { virtual e3_NODELIST* GetTemplateNodes(unsigned char id) = 0; };
+/// The nodes that a template records as shown, each an e3_NODE.  The caller's reference.  Nodes
+/// that are removed meanwhile must not be asked for.
+E3_SLOT(e3_SCENE, 219) { virtual e3_COLLECTION* GetTemplateNodes(unsigned char id) = 0; };
 
 class e3_SCENE : public e3_SLOT<e3_SCENE, 219> {
  public:

@@ -1,4 +1,5 @@
-/// Objects that others depend on, and the keyed map that holds a node's metadata.
+/// Objects that others depend on, and the two containers of variants: the keyed map that holds a
+/// node's metadata, and the array.
 ///
 /// The plug-in makes these objects and hands them to the host, which reads them through KeyAt and
 /// ValueAt and releases them at the end:
@@ -76,6 +77,25 @@ class e3_varObject : public e3_REFSOURCE {
   /// The caller's reference.
   virtual e3_varObject* Clone(int deep) = 0;                       // [33]
   virtual bool compare_contents(e3_varObject* other) = 0;          // [34]
+};
+
+/// A list of variants.  The elements' addresses stay valid while others are added.
+class e3_varArray : public e3_REFSOURCE {
+ public:
+  /// A negative index counts from the end, and the size itself adds a void element.  Throws a
+  /// const char* for any other index outside the array.
+  virtual e3_var* At(int index) = 0;                       // [16]
+  virtual void clear() = 0;                                // [17]
+  virtual int size() = 0;                                  // [18]
+  virtual void resize(int count) = 0;                      // [19]
+  virtual void append(const e3_var& value) = 0;            // [20]
+  /// The caller's reference.
+  virtual e3_varArray* Clone(int deep) = 0;                // [21]
+  virtual bool compare_contents(e3_varArray* other) = 0;   // [22]
+  /// Removes up to `count` elements and returns how many there were.
+  virtual int erase(int first, int count) = 0;             // [23]
+
+  e3_var& operator[](int index) { return *At(index); }
 };
 
 /// A variant as the host sees it: e3_var has the plug-in's operations, and no other fields.

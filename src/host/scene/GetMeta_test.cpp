@@ -9,7 +9,8 @@ namespace {
 // As much of a scene's node as holds metadata.
 class MetadataHolder final : public e3_EXTENSION {
  public:
-  explicit MetadataHolder(bool accepts = true) : accepts_(accepts) {}
+  explicit MetadataHolder(bool accepts = true, int slot = 0, e3_EXTENSION* inSlot = nullptr)
+      : accepts_(accepts), slot_(slot), inSlot_(inSlot) {}
   void DeleteThis() override { delete this; }
   const char* GetInterfaceName() override { return "HOLDER"; }
 
@@ -21,7 +22,7 @@ class MetadataHolder final : public e3_EXTENSION {
   }
 
   e3_WORD GetParam(int id, e3_WORD, e3_VALUETYPE) override {
-    return id == kParamMetadata ? e3_Address(held_) : 0;
+    return id == kParamMetadata ? e3_Address(held_) : id == slot_ ? e3_Address(inSlot_) : 0;
   }
 
  private:
@@ -30,6 +31,8 @@ class MetadataHolder final : public e3_EXTENSION {
   }
 
   const bool accepts_;
+  const int slot_;
+  e3_EXTENSION* const inSlot_;
   e3_EXTENSION* held_ = nullptr;
 };
 
@@ -63,6 +66,31 @@ TEST(GetMeta, WritesWhatIsFoundAgainAndEndsWithTheNode) {
   EXPECT_EQ(2, counter.ended);
 }
 
+TEST(GetMeta, FollowsPathsAndOldSlots) {
+  auto* node = new MetadataHolder;
+  e3_var path;
+  *path.At(0) = "Basic";
+  *path.At(1) = "Colour";
+  EXPECT_TRUE(SetMeta(node, path, "red"));
+  EXPECT_STREQ("red", GetMeta(node, "Basic", 0).At("Colour")->c_str());
+  EXPECT_EQ(kVarVoid, GetMeta(node, path, 0).Type());   // a text is no heading
+  EXPECT_EQ(GetMetaObject(node, 0), GetMetaData(node, e3_var(), 0));
+  EXPECT_TRUE(ContainsObjectMetaData(node));
+
+  // What an older host keeps in slot 24578 is an object with metadata of its own.
+  auto* old = new MetadataHolder(/*accepts=*/true, /*slot=*/24578, node);
+  EXPECT_TRUE(ContainsObjectMetaData(old));
+  EXPECT_EQ(GetMetaObject(node, 0), GetMetaData(old, 24578, 0));
+  path = e3_var();
+  *path.At(0) = 24578;
+  *path.At(1) = "Basic";
+  *path.At(2) = "Colour";
+  EXPECT_STREQ("red", GetMeta(old, path, 0).c_str());
+  EXPECT_EQ(3, path.size());   // the caller's stays
+  old->Release();
+  node->Release();
+}
+
 TEST(GetMeta, IsVoidWhereNothingIsHeld) {
   auto* node = new MetadataHolder;
   EXPECT_EQ(kVarVoid, GetMeta(node, "Basic", 0).Type());
@@ -71,6 +99,7 @@ TEST(GetMeta, IsVoidWhereNothingIsHeld) {
 
   auto* refusing = new MetadataHolder(/*accepts=*/false);
   EXPECT_EQ(kVarVoid, GetMeta(refusing, "Basic", 1).Type());
+  EXPECT_FALSE(SetMeta(refusing, "Basic", 1));
   refusing->Release();
   EXPECT_EQ(kVarVoid, GetMeta(nullptr, "Basic", 1).Type());
 }

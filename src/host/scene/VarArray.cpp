@@ -1,5 +1,7 @@
 #include "host/scene/VarArray.h"
 
+#include <algorithm>
+
 bool VarArray::IsTypeOf(const char* name) {
   return strcasecmp(name, "VARARRAY") == 0 || e3_REFSOURCE::IsTypeOf(name);
 }
@@ -11,11 +13,26 @@ e3_var* VarArray::At(int index) {
   return &elements_[index];
 }
 
-VarArray* VarArray::Clone(int deep) const {
+e3_varArray* VarArray::Clone(int deep) {
   VarArray* clone = new VarArray;
   for (const e3_var& element : elements_) {
     clone->elements_.push_back(element);
     clone->elements_.back().MakeUnique(deep);
   }
   return clone;
+}
+
+bool VarArray::compare_contents(e3_varArray* other) {
+  if (other->size() != size()) return false;
+  for (int i = 0; i < size(); ++i)
+    if (elements_[i] != *other->At(i)) return false;
+  return true;
+}
+
+int VarArray::erase(int first, int count) {
+  if (first < 0 || first >= size() || count < 0) return 0;
+  count = std::min(count, size() - first);
+  const auto start = elements_.begin() + first;
+  elements_.erase(start, start + count);
+  return count;
 }

@@ -1,12 +1,11 @@
-/// A list of variants, shared by reference.  An element's address stays valid while others are
-/// added.
+/// A list of variants, shared by reference.  See e3_varArray for its operations.
 #pragma once
 
 #include <deque>
 
 #include "host/scene/e3_var.h"
 
-class VarArray final : public e3_REFSOURCE {
+class VarArray final : public e3_varArray {
  public:
   VarArray() = default;
 
@@ -14,17 +13,17 @@ class VarArray final : public e3_REFSOURCE {
   const char* GetInterfaceName() override { return "VARARRAY"; }
   bool IsTypeOf(const char* name) override;
 
-  /// A negative index counts from the end, and the size itself adds a void element.  Throws a
-  /// const char* for any other index outside the array.
-  e3_var* At(int index);
-
-  int size() const { return static_cast<int>(elements_.size()); }
-
-  /// A copy that shares no array and no keyed object with this one.  The caller's reference.
-  VarArray* Clone(int deep) const;
+  e3_var* At(int index) override;
+  void clear() override { elements_.clear(); }
+  int size() override { return static_cast<int>(elements_.size()); }
+  void resize(int count) override { elements_.resize(count); }
+  void append(const e3_var& value) override { elements_.push_back(value); }
+  e3_varArray* Clone(int deep) override;
+  bool compare_contents(e3_varArray* other) override;
+  int erase(int first, int count) override;
 
  private:
   ~VarArray() = default;
 
-  std::deque<e3_var> elements_;
+  std::deque<e3_var> elements_;   // their addresses last
 };

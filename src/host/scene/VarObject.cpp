@@ -2,6 +2,7 @@
 
 #include <cstdio>
 #include <cstdlib>
+#include <utility>
 
 VarObject::Key::Key(const char* key) {
   if (key[0] == '#' && key[1] >= '0' && key[1] <= '9') {
@@ -33,8 +34,12 @@ e3_var* VarObject::Find(const Key& key) {
 }
 
 bool VarObject::Erase(const Key& key) {
+  Entries::node_type entry = entries_.extract(key);
+  if (entry.empty()) return false;
   byPosition_.clear();
-  return entries_.erase(key) != 0;
+  entry.mapped().clear();
+  if (entry.key().isText) erased_.push_back(std::move(entry));
+  return true;
 }
 
 VarObject::Entries::value_type& VarObject::EntryAt(int index) {
@@ -80,6 +85,7 @@ int VarObject::merge_to(e3_varObject* target, int overwrite) {
 void VarObject::clear() {
   byPosition_.clear();
   entries_.clear();
+  erased_.clear();
 }
 
 e3_varObject* VarObject::Clone(int deep) {

@@ -64,4 +64,6 @@ class VarObject final : public e3_varObject {
   // The entries by position, for a host that reads them one after the other.  Empty after each
   // change of the keys, and made again when next asked for.
   std::vector<Entries::value_type*> byPosition_;
+  // Without their values: a host may still hold the text of a key.
+  std::vector<Entries::node_type> erased_;
 };

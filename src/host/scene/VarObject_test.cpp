@@ -44,7 +44,9 @@ TEST(VarObject, IsReadByPosition) {
   EXPECT_TRUE(*object->ValueAt(2, key) == e3_var(2));
   EXPECT_STREQ("b", key.c_str());
 
+  const char* const text = object->KeyAt(1, nullptr);
   EXPECT_TRUE(object->erase_at(1));
+  EXPECT_STREQ("A", text);   // a host may still hold it
   EXPECT_FALSE(object->erase_at(2));
   EXPECT_STREQ("b", object->KeyAt(1, &number));
   EXPECT_TRUE(object->erase("#12"));

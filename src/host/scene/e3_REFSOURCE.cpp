@@ -4,7 +4,7 @@
 
 #include <vector>
 
-#include "host/scene/e3_COLLECTION.h"
+#include "host/scene/Collection.h"
 
 enum { kSourceEnds = 1, kTargetAdded = 2, kTargetRemoved = 3, kEndRelation = 0x100 };
 
@@ -20,9 +20,9 @@ bool e3_REFSOURCE::IsTypeOf(const char* name) {
 
 bool e3_REFSOURCE::AddRefTarget(e3_REFTARGET* target) {
   if (target == nullptr) return false;
-  if (targets == nullptr) targets = new e3_COLLECTION;
-  if (targets->IndexOf(target) >= 0) return false;
-  targets->Insert(target);
+  if (targets == nullptr) targets = Collection::Create(32, 16);
+  if (targets == nullptr || targets->IndexOf(target) >= 0 || targets->Insert(target) < 0)
+    return false;
   target->OnNotify(this, kTargetAdded, 0);
   return true;
 }
@@ -32,7 +32,7 @@ bool e3_REFSOURCE::RemoveRefTarget(e3_REFTARGET* target) {
   if (index < 0) return false;
   targets->AtDelete(index);
   if (targets->GetCount() == 0) {
-    delete targets;
+    targets->Release();
     targets = nullptr;
   }
   // Told last, so that two targets that remove each other come to an end.
@@ -59,5 +59,5 @@ int e3_REFSOURCE::Load(e3_STREAM*, e3_CONTEXT*) { return -4; }
 
 e3_REFSOURCE::~e3_REFSOURCE() {
   Notify(kSourceEnds, 0);
-  delete targets;
+  if (targets != nullptr) targets->Release();
 }

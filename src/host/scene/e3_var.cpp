@@ -1,9 +1,10 @@
 #include "host/scene/e3_var.h"
 
-#include <cmath>
+#include <algorithm>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
+#include <iterator>
 #include <limits>
 #include <string>
 #include <utility>
@@ -12,6 +13,7 @@
 #include "host/scene/VarArray.h"
 #include "host/scene/VarObject.h"
 #include "host/scene/e3_GUID.h"
+#include "host/scene/e3_STRING.h"
 
 // The payload's words are 32 bits wide and aligned so; wider values go in and out as bytes.
 template <class T>
@@ -41,8 +43,9 @@ static void stStoreBlock(plain::e3_var& variant, e3_VARTYPE type, const void* by
 // Texts and blobs, with a terminator behind either.
 static void stStoreText(plain::e3_var& variant, e3_VARTYPE type, const void* bytes,
                         std::size_t length) {
+  if (bytes == nullptr) length = 0;
   char* block = static_cast<char*>(::operator new(length + 1));
-  std::memcpy(block, bytes, length);
+  if (length != 0) std::memcpy(block, bytes, length);
   block[length] = 0;
   stStore(variant, type, block);
   variant.payload[2] = static_cast<std::uint32_t>(length);
@@ -73,8 +76,8 @@ e3_var::e3_var(float value) { stStore(*this, kVarFloat, double(value)); }
 e3_var::e3_var(double value) { stStore(*this, kVarDouble, value); }
 
 e3_var::e3_var(const char* text, int length) {
-  if (text == nullptr) text = "";
-  stStoreText(*this, kVarString, text, length < 0 ? std::strlen(text) : length);
+  if (text != nullptr && length < 0) length = static_cast<int>(std::strlen(text));
+  stStoreText(*this, kVarString, text, length);
 }
 
 e3_var::e3_var(const wchar_t* text, int length) {
@@ -86,8 +89,10 @@ e3_var::e3_var(const wchar_t* text, int length) {
   stStoreText(*this, kVarString, utf8.data(), utf8.size());
 }
 
+e3_var::e3_var(const e3_STRING& text) : e3_var(text.GetBuffer()) {}
+
 e3_var::e3_var(const unsigned char* bytes, int size) {
-  stStoreText(*this, kVarBlob, bytes, size);
+  stStoreText(*this, kVarBlob, bytes, std::max(size, 0));
 }
 
 e3_var::e3_var(const plain::POINT2D& point) { stStore(*this, kVarPoint2d, point); }
@@ -103,11 +108,25 @@ e3_var::e3_var(const plain::MATRIX3D& matrix) {
 
 e3_var::e3_var(const plain::e3_GUID& guid) { stStoreBlock(*this, kVarGuid, &guid, sizeof guid); }
 
+static void stStoreObject(plain::e3_var& variant, e3_VARTYPE type, e3_REFSOURCE* object,
+                          bool addReference) {
+  stStore(variant, type, object);
+  if (object != nullptr && addReference) object->AddRef();
+}
+
+e3_var::e3_var(e3_varObject* object, bool addReference) {
+  stStoreObject(*this, kVarObject, object, addReference);
+}
+
+e3_var::e3_var(e3_varArray* array, bool addReference) {
+  stStoreObject(*this, kVarArray, array, addReference);
+}
+
 e3_var::e3_var(e3_REFSOURCE* object, bool addReference) {
   const bool isObject = object != nullptr && object->IsTypeOf("VAROBJECT");
   const bool isArray = object != nullptr && object->IsTypeOf("VARARRAY");
-  stStore(*this, isObject ? kVarObject : isArray ? kVarArray : kVarRefsource, object);
-  if (object != nullptr && addReference) object->AddRef();
+  stStoreObject(*this, isObject ? kVarObject : isArray ? kVarArray : kVarRefsource, object,
+                addReference);
 }
 
 e3_var::e3_var(const e3_var& other) : plain::e3_var(other) {
@@ -227,8 +246,32 @@ void e3_var::copy_to(plain::e3_GUID& guid) const {
   guid = own;
 }
 
-void e3_var::copy_to(VarArray*& array) const {
-  array = Type() == kVarArray ? static_cast<VarArray*>(stObject(*this)) : nullptr;
+int e3_var::copy_to(void* buffer, int bytes) const {
+  const bool hasBytes = Type() == kVarString || Type() == kVarBlob;
+  const int copied = hasBytes ? std::min(size(), bytes) : 0;
+  if (bytes <= 0) return 0;
+  if (copied != 0) std::memcpy(buffer, stBlock(*this), copied);
+  std::memset(static_cast<char*>(buffer) + copied, 0, bytes - copied);
+  return copied;
+}
+
+int e3_var::copy_to(wchar_t* buffer, int count) const {
+  if (Type() != kVarString) return copy_to(static_cast<void*>(buffer), count);
+  if (count < 0) return 0;
+  const int copied = UTF8ToWideString(c_str(), buffer, count);
+  std::fill(buffer + copied, buffer + count, L'\0');
+  return copied;
+}
+
+void e3_var::copy_to(e3_STRING& text) const {
+  const e3_var own = to_string();
+  std::wstring wide(own.size(), L'\0');
+  wide.resize(UTF8ToWideString(own.c_str(), wide.data()));
+  text = wide.c_str();
+}
+
+void e3_var::copy_to(e3_varArray*& array) const {
+  array = Type() == kVarArray ? static_cast<e3_varArray*>(stObject(*this)) : nullptr;
 }
 
 void e3_var::copy_to(e3_varObject*& object) const {
@@ -285,6 +328,58 @@ e3_var e3_var::to_string() const {
   return text;
 }
 
+// What a variant holds, between braces: one item after the other.
+template <class DumpItem>
+static std::string stDumpAll(int count, DumpItem dumpItem) {
+  std::string text = "{ ";
+  for (int i = 0; i < count; ++i) text += (i == 0 ? "" : ", ") + dumpItem(i);
+  return text + " }";
+}
+
+static std::string stDump(const e3_var& value) {
+  char text[32];
+  switch (value.Type()) {
+    case kVarInt:
+    case kVarInt64:
+    case kVarBool:
+    case kVarPoint2d:
+    case kVarPoint3d:
+    case kVarPoint4d:
+    case kVarMatrix3d: return value.to_string().c_str();
+    case kVarFloat:
+    case kVarDouble: std::snprintf(text, sizeof text, "%g", double(value)); return text;
+    case kVarString: return '"' + std::string(value.c_str()) + '"';
+    case kVarBlob: {
+      std::string bytes;
+      for (int i = 0; i < value.size(); ++i) {
+        std::snprintf(text, sizeof text, "%02x", stBlock(value)[i] & 0xFF);
+        bytes += text;
+      }
+      return bytes;
+    }
+    case kVarArray: {
+      auto* array = static_cast<e3_varArray*>(value);
+      if (array == nullptr) return "<NULL ARRAY>";
+      return stDumpAll(array->size(), [&](int i) { return stDump(*array->At(i)); });
+    }
+    case kVarObject: {
+      auto* object = static_cast<e3_varObject*>(value);
+      if (object == nullptr) return "<NULL OBJECT>";
+      return stDumpAll(object->size(), [&](int i) {
+        return std::string(object->KeyAt(i, nullptr)) + ": " + stDump(*object->ValueAt(i));
+      });
+    }
+    case kVarRefsource: {
+      auto* object = static_cast<e3_REFSOURCE*>(value);
+      if (object == nullptr) return "<NULL REFSOURCE>";
+      return '<' + std::string(object->GetInterfaceName()) + '>';
+    }
+    default: return value.type_name();
+  }
+}
+
+e3_var e3_var::dump() const { return stDump(*this).c_str(); }
+
 int e3_var::convert_from_string() {
   if (Type() != kVarString) return 0;
   const char* text = c_str();
@@ -305,23 +400,154 @@ int e3_var::convert_from_string() {
   return 1;
 }
 
+static const struct Kind {
+  const char* name;
+  const wchar_t* wideName;
+  e3_VALUETYPE valueType;
+} kKinds[] = {
+    {"void", L"void", kValueNone},           {"int", L"int", kValueInt},
+    {"int64", L"int64", kValueInt},          {"float", L"float", kValueFloat},
+    {"double", L"double", kValueDouble},     {"string", L"string", kValueString},
+    {"blob", L"blob", kValueBlob},           {"bool", L"bool", kValueInt},
+    {"reserved", L"reserved", kValueInt},    {"point2d", L"point2d", kValuePoint2d},
+    {"point3d", L"point3d", kValuePoint3d},  {"matrix3d", L"matrix3d", kValueMatrix3d},
+    {"point4d", L"point4d", kValuePoint4d},  {"reserved", L"RESERVED", kValueReserved},
+    {"guid", L"guid", kValueGuid},           {"array", L"array", kValueInterface},
+    {"object", L"object", kValueInterface},  {"refsource", L"refsource", kValueInterface},
+};
+static_assert(std::size(kKinds) == kVarRefsource + 1, "one for each e3_VARTYPE");
+
+static const Kind& stKind(e3_VARTYPE type) {
+  return kKinds[type <= kVarRefsource ? type : kVarVoid];
+}
+
+const char* e3_var::type_name() const { return stKind(Type()).name; }
+const wchar_t* e3_var::type_namew() const { return stKind(Type()).wideName; }
+e3_VALUETYPE e3_var::e3Type() const { return stKind(Type()).valueType; }
+
+int e3_var::Cast(e3_VARTYPE wanted) {
+  switch (wanted) {
+    case kVarInt: *this = Read<int>(); break;
+    case kVarFloat: *this = Read<float>(); break;
+    case kVarDouble: *this = Read<double>(); break;
+    case kVarString: convert_to_string(); break;
+    case kVarBool: *this = strcasecmp(c_str(), "true") == 0 || Read<int>() != 0; break;
+    case kVarPoint2d: *this = Read<plain::POINT2D>(); break;
+    case kVarPoint3d: *this = Read<plain::POINT3D>(); break;
+    case kVarPoint4d: *this = Read<plain::POINT4D>(); break;
+    case kVarMatrix3d: *this = Read<plain::MATRIX3D>(); break;
+    case kVarGuid: *this = Read<plain::e3_GUID>(); break;
+    default: return 0;
+  }
+  return 1;
+}
+
+int e3_var::cast_to_type(const char* name) {
+  for (int kind = 0; name != nullptr && kind <= kVarRefsource; ++kind)
+    if (strcasecmp(name, kKinds[kind].name) == 0) return Cast(static_cast<e3_VARTYPE>(kind));
+  return 0;
+}
+
+int e3_var::cast_to_type(const wchar_t* name) { return cast_to_type(e3_var(name).c_str()); }
+
+int e3_var::cast_to_type(e3_VALUETYPE wanted) {
+  switch (wanted) {
+    case kValueInt: return Cast(kVarInt);
+    case kValueFloat: return Cast(kVarFloat);
+    case kValueDouble: return Cast(kVarDouble);
+    case kValuePoint3d: return Cast(kVarPoint3d);
+    case kValuePoint2d: return Cast(kVarPoint2d);
+    case kValueMatrix3d: return Cast(kVarMatrix3d);
+    case kValuePoint4d:
+    case kValueReserved: return Cast(kVarPoint4d);
+    case kValueGuid: return Cast(kVarGuid);
+    case kValueString: return Cast(kVarString);
+    default: return 0;
+  }
+}
+
+int e3_var::size() const {
+  if (Type() == kVarString || Type() == kVarBlob) return static_cast<int>(payload[2]);
+  if (e3_varArray* array = Read<e3_varArray*>()) return array->size();
+  if (e3_varObject* object = Read<e3_varObject*>()) return object->size();
+  return 0;
+}
+
+void e3_var::InitArray(int count) {
+  e3_var created(new VarArray, /*addReference=*/false);
+  if (count > 0) created.Read<e3_varArray*>()->resize(count);
+  *this = created;
+}
+
+void e3_var::InitObject() { *this = e3_var(new VarObject, /*addReference=*/false); }
+
+// A null array or object stands for an empty one.
+void e3_var::FillNull() {
+  if (stObject(*this) != nullptr) return;
+  if (Type() == kVarArray) InitArray();
+  if (Type() == kVarObject) InitObject();
+}
+
 e3_var* e3_var::At(int index) {
-  if (Type() == kVarVoid) *this = e3_var(new VarArray, /*addReference=*/false);
-  VarArray* array = nullptr;
-  copy_to(array);
-  if (array != nullptr) return array->At(index);
-  e3_varObject* object = nullptr;
-  copy_to(object);
-  if (object == nullptr) throw "e3_var: this type is not a collection";
-  return object->At(index);
+  if (Type() == kVarVoid) InitArray();
+  FillNull();
+  if (e3_varArray* array = Read<e3_varArray*>()) return array->At(index);
+  if (e3_varObject* object = Read<e3_varObject*>()) return object->At(index);
+  throw "e3_var: this type is not a collection";
 }
 
 e3_var* e3_var::At(const char* key) {
-  if (Type() == kVarVoid) *this = e3_var(new VarObject, /*addReference=*/false);
-  e3_varObject* object = nullptr;
-  copy_to(object);
-  if (object == nullptr) throw "e3_var: this type is not an associative array";
-  return object->At(key);
+  if (Type() == kVarVoid) InitObject();
+  FillNull();
+  if (e3_varObject* object = Read<e3_varObject*>()) return object->At(key);
+  throw "e3_var: this type is not an associative array";
+}
+
+e3_var* e3_var::At(const wchar_t* key) { return At(e3_var(key).c_str()); }
+
+e3_var* e3_var::At(const e3_var& key) {
+  if (key.Type() == kVarVoid) return this;
+  if (key.Type() == kVarArray) {
+    e3_var* place = this;
+    for (int i = 0; i < key.size(); ++i) place = place->At(*key.Read<e3_varArray*>()->At(i));
+    return place;
+  }
+  const bool isText = key.Type() == kVarString;
+  if (isText && (Type() == kVarVoid || Type() == kVarObject)) return At(key.c_str());
+  return At(key.Read<int>());
+}
+
+e3_var* e3_var::Lookup(int index) {
+  if (e3_varArray* array = Read<e3_varArray*>())
+    return index < array->size() ? array->At(index) : nullptr;
+  e3_varObject* object = Read<e3_varObject*>();
+  return object == nullptr ? nullptr : object->Lookup(index);
+}
+
+e3_var* e3_var::Lookup(const char* key) {
+  e3_varObject* object = Read<e3_varObject*>();
+  return object == nullptr ? nullptr : object->Lookup(key);
+}
+
+e3_var* e3_var::Lookup(const wchar_t* key) { return Lookup(e3_var(key).c_str()); }
+
+e3_var* e3_var::Lookup(const e3_var& key) {
+  if (key.Type() == kVarVoid) return this;
+  if (key.Type() == kVarArray) {
+    e3_var* place = this;
+    for (int i = 0; place != nullptr && i < key.size(); ++i)
+      place = place->Lookup(*key.Read<e3_varArray*>()->At(i));
+    return place;
+  }
+  const bool isText = key.Type() == kVarString && Type() == kVarObject;
+  return isText ? Lookup(key.c_str()) : Lookup(key.Read<int>());
+}
+
+bool e3_var::Remove(const e3_var& key) {
+  if (e3_varArray* array = Read<e3_varArray*>()) return array->erase(key.Read<int>(), 1) == 1;
+  e3_varObject* object = Read<e3_varObject*>();
+  if (object == nullptr) return false;
+  return key.Type() == kVarString ? object->erase(key.c_str()) : object->erase(key.Read<int>());
 }
 
 int e3_var::MakeUnique(int deep) {
@@ -330,15 +556,12 @@ int e3_var::MakeUnique(int deep) {
   shared->AddRef();
   if (shared->Release() == 1) return 1;
 
-  VarArray* array = nullptr;
-  copy_to(array);
-  e3_varObject* object = nullptr;
-  copy_to(object);
-  if (array == nullptr && object == nullptr) return -8;
-  if (array != nullptr) {
+  if (e3_varArray* array = Read<e3_varArray*>()) {
     *this = e3_var(array->Clone(deep), /*addReference=*/false);
-  } else {
+  } else if (e3_varObject* object = Read<e3_varObject*>()) {
     *this = e3_var(object->Clone(deep), /*addReference=*/false);
+  } else {
+    return -8;
   }
   return 1;
 }

@@ -90,6 +90,54 @@ TEST(e3_var, ReadsPointsAndMatricesFromTexts) {
   EXPECT_EQ(1.0, Read<plain::MATRIX3D>("((5,6").m[3][3]);
 }
 
+TEST(e3_var, TurnsIntoOtherTypes) {
+  const struct {
+    e3_var value;
+    const char* type;
+    e3_var expected;
+    int result;
+  } cases[] = {
+      {"yes", "bool", false, 1},
+      {"True", "BOOL", true, 1},
+      {"2", "bool", true, 1},
+      {"2.5", "int", 2, 1},
+      {0.1f, "double", double(0.1f), 1},
+      {5, "string", "5", 1},
+      {5, "matrix3d", plain::MATRIX3D(), 1},
+      {"(1,2)", "point2d", plain::POINT2D{1, 2}, 1},
+      {5, "int64", 5, 0},
+      {5, "array", 5, 0},
+      {5, "", 5, 0},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.type);
+    e3_var value = c.value;
+    EXPECT_EQ(c.result, value.cast_to_type(c.type));
+    EXPECT_TRUE(value == c.expected) << Text(value);
+    EXPECT_EQ(c.result == 1, strcasecmp(c.type, value.type_name()) == 0);
+  }
+  e3_var value = "TRUE";
+  EXPECT_EQ(1, value.cast_to_type(L"Bool"));
+  EXPECT_TRUE(value == e3_var(true));
+  value = "(1,2,3,4)";
+  EXPECT_EQ(1, value.cast_to_type(kValueReserved));
+  EXPECT_EQ(kValuePoint4d, value.e3Type());
+  EXPECT_EQ(0, value.cast_to_type(kValueInterface));
+}
+
+TEST(e3_var, FillsBuffers) {
+  char bytes[4] = {'x', 'x', 'x', 'x'};
+  EXPECT_EQ(3, e3_var("abcdef").copy_to(bytes, 3));
+  EXPECT_EQ("abcx", std::string(bytes, 4));
+  EXPECT_EQ(1, e3_var("a").copy_to(bytes, 3));
+  EXPECT_EQ(std::string("a\0\0x", 4), std::string(bytes, 4));
+  EXPECT_EQ(0, e3_var(5).copy_to(bytes, 4));
+  EXPECT_EQ(std::string(4, '\0'), std::string(bytes, 4));
+  wchar_t wide[4] = {L'x', L'x', L'x', L'x'};
+  EXPECT_EQ(2, e3_var("\xC3\xA9" "bc").copy_to(wide, 2));
+  EXPECT_EQ(std::wstring(L"\xE9" L"b\0x", 4), std::wstring(wide, 4));
+}
+
 // One value of each kind.
 static std::vector<e3_var> EveryKind() {
   e3_var array, object;
@@ -146,6 +194,47 @@ TEST(e3_var, SharesCollectionsUntilMadeUnique) {
   EXPECT_EQ(1, copy.MakeUnique(1));
   *copy.At("list")->At(0)->At("name") = "new";
   EXPECT_STREQ("shared", original.At("list")->At(0)->At("name")->c_str());
+}
+
+TEST(e3_var, IsReachedByPaths) {
+  e3_var path;
+  *path.At(0) = "a";
+  *path.At(1) = 0;
+  e3_var value;
+  EXPECT_EQ(nullptr, value.Lookup(path));
+  value[path] = 7;
+  EXPECT_EQ("{ a: { 7 } }", Text(value.dump()));
+  EXPECT_EQ(7, int(*value.Lookup(path)));
+  EXPECT_EQ(&value, value.At(e3_var()));
+  EXPECT_EQ(nullptr, value.Lookup(L"b"));
+  value[L"#3"] = "x";
+  EXPECT_STREQ("x", value.Lookup(3)->c_str());
+  EXPECT_EQ("{ #3: \"x\", a: { 7 } }", Text(value.dump()));
+
+  EXPECT_TRUE(value.Remove(3));
+  EXPECT_FALSE(value.Remove(3));
+  EXPECT_TRUE(value.At("a")->Remove(0));
+  EXPECT_EQ(0, value.At("a")->size());
+  value = e3_var(static_cast<e3_varArray*>(nullptr), true);
+  EXPECT_EQ("<NULL ARRAY>", Text(value.dump()));
+  EXPECT_EQ(nullptr, value.Lookup(0));
+  value[0] = true;   // a null array stands for an empty one
+  EXPECT_EQ("{ TRUE }", Text(value.dump()));
+}
+
+TEST(VarArray, ErasesWhatThereIs) {
+  e3_var value;
+  value.InitArray(3);
+  auto* array = static_cast<e3_varArray*>(value);
+  EXPECT_EQ(0, array->erase(3, 1));
+  EXPECT_EQ(0, array->erase(0, -1));
+  e3_var copy(array->Clone(1), /*addReference=*/false);
+  EXPECT_TRUE(array->compare_contents(static_cast<e3_varArray*>(copy)));
+  EXPECT_EQ(2, array->erase(1, 10));
+  EXPECT_EQ(1, array->size());
+  array->append(5);
+  EXPECT_EQ(5, int((*array)[-1]));
+  EXPECT_FALSE(array->compare_contents(static_cast<e3_varArray*>(copy)));
 }
 
 TEST(e3_var, ThrowsForElementsThatCannotBe) {
