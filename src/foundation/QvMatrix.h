@@ -2,8 +2,10 @@
 
 #include <cmath>
 
+#include "foundation/QvPtr.h"
 #include "foundation/QvgVector.h"
 
+class QvCartesianTransformation3d;
 class QvgAxis2Placement;
 
 /// What a matrix does, as PRC files say it in the behaviour byte of a transformation.
@@ -80,6 +82,8 @@ class QvMatrix {
   int CalculateFromVector(const QvgVector3d& x, const QvgVector3d& y, const QvgVector3d& z);
   /// The whole matrix: the frame at `origin` whose X points to px and whose XY plane holds py.
   int CalculateFromPoint(const QvgVector3d& origin, const QvgVector3d& px, const QvgVector3d& py);
+  /// The whole matrix: that of a transformation, which must be there.
+  int CreateFromCartesianTransformation(const QvPtr<QvCartesianTransformation3d>& t);
   /// Takes out the scale, from the translation too, when the volume shows one.
   int UnscaleMatrix();
 

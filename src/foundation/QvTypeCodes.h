@@ -11,6 +11,7 @@ constexpr unsigned int kTypeAdditionalData = 12070;
 constexpr unsigned int kTypeAdditionalDataBaseTypes = 12073;
 constexpr unsigned int kTypeCompositeCurve = 14313;
 constexpr unsigned int kTypePolyLine = 14316;
+constexpr unsigned int kTypeParam2d = 14400;
 constexpr unsigned int kTypeParam1d = 14410;
 constexpr unsigned int kTypePeriodicParam1d = 14411;
 constexpr unsigned int kTypeAngleParam1d = 14412;

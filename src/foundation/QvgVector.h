@@ -98,6 +98,11 @@ class QvgVector3d {
   /// else 0; always 0 for a vector without length.
   int IsParallelTo(const QvgVector3d& other, double angle) const;
 
+  /// The derivatives of this vector made 1 long, from its own: d1, and d2 for the second one.  A
+  /// vector without length gives no numbers, and zero for the second one.
+  QvgVector3d NormalizedDerivative(const QvgVector3d& d1) const;
+  QvgVector3d NormalizedDerivative2(const QvgVector3d& d1, const QvgVector3d& d2) const;
+
   /// The coordinates as an array, also for v[0] to v[2].
   operator double*() { return &x; }
   operator const double*() const { return &x; }
@@ -156,4 +161,17 @@ inline int QvgVector3d::IsParallelTo(const QvgVector3d& other, double angle) con
   const double cosine = dot(other) / lengths;
   if (cosine >= std::cos(angle)) return 1;
   return cosine <= -std::cos(angle) ? -1 : 0;
+}
+
+inline QvgVector3d QvgVector3d::NormalizedDerivative(const QvgVector3d& d1) const {
+  return (d1 - dot(d1) / lengthSqr() * *this) / length();
+}
+
+inline QvgVector3d QvgVector3d::NormalizedDerivative2(const QvgVector3d& d1,
+                                                      const QvgVector3d& d2) const {
+  const double squared = lengthSqr();
+  if (!(squared > 0.0)) return {};
+  const double along = dot(d1) / squared;
+  const double bent = (dot(d2) + d1.lengthSqr()) / squared;
+  return (d2 - 2.0 * along * d1 + (3.0 * along * along - bent) * *this) / length();
 }

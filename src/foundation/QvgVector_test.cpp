@@ -33,6 +33,23 @@ TEST(QvgVector, RefusesToNormalizeWhatHasNoDirection) {
   }
 }
 
+TEST(QvgVector, DerivesItsDirection) {
+  // A vector that moves on a curve with the derivatives d1 and d2, beside differences of small
+  // steps.
+  const QvgVector3d at(1, 2, -2), d1(3, -1, 0.5), d2(-2, 4, 1);
+  const double step = 1e-4;
+  const auto directionAt = [&](double t) {
+    QvgVector3d v = at + t * d1 + t * t / 2 * d2;
+    v.normalize();
+    return v;
+  };
+  const QvgVector3d before = directionAt(-step), here = directionAt(0), after = directionAt(step);
+  EXPECT_LT(at.NormalizedDerivative(d1).Distance((after - before) / (2 * step)), 1e-6);
+  EXPECT_LT(at.NormalizedDerivative2(d1, d2).Distance((after - 2 * here + before) / (step * step)),
+            1e-6);
+  EXPECT_TRUE(QvgVector3d().NormalizedDerivative2(d1, d2) == QvgVector3d());
+}
+
 TEST(QvgVector, MeasuresAngles) {
   double angle = 7;
   EXPECT_EQ(-1, QvgVector3d(1, 0, 0).Angle(QvgVector3d(), angle));

@@ -23,6 +23,10 @@ class QvgParam2d {
   QvgParam2d(QvgParam2d&&) = default;
   QvgParam2d& operator=(QvgParam2d other);
 
+  /// The code of the class, which has no bases.
+  unsigned int GetType() const { return kTypeParam2d; }
+  bool IsKindOf(unsigned int type) const { return type == kTypeParam2d; }
+
   /// Stores copies of both.  When that fails the former mappings stay.
   enum_QvStatus SetParam(const QvgParam1d& u, const QvgParam1d& v);
 

@@ -110,6 +110,10 @@ enum_QvStatus QvCartesianTransformation3d::GetMatrix(QvMatrix& matrix) const {
   return status;
 }
 
+int QvMatrix::CreateFromCartesianTransformation(const QvPtr<QvCartesianTransformation3d>& t) {
+  return !QvFailed(t->GetMatrix(*this));
+}
+
 double QvCartesianTransformation3d::MaxScale() const {
   return HaveNoUniformScale() ? std::max({m_scale.x, m_scale.y, m_scale.z}) : m_scale.x;
 }
