@@ -151,10 +151,10 @@ class QvArray {
 
   /// Adds the elements of another list; returns their number.
   unsigned int Append(const QvArray& other) {
-    const unsigned int oldSize = m_size;
-    SetSize(static_cast<int>(UIntAddition(m_size, other.m_size)));
-    std::copy(other.begin(), other.end(), m_data + oldSize);
-    return other.m_size;
+    const unsigned int oldSize = m_size, added = other.m_size;  // it may be this very list
+    SetSize(static_cast<int>(UIntAddition(oldSize, added)));
+    std::copy(other.begin(), other.begin() + added, m_data + oldSize);
+    return added;
   }
 
  private:

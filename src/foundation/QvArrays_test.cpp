@@ -75,6 +75,7 @@ TEST(QvArrays, InsertRemoveAndReverse) {
       {"reverse a part", [](QvTArray<int>& l) { l.ReverseArray(1, 4); }, "0 3 2 1 4 "},
       {"reverse too much", [](QvTArray<int>& l) { l.ReverseArray(0, 6); }, "0 1 2 3 4 "},
       {"append", [](QvTArray<int>& l) { EXPECT_EQ(2u, l.Append(Numbers(2))); }, "0 1 2 3 4 0 1 "},
+      {"append itself", [](QvTArray<int>& l) { l.Append(l); }, "0 1 2 3 4 0 1 2 3 4 "},
       {"cut", [](QvTArray<int>& l) { l.SetDataSize(2); }, "0 1 "},
       {"assign itself", [](QvTArray<int>& l) { l = *&l; }, "0 1 2 3 4 "},
       {"assign a shorter one", [](QvTArray<int>& l) { l = Numbers(2); }, "0 1 "},

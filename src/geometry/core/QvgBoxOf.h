@@ -39,8 +39,11 @@ class QvgBoxOf {
   enum_QvStatus Set(const Vector& p, bool extend) {
     if (!extend || !IsValid()) return Init(p, p);
     for (int i = 0; i < kAxes; ++i) {
-      m_min[i] = std::min(m_min[i], p[i]);
-      m_max[i] = std::max(m_max[i], p[i]);
+      if (p[i] < m_min[i]) {
+        m_min[i] = p[i];
+      } else if (p[i] > m_max[i]) {
+        m_max[i] = p[i];
+      }
     }
     return kStatusOk;
   }

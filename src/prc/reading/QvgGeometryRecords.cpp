@@ -1,5 +1,5 @@
-// How the small values of geometry, and the records attached to it, read themselves.  Their classes stand in rooms below this one,
-// which know the reader by name only.
+// How the small values of geometry, and the records attached to it, read themselves.  Their
+// classes stand in rooms below this one, which know the reader by name only.
 
 #include "foundation/QvMatrix.h"
 #include "geometry/core/QvgAdditionalData.h"
