@@ -2,6 +2,7 @@
 
 #include <string>
 #include <string_view>
+#include <utility>
 
 #include "prc/model/QvProductOccurence.h"
 #include "prc/reading/QvUniqueNameForPdf.h"
@@ -11,16 +12,17 @@ QvNuvoGlobalHelper* QvNuvoCascadedAttributes::stm_psGlobalHelper = nullptr;
 void QvNuvoCascadedAttributes::Push(const QvStep& entity, const QvNuvoCascadedAttributes& father) {
   QvCascadedAttributes::Push(entity, father);
   m_suffix = father.m_suffix;
-  m_filters = father.m_filters;
+  m_hiddenLayers = father.m_hiddenLayers;
   m_unitScale = father.m_unitScale;
 }
 
-bool QvNuvoCascadedAttributes::IsLayerFiltered(unsigned short layer) const {
-  if (layer == QvGraphics::kNone) return false;
-  for (const QvPtr<QvFilter>& filter : m_filters) {
-    if (filter && filter->IsActiveFilter() && !filter->IsLayerInFilter(layer)) return true;
+void QvNuvoCascadedAttributes::SetArrayOfFilter(const QvSArray<QvPtr<QvFilter>>& filters) {
+  auto hidden = std::make_shared<std::bitset<0x10000>>();
+  for (const QvPtr<QvFilter>& filter : filters) {
+    if (filter && filter->IsActiveFilter()) filter->HideLayers(*hidden);
   }
-  return false;
+  hidden->reset(QvGraphics::kNone);  // what is on no layer is always shown
+  m_hiddenLayers = std::move(hidden);
 }
 
 // The two parts of a name, cut before its last point.  One without a point is all in the first.

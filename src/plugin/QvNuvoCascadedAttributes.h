@@ -1,5 +1,8 @@
 #pragma once
 
+#include <bitset>
+#include <memory>
+
 #include "prc/graphics/QvFilter.h"
 #include "prc/model/QvCascadedAttributes.h"
 
@@ -25,9 +28,12 @@ class QvNuvoCascadedAttributes : public QvCascadedAttributes {
   int ComputeUniqueNameID(const QvStep& entity);
   const QvString& UniqueName() const { return m_uniqueName; }
 
-  void SetArrayOfFilter(const QvSArray<QvPtr<QvFilter>>& filters) { m_filters = filters; }
+  /// The filters that hold from here on, instead of those above.
+  void SetArrayOfFilter(const QvSArray<QvPtr<QvFilter>>& filters);
   /// Whether an active filter hides the layer.
-  bool IsLayerFiltered(unsigned short layer) const;
+  bool IsLayerFiltered(unsigned short layer) const {
+    return m_hiddenLayers && m_hiddenLayers->test(layer);
+  }
 
   double UnitScale() const { return m_unitScale; }
   void SetUnitScale(double scale) { m_unitScale = scale; }
@@ -38,6 +44,6 @@ class QvNuvoCascadedAttributes : public QvCascadedAttributes {
  private:
   QvString m_suffix;  // "." and the identifier of the nearest occurrence
   QvString m_uniqueName;
-  QvSArray<QvPtr<QvFilter>> m_filters;
+  std::shared_ptr<const std::bitset<0x10000>> m_hiddenLayers;  // null for none
   double m_unitScale = 1.0;
 };

@@ -441,6 +441,24 @@ TEST(ProductTree, HostileTreesEnd) {
   PrcLink link = deep.AddOccurrence("");
   for (int i = 0; i < 100000; ++i) link = deep.AddOccurrence("", {}, {link});
   EXPECT_GT(ImportedScene(deep.Write()).Scene().nodes.count, 0);
+
+  // Each item stands in the innermost of as many frames, below as many filters.
+  PrcModel crowded;
+  PrcPart& part = crowded.AddPart();
+  PrcOccurrence& root = crowded.AddOccurrence("root", part);
+  constexpr unsigned kCount = 30000;
+  for (unsigned i = 0; i < kCount; ++i) {
+    PrcCoordinateSystem& frame = crowded.File().coordinateSystems.Add<PrcCoordinateSystem>();
+    frame.placement = PrcPlacement::At({1, 0, 0});
+    frame.coordinateSystem = i;
+    PrcPointSet& item = part.items.Add<PrcPointSet>();
+    item.name = "item";
+    item.coordinateSystem = kCount;
+    root.filters.Add<PrcFilter>().active = true;
+  }
+  ImportedScene scene(crowded.Write());
+  ASSERT_EQ(kCount + 1, static_cast<unsigned>(scene.Scene().nodes.count));
+  EXPECT_EQ(kCount, Find(scene.Scene(), L"item").GetMatrix().m[3][0]);
 }
 
 static void ExpectNothingLeft() {

@@ -10,6 +10,12 @@ bool QvFilter::IsLayerInFilter(unsigned short layer) const {
   return (m_layers.FindElement(layer) >= 0) == m_layersInclusive;
 }
 
+void QvFilter::HideLayers(std::bitset<0x10000>& hidden) const {
+  std::bitset<0x10000> listed;
+  for (const unsigned short layer : m_layers) listed.set(layer);
+  hidden |= m_layersInclusive ? ~listed : listed;
+}
+
 int QvFilter::Deserialize2(QvDeserialization* reader) {
   if (!QvPRCBase::Deserialize2(reader)) return 0;
   if (!reader->get_boolean(&m_isActive)) return reader->Fail();

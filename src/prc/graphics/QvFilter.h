@@ -1,5 +1,7 @@
 #pragma once
 
+#include <bitset>
+
 #include "foundation/QvArrays.h"
 #include "prc/model/QvPRCBase.h"
 
@@ -16,6 +18,8 @@ class QvFilter : public QvKind<QvFilter, QvPRCBase, kTypeFilter, kPrcFilter> {
   /// Whether entities on `layer` pass.  An inclusive list lets only its own layers pass, an
   /// exclusive one all others.
   bool IsLayerInFilter(unsigned short layer) const;
+  /// Adds all layers that don't pass.
+  void HideLayers(std::bitset<0x10000>& hidden) const;
 
   /// The entities that the filter names, and whether only these are shown or all but these.
   const QvSArray<QvPtr<QvStepEntityReference>>& EntityReferences() const { return m_entities; }

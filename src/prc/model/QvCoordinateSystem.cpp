@@ -1,5 +1,7 @@
 #include "prc/model/QvCoordinateSystem.h"
 
+#include <vector>
+
 #include "foundation/QvMatrix.h"
 #include "prc/graphics/QvTransformation3d.h"
 #include "prc/model/QvStepSession.h"
@@ -8,19 +10,26 @@
 QvCoordinateSystem::QvCoordinateSystem() = default;
 QvCoordinateSystem::QvCoordinateSystem(const QvPtr<QvTransformation3d>& axisSet)
     : m_axisSet(axisSet) {}
-QvCoordinateSystem::QvCoordinateSystem(const QvCoordinateSystem& other) = default;
+QvCoordinateSystem::QvCoordinateSystem(const QvCoordinateSystem& other)
+    : QvKind(other), m_axisSet(other.m_axisSet) {}
 QvCoordinateSystem::~QvCoordinateSystem() = default;
 
 enum_QvStatus QvCoordinateSystem::GetGlobalMatrix(QvMatrix& matrix) const {
-  matrix = QvMatrix();
-  // A loop, since a file may put a million frames into each other.
-  for (const QvCoordinateSystem* frame = this; frame; frame = frame->CoordinateSystem()) {
-    if (!frame->m_axisSet) continue;
+  // A file may put a million frames into each other, and a million items into the last one: so the
+  // frames are walked in a loop, and each only once.
+  std::vector<const QvCoordinateSystem*> unknown;
+  const QvCoordinateSystem* frame = this;
+  for (; frame && !frame->m_globalMatrix; frame = frame->CoordinateSystem()) {
+    unknown.push_back(frame);
+  }
+  matrix = frame ? *frame->m_globalMatrix : QvMatrix();
+  for (; !unknown.empty(); unknown.pop_back()) {
+    const QvCoordinateSystem& inner = *unknown.back();
     QvMatrix place;
-    const enum_QvStatus status = frame->m_axisSet->GetMatrix(place);
+    const enum_QvStatus status = inner.m_axisSet ? inner.m_axisSet->GetMatrix(place) : kStatusOk;
     if (QvFailed(status)) return status;
-    place *= matrix;
-    matrix = place;
+    matrix *= place;
+    inner.m_globalMatrix = std::make_unique<QvMatrix>(matrix);
   }
   return kStatusOk;
 }
@@ -38,6 +47,7 @@ int QvCoordinateSystem::MovePlace(const QvCoordinateSystem*& place,
 }
 
 int QvCoordinateSystem::Transform(const QvTransformation3d& transformation) {
+  m_globalMatrix = nullptr;
   m_axisSet = m_axisSet ? m_axisSet->CreateByMultiply(transformation)
                         : QvPtr<QvTransformation3d>(transformation.Clone());
   return m_axisSet ? 0 : kStatusSevere;
