@@ -13,6 +13,10 @@ constexpr unsigned int kMaxNesting = 1000;
 /// that ten million would already be its end.
 constexpr unsigned int kMaxUnfoldedOccurences = 2000000;
 
+/// How many entries of metadata an import writes; nodes that come later get none.  A file of 30 kB
+/// may have ten thousand attributes on a part that shows in a million places.
+constexpr unsigned int kMaxMetadataEntries = 5000000;
+
 /// How many elements a list makes room for on the word of a count alone.  Beyond that it grows
 /// as elements arrive, so that a false count ends where the data ends.
 constexpr unsigned int kElementsToReserve = 4096;

@@ -1,7 +1,6 @@
 #include "plugin/ProcessModelFile.h"
 
 #include <algorithm>
-#include <optional>
 
 #include "foundation/QvMatrix.h"
 #include "plugin/AxisSprites.h"
@@ -131,14 +130,17 @@ void ProcessProductOccurence(e3_NODE* parent, QvProductOccurence& occurence,
   if (occurence.DisplayFilters().GetSize() > 0) {
     attributes.SetArrayOfFilter(occurence.DisplayFilters());
   }
-  const QvEntityReferenceIndex references(occurence.StepEntityReferences());
-  if (occurence.StepEntityReferences().GetSize() > 0) {
-    attributes.SetStepEntityReferences(&references);
+  const QvSArray<QvPtr<QvStepEntityReference>>& references = occurence.StepEntityReferences();
+  if (references.GetSize() > 0) {
+    const auto known = Helper().entityReferences.try_emplace(&references, references).first;
+    attributes.SetStepEntityReferences(&known->second);
   }
   const QvPtr<QvFilter>& filter = occurence.EntityFilter();
-  std::optional<QvEntityFilterIndex> shown;
+  QvEntityFilters filters;
   if (filter && filter->EntityReferences().GetSize() > 0) {
-    attributes.SetEntityFilter(&shown.emplace(occurence, *filter, attributes.EntityFilter()));
+    const auto known = Helper().entityFilters.try_emplace(filter, occurence, *filter).first;
+    filters = {&known->second, attributes.EntityFilters()};
+    attributes.SetEntityFilters(&filters);
   }
 
   if (occurence.Part()) ProcessPartDefinition(node, *occurence.Part(), attributes);

@@ -1,14 +1,17 @@
 #pragma once
 
 #include <limits>
+#include <unordered_map>
 #include <vector>
+
+#include "prc/model/QvCascadedAttributes.h"
 
 class QvBaseTessData;
 class QvRepresentationItem;
 class e3_NODE;
 
-/// What an import finds out on its walk and needs at the end: which passes over the whole scene
-/// are due, and the figures that the scene is given.
+/// What an import finds out on its walk and needs later: which passes over the whole scene are due,
+/// and the figures that the scene is given.
 class QvNuvoGlobalHelper {
  public:
   QvNuvoGlobalHelper() = default;
@@ -29,6 +32,10 @@ class QvNuvoGlobalHelper {
   bool hasMarkupsOrViews = false;
   bool hasAxes = false;
   std::vector<e3_NODE*> infiniteNodes;  // of planes and directions, to be cut to the scene's size
+
+  // What occurrences say about entities below them, made once however often an occurrence shows.
+  std::unordered_map<const void*, QvEntityReferenceIndex> entityReferences;  // by their list
+  std::unordered_map<const QvFilter*, QvEntityFilterIndex> entityFilters;
 
   unsigned int highlyCompressedTessellations = 0;
   unsigned int compressedGeometries = 0;

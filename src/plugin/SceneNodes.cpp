@@ -4,6 +4,7 @@
 #include <cwchar>
 #include <memory>
 
+#include "foundation/QvLimits.h"
 #include "foundation/QvMatrix.h"
 #include "foundation/QvUnicode.h"
 #include "host/scene/GetMeta.h"
@@ -125,6 +126,8 @@ static void stWriteMetadata(e3_NODE& node, e3_var& basic, const QvModellerAttrib
 
 bool setAttribOnNode(e3_NODE& node, const QvPRCAllBase& entity) {
   if (const unsigned int kind = stKindOfNode(entity)) gSetExtendedStyle(node, kind);
+  const auto* helper = QvNuvoCascadedAttributes::stm_psGlobalHelper;
+  if (helper && helper->metadataEntries >= kMaxMetadataEntries) return true;
 
   QvSArray<QvModellerAttribute> attributes;
   if (const auto* occurence = QvCast<QvProductOccurence>(&entity)) {

@@ -52,7 +52,8 @@ void QvCascadedAttributes::Push(const QvStep& entity, const QvCascadedAttributes
     }
   }
   PushSource(source, father);
-  if (m_filter && !m_filter->Shows(entity)) {
+  for (const QvEntityFilters* filters = m_entityFilters; filters; filters = filters->above) {
+    if (filters->nearest->Shows(entity)) continue;
     m_show = false;
     m_noShowFromFilterAbove = true;
   }
@@ -177,15 +178,7 @@ class Marker {
 
 }  // namespace
 
-QvEntityFilterIndex::QvEntityFilterIndex(const QvStep& occurence, const QvFilter& filter,
-                                         const QvEntityFilterIndex* above)
-    : m_inclusive(filter.IsEntityFilterInclusive()), m_above(above) {
+QvEntityFilterIndex::QvEntityFilterIndex(const QvStep& occurence, const QvFilter& filter)
+    : m_inclusive(filter.IsEntityFilterInclusive()) {
   Marker(filter, m_marked).Visit(&occurence, /*belowNamed=*/false);
-}
-
-bool QvEntityFilterIndex::Shows(const QvStep& entity) const {
-  for (const QvEntityFilterIndex* filter = this; filter; filter = filter->m_above) {
-    if ((filter->m_marked.count(&entity) > 0) != filter->m_inclusive) return false;
-  }
-  return true;
 }

@@ -39,16 +39,18 @@ class QvEntityReferenceIndex {
 /// and all that it holds; or all but what it names.
 class QvEntityFilterIndex {
  public:
-  /// `above` is the filter that holds around the occurrence already; null for none.
-  QvEntityFilterIndex(const QvStep& occurence, const QvFilter& filter,
-                      const QvEntityFilterIndex* above);
-  /// Whether neither this filter nor one above hides the entity.
-  bool Shows(const QvStep& entity) const;
+  QvEntityFilterIndex(const QvStep& occurence, const QvFilter& filter);
+  bool Shows(const QvStep& entity) const { return (m_marked.count(&entity) > 0) == m_inclusive; }
 
  private:
   const bool m_inclusive;
-  const QvEntityFilterIndex* const m_above;
   std::unordered_set<const QvStep*> m_marked;
+};
+
+/// The filters that hold at a place: the nearest, and those around it.
+struct QvEntityFilters {
+  const QvEntityFilterIndex* nearest = nullptr;
+  const QvEntityFilters* above = nullptr;
 };
 
 /// How an entity looks after all that stands above it: whether it is shown, its layer and its
@@ -90,10 +92,10 @@ class QvCascadedAttributes {
   }
   const QvEntityReferenceIndex* StepEntityReferences() const { return m_references; }
 
-  /// The filter that holds below; the caller keeps it for the walk.  What it hides, it hides with
-  /// all that stands below.
-  const QvEntityFilterIndex* EntityFilter() const { return m_filter; }
-  void SetEntityFilter(const QvEntityFilterIndex* filter) { m_filter = filter; }
+  /// The filters that hold below; the caller keeps them for the walk.  What one hides, it hides
+  /// with all that stands below.
+  const QvEntityFilters* EntityFilters() const { return m_entityFilters; }
+  void SetEntityFilters(const QvEntityFilters* filters) { m_entityFilters = filters; }
 
  private:
   bool TakesValue(QvGraphics::EHeritage attribute, const QvGraphics& graphics);
@@ -107,6 +109,6 @@ class QvCascadedAttributes {
   QvCategory1LineStyle m_style;
   QvString m_name;
   const QvEntityReferenceIndex* m_references = nullptr;
-  const QvEntityFilterIndex* m_filter = nullptr;
+  const QvEntityFilters* m_entityFilters = nullptr;
   const QvCoordinateSystem* m_coordinateSystem = nullptr;
 };
