@@ -106,7 +106,7 @@ static bool stSetProjection(e3_NODE& node, int parameter, const QvModellerAttrib
     if (entry.AttributeType() != kAttributeText) continue;
     const std::string text = stValueText(entry);
     if (text.empty()) continue;
-    const plain::TextBlock block = {static_cast<std::uint32_t>(text.size() + 1), text.c_str()};
+    const plain::TextBlock block = {text.size() + 1, text.c_str()};
     accepted &= node.SetParam(parameter, e3_Address(&block), kValueBlob) != 0;
   }
   return accepted;

@@ -141,8 +141,7 @@ e3_WORD ParameterStore::Get(int id, e3_WORD value) const {
   if (const auto* colour = std::get_if<plain::POINT3D>(&held)) return CopyTo(value, *colour);
   const auto& bytes = std::get<std::string>(held);
   if (parameter->form != Form::Block) return e3_Address(bytes.data());
-  const auto size = static_cast<std::uint32_t>(bytes.size() + 1);
-  return CopyTo(value, plain::TextBlock{size, bytes.data()});
+  return CopyTo(value, plain::TextBlock{bytes.size() + 1, bytes.data()});
 }
 
 }  // namespace headless

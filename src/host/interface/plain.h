@@ -51,7 +51,7 @@ struct e3_GUID {
 
 /// A text in UTF-8; `size` counts its terminator.  The receiver copies it.
 struct TextBlock {
-  std::uint32_t size = 0;
+  e3_WORD size = 0;
   const char* text = nullptr;
 };
 

@@ -217,11 +217,14 @@ int e3wcscmp(const wchar_t* a, const wchar_t* b) {
   return (order > 0) - (order < 0);
 }
 
-int my_wcscasecmp(const wchar_t* a, const wchar_t* b) {
-  for (;; ++a, ++b) {
+int my_wcsncasecmp(const wchar_t* a, const wchar_t* b, unsigned int n) {
+  for (; n != 0; --n, ++a, ++b) {
     if (*a == 0 || *b == 0) return (*a != 0) - (*b != 0);
     const std::wint_t foldedA = std::towlower(*a);
     const std::wint_t foldedB = std::towlower(*b);
     if (foldedA != foldedB) return static_cast<int>(foldedA) < static_cast<int>(foldedB) ? -1 : 1;
   }
+  return 0;
 }
+
+int my_wcscasecmp(const wchar_t* a, const wchar_t* b) { return my_wcsncasecmp(a, b, UINT_MAX); }

@@ -77,3 +77,4 @@ int e3wcscmp(const wchar_t* a, const wchar_t* b);
 /// Compares two texts ignoring case: -1, 0 or 1.  The shorter of two texts that begin alike is
 /// the smaller.
 int my_wcscasecmp(const wchar_t* a, const wchar_t* b);
+int my_wcsncasecmp(const wchar_t* a, const wchar_t* b, unsigned int n);   // at most n characters

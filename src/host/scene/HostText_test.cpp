@@ -116,4 +116,6 @@ TEST(HostText, ComparesWideTextsWithoutCase) {
   EXPECT_EQ(-1, my_wcscasecmp(L"ab", L"abc"));
   EXPECT_EQ(1, my_wcscasecmp(L"abd", L"ABC"));
   EXPECT_EQ(1, my_wcscasecmp(L"a", L""));
+  EXPECT_EQ(0, my_wcsncasecmp(L"abcX", L"ABCy", 3));
+  EXPECT_EQ(-1, my_wcsncasecmp(L"ab", L"abc", 5));
 }

@@ -34,7 +34,8 @@ double _point3d::Length() const { return std::sqrt(stSquaredLength(x, y, z)); }
 void _point3d::Normalize() {
   const double length = Length();
   if (length == 1.0) return;
-  *this = length == 0.0 ? _point3d(0.0, 0.0, 1.0) : _point3d(x / length, y / length, z / length);
+  const double factor = 1.0 / length;
+  *this = length == 0.0 ? _point3d(0.0, 0.0, 1.0) : _point3d(x * factor, y * factor, z * factor);
 }
 
 template <class Number>
