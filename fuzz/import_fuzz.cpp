@@ -2,6 +2,7 @@
 // changed, and compressed again, so that each reader is reached.  The inputs are PRC files, so
 // ./run opens them too.
 #include <algorithm>
+#include <cmath>
 #include <cstddef>
 #include <cstdint>
 #include <cstdio>
@@ -113,8 +114,15 @@ void CheckIndexes(const T* items, int itemCount, int count) {
   }
 }
 
-// A viewer draws what it gets: an index that leads out of its array would be its end.
+// A viewer draws what it gets.  An index that leads out of its array would be its end, and a point
+// out of all reach that of the view.
 void CheckMesh(const e3_MESH& mesh) {
+  for (int i = 0; i < mesh.vertexCount; ++i) {
+    const plain::POINT3D& point = mesh.vertices[i];
+    if (!std::isfinite(point.x) || !std::isfinite(point.y) || !std::isfinite(point.z)) {
+      __builtin_trap();
+    }
+  }
   CheckIndexes(mesh.faces, mesh.faceCount, mesh.vertexCount);
   CheckIndexes(mesh.lines, mesh.lineCount, mesh.vertexCount);
   CheckIndexes(mesh.faceNormals, mesh.faceCount, mesh.normalCount);

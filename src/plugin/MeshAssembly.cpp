@@ -2,12 +2,21 @@
 
 #include <algorithm>
 #include <climits>
+#include <cmath>
 #include <cstdint>
 
 #include "plugin/SceneNodes.h"
 
 HostPtr<e3_MESH> CreateMeshObject() {
   return HostPtr<e3_MESH>(static_cast<e3_MESH*>(getScene()->CreateObject("e3_mesh")));
+}
+
+void KeepPointsInReach(plain::POINT3D* points, int count) {
+  plain::POINT3D last;
+  for (plain::POINT3D* point = points; point != points + count; ++point) {
+    if (std::isfinite(point->x) && std::isfinite(point->y) && std::isfinite(point->z)) last = *point;
+    else *point = last;
+  }
 }
 
 namespace {

@@ -1,5 +1,7 @@
 #include "plugin/SceneNodes.h"
 
+#include <cfloat>
+#include <cmath>
 #include <cstdio>
 #include <cwchar>
 #include <memory>
@@ -49,7 +51,15 @@ e3_NODE* gCreateChildWithUniqueID(e3_NODE* parent, const QvStep& entity,
   return node;
 }
 
-MATRIX3D MatrixToE3Matrix(const QvMatrix& matrix) { return MATRIX3D(matrix, 16); }
+MATRIX3D MatrixToE3Matrix(const QvMatrix& matrix) {
+  const MATRIX3D placed(matrix, 16);
+  for (const auto& row : placed.m) {
+    for (const double number : row) {
+      if (!(std::abs(number) <= FLT_MAX)) return MATRIX3D();
+    }
+  }
+  return placed;
+}
 
 // 0 for entities that are no items and no occurrences.
 static unsigned int stKindOfNode(const QvPRCAllBase& entity) {

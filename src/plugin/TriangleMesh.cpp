@@ -60,12 +60,12 @@ class Builder {
   /// The points of the outline follow those of the triangles.
   bool AddVertices(int outlinePoints) {
     if (!m_mesh.AllocateVertices(m_points + outlinePoints)) return false;
-    const float* const coords = m_tessellation.Coords().begin();
-    Copy(m_mesh.vertices, coords, m_points);
+    Copy(m_mesh.vertices, m_tessellation.Coords().begin(), m_points);
+    KeepPointsInReach(m_mesh.vertices, m_points);
     if (outlinePoints == 0) return true;
     plain::POINT3D* next = m_mesh.vertices + m_points;
     VisitWires(m_tessellation, [&](const unsigned int* wire, int count) {
-      for (int i = 0; i < count; ++i) Copy(next++, coords + wire[i], 1);
+      for (int i = 0; i < count; ++i) *next++ = m_mesh.vertices[wire[i] / 3];
     });
     return true;
   }

@@ -82,6 +82,7 @@ HostPtr<e3_MESH> CreateWireMesh(const Qv3DWireTessData& wires, const QvCategory1
   if (points > 0) {
     std::memcpy(static_cast<void*>(mesh->vertices), wires.Coords().begin(),
                 sizeof(plain::POINT3D) * points);
+    KeepPointsInReach(mesh->vertices, points);
   }
 
   const bool isSingleLine = wires.StripesIndexes().GetSize() == 0;
@@ -105,6 +106,7 @@ HostPtr<e3_MESH> CreatePointMesh(const QvPointSet& points, const QvCategory1Line
                    return {static_cast<float>(p.x), static_cast<float>(p.y),
                            static_cast<float>(p.z)};
                  });
+  KeepPointsInReach(mesh->vertices, mesh->vertexCount);
   if (HasColour(style) && mesh->vertexCount > 0) {
     if (!mesh->AllocateColours(mesh->vertexCount)) return nullptr;
     std::fill_n(mesh->colours, mesh->colourCount, Colour(style));
