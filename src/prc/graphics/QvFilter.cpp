@@ -20,13 +20,7 @@ int QvFilter::Deserialize2(QvDeserialization* reader) {
   if (!QvPRCBase::Deserialize2(reader)) return 0;
   if (!reader->get_boolean(&m_isActive)) return reader->Fail();
   if (!reader->get_boolean(&m_layersInclusive)) return reader->Fail();
-  const auto readLayer = [&] {
-    unsigned int layer = 0;
-    if (!reader->get_unsigned_integer(&layer)) return 0;
-    m_layers.Add(static_cast<unsigned short>(layer));
-    return 1;
-  };
-  if (!reader->ReadList(readLayer)) return 0;
+  if (!reader->ReadValues(m_layers)) return 0;
   if (!reader->get_boolean(&m_entitiesInclusive)) return reader->Fail();
   const auto readEntity = [&] {
     const QvPtr<QvStepEntityReference> entity = new QvStepEntityReference;

@@ -14,14 +14,8 @@ std::size_t QvLinePattern::DataHash() const {
 
 int QvLinePattern::Deserialize2(QvDeserialization* reader) {
   if (!QvPRCBase::Deserialize2(reader)) return 0;
-  const auto readLength = [&] {
-    double length = 0;
-    if (!reader->get_double(&length)) return 0;
-    m_lengths.Add(static_cast<float>(length));
-    return 1;
-  };
   double phase = 0;
-  if (!reader->ReadList(readLength) || !reader->get_double(&phase)) return reader->Fail();
+  if (!reader->ReadValues(m_lengths) || !reader->get_double(&phase)) return reader->Fail();
   m_phase = static_cast<float>(phase);
   if (!reader->get_boolean(&m_realLength)) return reader->Fail();
   return reader->CheckSchemaForNewData(kPrcLinePattern) ? 1 : reader->Fail();

@@ -109,21 +109,15 @@ int QvTextureDefinition::Deserialize2(QvDeserialization* reader) {
 
 int QvTextureDefinition::ReadAttributes(QvDeserialization* reader) {
   if (!reader->get_unsigned_integer(&m.attributes)) return reader->Fail();
-  const auto readIntensity = [&] {
-    double intensity = 0;
-    if (!reader->get_double(&intensity)) return 0;
-    m.intensities.Add(intensity);
-    return 1;
-  };
-  const auto readComponents = [&] {
-    unsigned char components = 0;
+  const auto readIntensity = [reader](double& intensity) { return reader->get_double(&intensity); };
+  const auto readComponents = [reader](unsigned char& components) {
     if (!stReadByte(reader, components)) return 0;
     // Up to this version writers meant all four, and wrote 0x15 for 0x0F.
     if (reader->FileVersion() <= 8029 && components == 0x15) components = 0x0F;
-    m.components.Add(components);
     return 1;
   };
-  return reader->ReadList(readIntensity) && reader->ReadList(readComponents);
+  return reader->ReadValues(m.intensities, readIntensity) &&
+         reader->ReadValues(m.components, readComponents);
 }
 
 int QvTextureDefinition::ReadBlending(QvDeserialization* reader) {

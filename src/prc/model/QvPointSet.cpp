@@ -20,12 +20,7 @@ int QvPointSet::ConvertToQvPoint(const QvPointSet& set, QvPtr<QvPoint>& point) {
 
 int QvPointSet::Deserialize2(QvDeserialization* reader) {
   if (!QvRepresentationItem::Deserialize2(reader)) return 0;
-  const auto readPoint = [&] {
-    QvgVector3d point;
-    if (!point.Deserialize(reader)) return 0;
-    m_points.Add(point);
-    return 1;
-  };
-  if (!reader->ReadList(readPoint)) return 0;
+  const auto readPoint = [reader](QvgVector3d& point) { return point.Deserialize(reader); };
+  if (!reader->ReadValues(m_points, readPoint)) return 0;
   return reader->EndRecord(kPrcPointSet, QvDeserialization::kUserDataRequired);
 }

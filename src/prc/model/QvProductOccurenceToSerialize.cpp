@@ -65,16 +65,10 @@ int QvProductOccurenceToSerialize::DeserializeAllReferences2(QvDeserialization* 
   Position prototypePosition;
   Position externalPosition;
   QvTArray<unsigned int> sons;
-  const auto readSon = [&] {
-    unsigned int son = 0;
-    if (!reader->get_unsigned_integer(&son)) return 0;
-    sons.Add(son);
-    return 1;
-  };
   if (!reader->get_unsigned_integer(&partNumber)) return reader->Fail();
   if (!ReadPosition(reader, prototypePosition)) return 0;
   if (!ReadPosition(reader, externalPosition)) return 0;
-  if (!reader->ReadList(readSon)) return 0;
+  if (!reader->ReadValues(sons)) return 0;
 
   if (partNumber > helper.PartDefinitions().GetSize()) return reader->Fail();
   if (partNumber > 0) {

@@ -53,13 +53,7 @@ int QvReferenceOnTopoItem::Deserialize2(QvDeserialization* reader) {
     if (!reader->get_unsigned_integer(&body)) return reader->Fail();
     owner->AddNeedBodyPtrOnContext(context, body, this);
 
-    const auto readData = [&] {
-      unsigned int value = 0;
-      if (!reader->get_unsigned_integer(&value)) return 0;
-      m_itemData.Add(value);
-      return 1;
-    };
-    if (!reader->ReadList(readData)) return 0;
+    if (!reader->ReadValues(m_itemData)) return 0;
   }
   return reader->CheckSchemaForNewData(kPrcReferenceOnTopoItem);
 }

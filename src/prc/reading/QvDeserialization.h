@@ -113,6 +113,7 @@ class QvDeserialization : public QvgDeserialization {
   int ReadValues(List& list, ReadOne readOne);
   int ReadValues(QvTArray<float>& list);  // stored as doubles
   int ReadValues(QvTArray<unsigned int>& list);
+  int ReadValues(QvTArray<unsigned short>& list);  // of stored numbers the lower 16 bits
 
   // Whole records by their type code.  The pointer stays null where the file has none, and where
   // the record is of a newer kind that the schema stepped over.
@@ -206,6 +207,15 @@ inline int QvDeserialization::ReadValues(QvTArray<float>& list) {
 
 inline int QvDeserialization::ReadValues(QvTArray<unsigned int>& list) {
   return ReadValues(list, [this](unsigned int& value) { return get_unsigned_integer(&value); });
+}
+
+inline int QvDeserialization::ReadValues(QvTArray<unsigned short>& list) {
+  return ReadValues(list, [this](unsigned short& value) {
+    unsigned int stored = 0;
+    if (!get_unsigned_integer(&stored)) return 0;
+    value = static_cast<unsigned short>(stored);
+    return 1;
+  });
 }
 
 template <class ReadOne>

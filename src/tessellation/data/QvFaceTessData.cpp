@@ -92,8 +92,7 @@ int QvFaceTessData::Deserialize2(QvDeserialization* reader, unsigned int storedI
   };
   if (!reader->ReadValues(m_lineAttributes, readStyle)) return 0;
   if (!reader->get_unsigned_integer(&m_startWire)) return reader->Fail();
-  const auto readWireSize = [reader](unsigned short& size) { return stReadShort(reader, size); };
-  if (!reader->ReadValues(m_wireSizes, readWireSize)) return 0;
+  if (!reader->ReadValues(m_wireSizes)) return 0;
   if (!stReadShort(reader, m_usedEntities)) return 0;
   if (!reader->get_unsigned_integer(&m_startTriangles)) return reader->Fail();
   if (!reader->ReadValues(m_triangleSizes)) return 0;
