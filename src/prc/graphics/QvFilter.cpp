@@ -22,12 +22,6 @@ int QvFilter::Deserialize2(QvDeserialization* reader) {
   if (!reader->get_boolean(&m_layersInclusive)) return reader->Fail();
   if (!reader->ReadValues(m_layers)) return 0;
   if (!reader->get_boolean(&m_entitiesInclusive)) return reader->Fail();
-  const auto readEntity = [&] {
-    const QvPtr<QvStepEntityReference> entity = new QvStepEntityReference;
-    if (!entity->Deserialize2(reader)) return 0;
-    m_entities.Add(entity);
-    return 1;
-  };
-  if (!reader->ReadTypedList(kPrcEntityReference, readEntity)) return 0;
+  if (!reader->ReadRecords(kPrcEntityReference, m_entities)) return 0;
   return reader->EndRecord(kPrcFilter, QvDeserialization::kUserDataTolerated);
 }

@@ -32,14 +32,7 @@ int QvSceneDisplayParameters::Deserialize2(QvDeserialization* reader) {
 }
 
 int QvSceneDisplayParameters::ReadCamera(QvDeserialization* reader) {
-  bool hasCamera = false;
-  if (!reader->get_boolean(&hasCamera)) return reader->Fail();
-  if (hasCamera && !reader->ReadTyped(kPrcCamera, [&] {
-        m_camera = new QvCamera;
-        return m_camera->Deserialize2(reader);
-      })) {
-    return 0;
-  }
+  if (!reader->ReadOptionalRecord(kPrcCamera, m_camera)) return 0;
   bool hasRotationCenter = false;
   if (!reader->get_boolean(&hasRotationCenter)) return reader->Fail();
   return !hasRotationCenter || m_rotationCenter.emplace().Deserialize(reader);

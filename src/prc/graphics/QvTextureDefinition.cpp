@@ -33,13 +33,8 @@ bool QvMappingType::operator==(const QvMappingType& other) const {
 int QvMappingType::Deserialize(QvDeserialization* reader) {
   if (!stReadChoice(reader, kOperator, type)) return 0;
   if (type != kOperator) return 1;
-  bool isPlaced = false;
   if (!stReadChoice(reader, kCubical, mappingOperator)) return 0;
-  if (!reader->get_boolean(&isPlaced)) return reader->Fail();
-  return !isPlaced || reader->ReadTyped(kPrcCartesianTransformation, [&] {
-    transfo = new QvCartesianTransformation3d;
-    return transfo->Deserialize2(reader);
-  });
+  return reader->ReadOptionalRecord(kPrcCartesianTransformation, transfo);
 }
 
 const QvPicture& QvTextureDefinition::GetPictureConst() const {

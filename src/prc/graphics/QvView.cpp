@@ -58,12 +58,8 @@ int QvView::Deserialize2(QvDeserialization* reader) {
   if (!m_plane) m_plane = new QvgPlane;
 
   const unsigned int version = reader->FileVersion();
-  bool hasSceneDisplayParameters = false;
-  if (version > 7045 && !reader->get_boolean(&hasSceneDisplayParameters)) return reader->Fail();
-  if (hasSceneDisplayParameters && !reader->ReadTyped(kPrcSceneDisplayParameters, [&] {
-        m_sceneDisplayParameters = new QvSceneDisplayParameters;
-        return m_sceneDisplayParameters->Deserialize2(reader);
-      })) {
+  if (version > 7045 &&
+      !reader->ReadOptionalRecord(kPrcSceneDisplayParameters, m_sceneDisplayParameters)) {
     return 0;
   }
   m_isAnnotationView = true;  // as all views were in the files that don't say
@@ -101,11 +97,5 @@ int QvView::ReadSince8016(QvDeserialization* reader) {
     if (auto* item = QvCast<QvMarkupLinkedItem>(entity.Value())) AppendLinkedItem(item);
     return 1;
   };
-  const auto readFilter = [&] {
-    const QvPtr<QvFilter> filter = new QvFilter;
-    if (!filter->Deserialize2(reader)) return 0;
-    m_displayFilters.Add(filter);
-    return 1;
-  };
-  return reader->ReadList(readLinkedItem) && reader->ReadTypedList(kPrcFilter, readFilter);
+  return reader->ReadList(readLinkedItem) && reader->ReadRecords(kPrcFilter, m_displayFilters);
 }

@@ -73,12 +73,6 @@ int QvPartDefinition::Deserialize2(QvDeserialization* reader) {
   };
   if (!reader->ReadList(readItem)) return 0;
   if (!QvProductMarkupSerializationHelper(m_annotationEntities).Deserialize2(reader)) return 0;
-  const auto readView = [&] {
-    const QvPtr<QvView> view = new QvView;
-    if (!view->Deserialize2(reader)) return 0;
-    m_views.Add(view);
-    return 1;
-  };
-  if (!reader->ReadTypedList(kPrcView, readView)) return 0;
+  if (!reader->ReadRecords(kPrcView, m_views)) return 0;
   return reader->EndRecord(kPrcPartDefinition, QvDeserialization::kUserDataTolerated);
 }

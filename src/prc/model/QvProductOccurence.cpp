@@ -394,36 +394,14 @@ int QvProductOccurence::ReadProductInformation(QvDeserialization* reader) {
   return 1;
 }
 
-template <class T>
-static int stReadInto(QvDeserialization* reader, QvSArray<QvPtr<T>>& list) {
-  const QvPtr<T> entry = new T;
-  if (!entry->Deserialize2(reader)) return 0;
-  list.Add(entry);
-  return 1;
-}
-
 int QvProductOccurence::ReadLists(QvDeserialization* reader) {
-  if (!reader->ReadTypedList(kPrcEntityReference,
-                             [&] { return stReadInto(reader, m_entityReferences); })) {
-    return 0;
-  }
+  if (!reader->ReadRecords(kPrcEntityReference, m_entityReferences)) return 0;
   if (!QvProductMarkupSerializationHelper(m_annotationEntities).Deserialize2(reader)) return 0;
-  if (!reader->ReadTypedList(kPrcView, [&] { return stReadInto(reader, m_views); })) return 0;
-
-  bool hasFilter = false;
-  if (!reader->get_boolean(&hasFilter)) return reader->Fail();
-  if (hasFilter && !reader->ReadTyped(kPrcFilter, [&] {
-        m_entityFilter = new QvFilter;
-        return m_entityFilter->Deserialize2(reader);
-      })) {
-    return 0;
-  }
-  if (!reader->ReadTypedList(kPrcFilter, [&] { return stReadInto(reader, m_displayFilters); })) {
-    return 0;
-  }
+  if (!reader->ReadRecords(kPrcView, m_views)) return 0;
+  if (!reader->ReadOptionalRecord(kPrcFilter, m_entityFilter)) return 0;
+  if (!reader->ReadRecords(kPrcFilter, m_displayFilters)) return 0;
   if (reader->FileVersion() <= 7030) return ReadOldLightsAndCameras(reader);
-  return reader->ReadTypedList(kPrcSceneDisplayParameters,
-                               [&] { return stReadInto(reader, m_sceneDisplayParameters); });
+  return reader->ReadRecords(kPrcSceneDisplayParameters, m_sceneDisplayParameters);
 }
 
 // Nobody shows these; they are read to get past them.

@@ -107,6 +107,11 @@ class QvDeserialization : public QvgDeserialization {
   /// One such entry.
   template <class ReadOne>
   int ReadTyped(unsigned int type, ReadOne readOne);
+  /// The same for entries that are records of their own: a list, and one that a bit announces.
+  template <class Record>
+  int ReadRecords(unsigned int type, QvSArray<QvPtr<Record>>& list);
+  template <class Record>
+  int ReadOptionalRecord(unsigned int type, QvPtr<Record>& record);
   /// Reads a count, then that many values into `list`; `readOne` reads one into its place there.
   /// Lists of a million values cost hardly more than the values.
   template <class List, class ReadOne>
@@ -229,4 +234,24 @@ int QvDeserialization::ReadTyped(unsigned int type, ReadOne readOne) {
 template <class ReadOne>
 int QvDeserialization::ReadTypedList(unsigned int type, ReadOne readOne) {
   return ReadList([&] { return ReadTyped(type, readOne); });
+}
+
+template <class Record>
+int QvDeserialization::ReadRecords(unsigned int type, QvSArray<QvPtr<Record>>& list) {
+  return ReadTypedList(type, [&] {
+    const QvPtr<Record> record = new Record;
+    if (!record->Deserialize2(this)) return 0;
+    list.Add(record);
+    return 1;
+  });
+}
+
+template <class Record>
+int QvDeserialization::ReadOptionalRecord(unsigned int type, QvPtr<Record>& record) {
+  bool isPresent = false;
+  if (!get_boolean(&isPresent)) return Fail();
+  return !isPresent || ReadTyped(type, [&] {
+    record = new Record;
+    return record->Deserialize2(this);
+  });
 }
