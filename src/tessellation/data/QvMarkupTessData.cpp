@@ -9,10 +9,6 @@
 #include "tessellation/data/QvFontKey.h"
 #include "tessellation/data/QvTessDataIteratorMarkup.h"
 
-// A code word: the kind of entry, and how many words follow the one behind it.
-constexpr unsigned int kWordsMask = 0x000FFFFF;
-constexpr unsigned int kKindMask = 0x07E00000;
-
 // Symbols, colors, styles of lines and fonts are numbers in the file's own tables.
 static bool stIsTranslated(unsigned int kind) {
   return kind == kMarkupSymbol || kind == kMarkupColor || kind == kMarkupLineStipple ||
@@ -91,13 +87,13 @@ int QvMarkupTessData::ReadCodes(QvDeserialization* reader) {
     unsigned int code = 0;
     if (!reader->get_unsigned_integer(&code)) return reader->Fail();
     const unsigned int start = m_codes.Add(code);
-    const unsigned int kind = code & kKindMask;
+    const unsigned int kind = code & kMarkupKind;
     if (!stIsTranslated(kind)) continue;
 
     unsigned int coordinates = 0;
     if (!reader->get_unsigned_integer(&coordinates)) return reader->Fail();
     m_codes.Add(coordinates);
-    const unsigned int stored = code & kWordsMask;
+    const unsigned int stored = code & kMarkupWordCount;
     unsigned int words = stored;
     if (stored > kMostWords || !stReadWords(reader, kind, words, m_codes)) return reader->Fail();
     m_codes.begin()[start] += words - stored;
@@ -150,9 +146,9 @@ void QvMarkupTessBlocks::End(QvMarkupTessData& drawing, unsigned int kind, unsig
   const Block begin = open.back();
   open.pop_back();
   const unsigned int length = word - begin.word;
-  if (length > kWordsMask) return;
+  if (length > kMarkupWordCount) return;
   unsigned int* const codes = drawing.SizeWire().begin() + begin.word;
-  codes[0] = (codes[0] & ~kWordsMask) | length;
+  codes[0] = (codes[0] & ~kMarkupWordCount) | length;
   codes[1] = coord - begin.coord;
 }
 

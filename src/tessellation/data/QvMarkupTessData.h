@@ -31,6 +31,10 @@ enum EMarkupTessEntry : unsigned int {
   kMarkupFixedSize = 0x05000000,
   kMarkupMatrix = 0x08000000,
 };
+/// The parts of a code word: the kind of entry, unless it is a matrix, and the number of its words.
+constexpr unsigned int kMarkupKind = 0x07E00000;
+constexpr unsigned int kMarkupWordCount = 0x000FFFFF;
+
 inline bool QvIsMarkupBlock(unsigned int entry) {
   return entry == kMarkupFaceView || entry == kMarkupFrameDraw || entry == kMarkupFixedSize ||
          entry == kMarkupMatrix;

@@ -1,8 +1,6 @@
 #include "tessellation/data/QvTessDataIteratorMarkup.h"
 
-constexpr unsigned int kWordCount = 0x000FFFFF;
 constexpr unsigned int kExtraData = 0x04000000;
-constexpr unsigned int kExtraKind = 0x07E00000;
 constexpr unsigned int kReserved = 0x10000000;
 
 bool QvTessDataIteratorMarkup::Next() {
@@ -12,8 +10,8 @@ bool QvTessDataIteratorMarkup::Next() {
   }
   if (IsAtEnd()) return false;
   const unsigned int code = m_nextEntry[0];
-  const unsigned int kind = code & (code & kExtraData ? kExtraKind : kMarkupMatrix);
-  unsigned int words = code & kWordCount;
+  const unsigned int kind = code & (code & kExtraData ? kMarkupKind : kMarkupMatrix);
+  unsigned int words = code & kMarkupWordCount;
   unsigned int coords = m_nextEntry[1];
   if (QvIsMarkupBlock(kind)) {
     // The start of a block counts what the block encloses.  Its own are a matrix or a point.
@@ -33,7 +31,7 @@ bool QvTessDataIteratorMarkup::Next() {
 }
 
 void QvTessDataIteratorMarkup::LeaveBlock() {
-  const unsigned int words = m_entry[0] & kWordCount;
+  const unsigned int words = m_entry[0] & kMarkupWordCount;
   const unsigned int coords = m_entry[1];
   if (words > m_codesEnd - m_nextEntry || coords > m_coordsEnd - m_entryCoords) {
     m_nextEntry = m_codesEnd;
