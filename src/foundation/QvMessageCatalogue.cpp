@@ -36,11 +36,6 @@ struct CloseFile {
 };
 using File = std::unique_ptr<std::FILE, CloseFile>;
 
-std::string stUTF8(const wchar_t* text) {
-  const std::unique_ptr<char[]> utf8(g_GetUTF8String(text));
-  return utf8 ? utf8.get() : "";
-}
-
 void stReportUnreadable(const wchar_t* path) {
   const std::string reason = std::strerror(errno);
   QvString report;
@@ -144,7 +139,7 @@ const wchar_t* vrel_gettxt(const wchar_t* key, const wchar_t* defaultText) {
 
   std::string entry;
   std::FILE* stream = stCatalogue(name);
-  if (!stream || !stFindEntry(stream, stUTF8(number), entry)) return defaultText;
+  if (!stream || !stFindEntry(stream, QvToUTF8(number), entry)) return defaultText;
   QvString text;
   g_CopyUTF8ToQVString(entry.c_str(), text);
   if (text.IsNull()) return defaultText;
@@ -170,7 +165,7 @@ int qv_load_resource_library() { return -1; }
 void qv_unload_resource_library() {}
 
 std::string QvCatalogueHeader(const wchar_t* name, const wchar_t* language) {
-  std::string header = "Message catalogue " + stUTF8(name) + ", language " + stUTF8(language);
+  std::string header = "Message catalogue " + QvToUTF8(name) + ", language " + QvToUTF8(language);
   header.resize(std::min<std::size_t>(header.size(), kCatalogueBlock - 2));
   header += '\n';
   header.resize(kCatalogueBlock);

@@ -5,7 +5,6 @@
 #include <cstdarg>
 #include <cstdlib>
 #include <cwchar>
-#include <memory>
 
 #include "foundation/QvFormat.h"
 #include "foundation/QvMessageCatalogue.h"
@@ -104,8 +103,7 @@ void QvWriteText(std::FILE* stream, const wchar_t* text) {
     std::fputws(text, stream);
     return;
   }
-  const std::unique_ptr<char[]> utf8(g_GetUTF8String(text));
-  if (utf8) std::fputs(utf8.get(), stream);
+  std::fputs(QvToUTF8(text).c_str(), stream);
 }
 
 void fill_internal_code(_S_internal_code* code, const wchar_t* format, ...) {

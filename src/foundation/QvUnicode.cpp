@@ -5,6 +5,7 @@
 #include <cstdlib>
 #include <cstring>
 #include <cwchar>
+#include <memory>
 
 #include "foundation/QvString.h"
 
@@ -202,6 +203,11 @@ char* g_GetUTF8String(const QvString& s) {
   std::memcpy(copy, utf8, size);
   freemem(utf8);
   return copy;
+}
+
+std::string QvToUTF8(const QvString& s) {
+  const std::unique_ptr<char[]> utf8(g_GetUTF8String(s));
+  return utf8 ? utf8.get() : "";
 }
 
 int g_CopyQVStringToUTF8(const QvString& s, char* out) {

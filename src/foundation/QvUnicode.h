@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string>
+
 class QvString;
 
 /// Texts between UTF-8 (as files store them), UTF-16 and the 32-bit characters of QvString,
@@ -27,6 +29,7 @@ void g_CopyUTF8ToQVString(const char* utf8, QvString& s);
 void g_CopyUTF16ToQVString(const unsigned short* utf16, QvString& s);
 QvString* g_GetQVStringWithUTF8(const char* utf8);  // the caller deletes it
 char* g_GetUTF8String(const QvString& s);           // the caller frees it with delete[]
+std::string QvToUTF8(const QvString& s);            // empty for null
 
 /// Writes into a buffer with room for 6 bytes a character and a zero; gives the bytes written,
 /// without the zero.

@@ -4,7 +4,6 @@
 #include <cmath>
 #include <cstdio>
 #include <cwchar>
-#include <memory>
 
 #include "foundation/QvLimits.h"
 #include "foundation/QvMatrix.h"
@@ -78,11 +77,6 @@ static unsigned int stKindOfNode(const QvPRCAllBase& entity) {
   }
 }
 
-static std::string stUTF8(const QvString& text) {
-  const std::unique_ptr<char[]> utf8(g_GetUTF8String(text));
-  return utf8 ? utf8.get() : "";
-}
-
 template <class Number>
 static std::string stFormat(const char* format, Number value) {
   char text[32];
@@ -97,7 +91,7 @@ static std::string stValueText(const QvSingleModellerAttribute& attribute) {
     case kAttributeTime: {
       QvString text;
       QvStringFromTimeT(attribute.Time(), text);
-      return stUTF8(text);
+      return QvToUTF8(text);
     }
     case kAttributeText: return attribute.Text() ? attribute.Text() : "";
     case kAttributeNone: break;
@@ -125,10 +119,10 @@ static bool stSetProjection(e3_NODE& node, int parameter, const QvModellerAttrib
 static void stWriteMetadata(e3_NODE& node, e3_var& basic, const QvModellerAttribute& attribute) {
   if (basic.Type() != kVarObject) basic = GetMeta(&node, "Basic", /*add=*/1);
   if (basic.Type() != kVarObject) return;
-  const std::string title = stUTF8(attribute.GetAttributeTitle());
+  const std::string title = QvToUTF8(attribute.GetAttributeTitle());
   for (const QvSingleModellerAttribute& entry : attribute.SingleModellerAttributes()) {
     const QvString entryTitle = entry.GetAttributeTitle();
-    const std::string key = entryTitle.IsEmpty() ? title : title + "/" + stUTF8(entryTitle);
+    const std::string key = entryTitle.IsEmpty() ? title : title + "/" + QvToUTF8(entryTitle);
     *basic.At(key.c_str()) = stValueText(entry).c_str();
     if (auto* helper = QvNuvoCascadedAttributes::stm_psGlobalHelper) ++helper->metadataEntries;
   }

@@ -39,13 +39,11 @@ enum_QvStatus QvPicture::Create(EDrwPDataFormat format, const std::vector<unsign
 }
 
 QvPtr<QvPicture> QvPicture::Create(const QvString& url) {
-  const std::unique_ptr<char[]> text(g_GetUTF8String(url));
-  const std::string_view bytes = text ? text.get() : "";
+  const std::string text = QvToUTF8(url);
+  const char* const end = text.c_str() + text.size() + 1;  // behind the terminator
   const QvPtr<QvPicture> picture = new QvPicture;
   picture->m_format = kPictureUrl;
-  auto stored = std::make_shared<std::vector<unsigned char>>(bytes.begin(), bytes.end());
-  stored->push_back('\0');
-  picture->m_bytes = std::move(stored);
+  picture->m_bytes = std::make_shared<std::vector<unsigned char>>(text.c_str(), end);
   return picture;
 }
 
