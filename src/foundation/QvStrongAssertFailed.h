@@ -48,3 +48,8 @@ inline int IntMultiplication(int a, int b) {
   if (IntMultiplicationOverflow(a, b)) CallStrongAssertFailed();
   return a * b;
 }
+
+/// The exact sum, or the largest number where it does not fit.
+inline unsigned int UIntSaturatedAddition(unsigned int a, unsigned int b) {
+  return UIntAdditionOverflow(a, b) ? 0xFFFFFFFF : a + b;
+}

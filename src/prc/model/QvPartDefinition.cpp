@@ -15,8 +15,7 @@ QvPartDefinition::~QvPartDefinition() = default;
 
 void QvPartDefinition::AddItem(const QvPtr<QvRepresentationItem>& item) {
   m_items.Add(item);
-  const unsigned int count = item->NodeCount();
-  m_itemCount = UIntAdditionOverflow(m_itemCount, count) ? 0xFFFFFFFF : m_itemCount + count;
+  m_itemCount = UIntSaturatedAddition(m_itemCount, item->NodeCount());
 }
 
 void QvPartDefinition::AddRepresentationItem(const QvPtr<QvRepresentationItem>& item,

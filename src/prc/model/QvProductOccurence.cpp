@@ -332,16 +332,12 @@ void QvProductOccurence::CollectAllParts(QvSArray<QvPtr<QvPartDefinition>>& part
 }
 
 // Sizes, which never wrap.
-static unsigned int stSum(unsigned int a, unsigned int b) {
-  return UIntAdditionOverflow(a, b) ? 0xFFFFFFFF : a + b;
-}
-
 unsigned int QvProductOccurence::ShownBelow() const {
   unsigned int size = 0;
   QvSArray<QvPtr<QvProductOccurence>> sons;
   Sons(sons);
   for (const QvPtr<QvProductOccurence>& son : sons) {
-    if (son) size = stSum(size, son->UnfoldedSize());
+    if (son) size = UIntSaturatedAddition(size, son->UnfoldedSize());
   }
   return size;
 }
@@ -349,7 +345,8 @@ unsigned int QvProductOccurence::ShownBelow() const {
 unsigned int QvProductOccurence::UnfoldedSize() const {
   if (m_unfoldedSize == 0) {
     const QvPtr<QvPartDefinition>& part = Part();
-    m_unfoldedSize = stSum(stSum(1, part ? part->ItemCount() : 0), ShownBelow());
+    const unsigned int items = part ? part->ItemCount() : 0;
+    m_unfoldedSize = UIntSaturatedAddition(UIntSaturatedAddition(1, items), ShownBelow());
   }
   return m_unfoldedSize;
 }

@@ -27,7 +27,7 @@ int QvSet::Deserialize2(QvDeserialization* reader) {
     if (!reader->DeserializeRepresentationItem(item)) return 0;
     if (item) {
       m_items.Add(item);
-      m_nodeCount = UIntAddition(m_nodeCount, item->NodeCount());
+      m_nodeCount = UIntSaturatedAddition(m_nodeCount, item->NodeCount());
     }
     return 1;
   };
