@@ -1,6 +1,6 @@
 #pragma once
 
-// Every type code, in two families that must not be mixed:
+// Type codes, in two families that must not be mixed (codes that a single file needs stand there):
 //   kType...  the run-time code of a class, for GetType, IsKindOf and the checked casts
 //             (foundation/QvgCountedObject.h): IsKindOf(kTypeStep), not IsKindOf(1000041);
 //   kPrc...   the code under which files store a record, for GetSerializationType2 and readers.
@@ -9,15 +9,12 @@
 constexpr unsigned int kTypeObjectWithAdditionalData = 0;
 constexpr unsigned int kTypeAdditionalData = 12070;
 constexpr unsigned int kTypeAdditionalDataBaseTypes = 12073;
-constexpr unsigned int kTypeCompositeCurve = 14313;
-constexpr unsigned int kTypePolyLine = 14316;
 constexpr unsigned int kTypeParam2d = 14400;
 constexpr unsigned int kTypeParam1d = 14410;
 constexpr unsigned int kTypePeriodicParam1d = 14411;
 constexpr unsigned int kTypeAngleParam1d = 14412;
 constexpr unsigned int kTypeAngleDegParam1d = 14413;
 constexpr unsigned int kTypeAngleRadParam1d = 14414;
-constexpr unsigned int kTypeKernelPlane = 15011;
 
 // Run-time codes: topological items, which references name.
 constexpr unsigned int kTypeTopoItem = 1000001;

@@ -316,8 +316,8 @@ int QvDeserialization::DeserializePtr(unsigned int family) {
     return DeserializeQvMarkup2(markup);
   }
   // Exact geometry and topology cannot be passed over.
-  static const unsigned int exact[] = {10,  75,  140, 901,  910,  920,
-                                       921, 925, 926, 1101, 1104, 1108};
+  static const unsigned int exact[] = {kPrcCurveFamily, kPrcSurfaceFamily, kPrcTopologyFamily,
+                                       901, 910, 920, 921, 925, 926, 1101, 1104, 1108};
   unsigned int code = 0;
   if (std::find(std::begin(exact), std::end(exact), family) != std::end(exact)) return Fail();
   return get_unsigned_integer(&code) ? CheckSchemaForNewData(family) : Fail();
