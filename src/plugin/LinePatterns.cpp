@@ -4,7 +4,7 @@
 #include <cmath>
 #include <vector>
 
-#include "foundation/QvgVector.h"
+#include "plugin/HostPoints.h"
 #include "plugin/MeshAssembly.h"
 
 namespace {
@@ -71,11 +71,6 @@ bool IsPattern(const Lengths& lengths, int lines) {
                      [](double length) { return length >= 0 && std::isfinite(length); });
 }
 
-QvgVector3d Vector(const plain::POINT3D& p) { return {p.x, p.y, p.z}; }
-plain::POINT3D Point(const QvgVector3d& v) {
-  return {static_cast<float>(v.x), static_cast<float>(v.y), static_cast<float>(v.z)};
-}
-
 }  // namespace
 
 HostPtr<e3_MESH> CreateLinePattern(const e3_MESH& mesh, const QvTArray<float>& lengths,
@@ -87,8 +82,8 @@ HostPtr<e3_MESH> CreateLinePattern(const e3_MESH& mesh, const QvTArray<float>& l
   std::vector<plain::POINT3D> points;
   std::vector<e3_LINE> lines;
   for (int i = 0; i < mesh.lineCount; ++i) {
-    const QvgVector3d start = Vector(mesh.vertices[mesh.lines[i].points[0]]);
-    const QvgVector3d line = Vector(mesh.vertices[mesh.lines[i].points[1]]) - start;
+    const QvgVector3d start = FromHost(mesh.vertices[mesh.lines[i].points[0]]);
+    const QvgVector3d line = FromHost(mesh.vertices[mesh.lines[i].points[1]]) - start;
     const double length = line.length();
     if (!(length > zero) || !std::isfinite(length)) return nullptr;
     std::vector<double> ends = Pieces(pattern, length, zero);
@@ -96,8 +91,8 @@ HostPtr<e3_MESH> CreateLinePattern(const e3_MESH& mesh, const QvTArray<float>& l
     if (!isDrawn) ends = {0, length};  // the line still counts for the size of the mesh
     for (std::size_t k = 0; k < ends.size(); k += 2) {
       const int first = static_cast<int>(points.size());
-      points.push_back(Point(start + line * (ends[k] / length)));
-      points.push_back(Point(start + line * (ends[k + 1] / length)));
+      points.push_back(ToHost(start + line * (ends[k] / length)));
+      points.push_back(ToHost(start + line * (ends[k + 1] / length)));
       if (isDrawn) lines.push_back({{first, first + 1}});
     }
   }

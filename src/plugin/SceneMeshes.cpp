@@ -21,7 +21,7 @@ namespace {
 
 // Planes and lines without end are stored with this size, as far as floats can tell.
 bool IsInfiniteItem(const QvRepresentationItem& item) {
-  constexpr double kSize = 24690;
+  constexpr double kSize = 2 * QvgMath::Infinite();
   constexpr double kTolerance = 0.01;
   if (!item.BaseTessData()) return false;
   const QvTArray<float>& coords = item.BaseTessData()->Coords();

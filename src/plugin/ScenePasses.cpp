@@ -5,6 +5,7 @@
 
 #include "foundation/QvMatrix.h"
 #include "plugin/AxisSprites.h"
+#include "plugin/HostPoints.h"
 #include "plugin/HostPtr.h"
 #include "plugin/SceneNodes.h"
 
@@ -82,34 +83,29 @@ void DrawAxes(e3_SCENE& scene) {
   }
 }
 
-static QvgVector3d stVector(const plain::POINT3D& p) { return {p.x, p.y, p.z}; }
-static plain::POINT3D stPoint(const QvgVector3d& v) {
-  return {static_cast<float>(v.x), static_cast<float>(v.y), static_cast<float>(v.z)};
-}
-
 // The first four vertices become a square about the middle.
 static void stCutPlane(e3_MESH& mesh, double halfSide) {
   if (mesh.vertexCount < 4) return;
   QvgVector3d corners[4];
-  std::transform(mesh.vertices, mesh.vertices + 4, corners, stVector);
+  std::transform(mesh.vertices, mesh.vertices + 4, corners, FromHost);
   const QvgVector3d middle = (corners[0] + corners[1] + corners[2] + corners[3]) * 0.25;
   QvMatrix place;
   if (!place.Rotation((corners[2] - corners[0]) * (corners[3] - corners[1]))) return;
   place.SetTranslation(middle);
   const double h = halfSide;
   const QvgVector3d square[] = {{-h, -h, 0}, {h, -h, 0}, {h, h, 0}, {-h, h, 0}};
-  for (int i = 0; i < 4; ++i) mesh.vertices[i] = stPoint(place * square[i]);
+  for (int i = 0; i < 4; ++i) mesh.vertices[i] = ToHost(place * square[i]);
   mesh.UpdateBox();
 }
 
 static void stCutLine(e3_MESH& mesh, double halfLength) {
   if (mesh.vertexCount < 2) return;
-  const QvgVector3d ends[] = {stVector(mesh.vertices[0]), stVector(mesh.vertices[1])};
+  const QvgVector3d ends[] = {FromHost(mesh.vertices[0]), FromHost(mesh.vertices[1])};
   const QvgVector3d middle = (ends[0] + ends[1]) * 0.5;
   QvgVector3d direction = ends[1] - ends[0];
   if (QvFailed(direction.normalize())) return;
-  mesh.vertices[0] = stPoint(middle - direction * halfLength);
-  mesh.vertices[1] = stPoint(middle + direction * halfLength);
+  mesh.vertices[0] = ToHost(middle - direction * halfLength);
+  mesh.vertices[1] = ToHost(middle + direction * halfLength);
   mesh.UpdateBox();
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "plugin/HostPoints.h"
 #include "plugin/LinePatterns.h"
 #include "plugin/MeshAssembly.h"
 #include "plugin/SceneMaterials.h"
@@ -101,11 +102,7 @@ HostPtr<e3_MESH> CreateWireMesh(const Qv3DWireTessData& wires, const QvCategory1
 HostPtr<e3_MESH> CreatePointMesh(const QvPointSet& points, const QvCategory1LineStyle& style) {
   HostPtr<e3_MESH> mesh = CreateMeshObject();
   if (!mesh || !mesh->AllocateVertices(points.Points().GetSize())) return nullptr;
-  std::transform(points.Points().begin(), points.Points().end(), mesh->vertices,
-                 [](const QvgVector3d& p) -> plain::POINT3D {
-                   return {static_cast<float>(p.x), static_cast<float>(p.y),
-                           static_cast<float>(p.z)};
-                 });
+  std::transform(points.Points().begin(), points.Points().end(), mesh->vertices, ToHost);
   KeepPointsInReach(mesh->vertices, mesh->vertexCount);
   if (HasColour(style) && mesh->vertexCount > 0) {
     if (!mesh->AllocateColours(mesh->vertexCount)) return nullptr;
