@@ -117,6 +117,7 @@ BENCHMARK(BM_DisplaySettings)
     ->Args({1'000'000, 100'000})
     ->Unit(benchmark::kMillisecond);
 
+// As a reader does: each system is made, and then shared through the session.
 static void BM_StoreCoordinateSystems(benchmark::State& state) {
   for (auto _ : state) {
     InitStep30();

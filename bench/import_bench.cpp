@@ -7,10 +7,10 @@
 #include <cmath>
 #include <cstdio>
 #include <ctime>
-#include <fstream>
 #include <memory>
 #include <string>
 
+#include "bench/ProcessMemory.h"
 #include "prc/reading/QvDeserializationGzip.h"
 #include "tests/support/ImportedScene.h"
 #include "tests/support/PrcCompress.h"
@@ -46,16 +46,6 @@ std::size_t MemoryInUse() {
   return memory.uordblks + memory.hblkhd;
 }
 
-// A line of what the system tells about this process, in bytes.
-std::size_t ProcessMemory(const std::string& name) {
-  std::ifstream status("/proc/self/status");
-  for (std::string word; status >> word;) {
-    std::size_t kilobytes = 0;
-    if (word == name + ':' && status >> kilobytes) return 1024 * kilobytes;
-  }
-  return 0;
-}
-
 std::unique_ptr<ImportedScene> Open(const Bytes& file) {
   // Reads the bytes where they are, as from a file that the system has at hand.
   auto* bytes = const_cast<unsigned char*>(file.data());
@@ -77,7 +67,7 @@ struct FirstImport {
 
   explicit FirstImport(const Bytes& file) {
     KeepMemory(false);
-    std::ofstream("/proc/self/clear_refs") << 5;  // the peak starts again
+    ForgetPeak();
     const std::size_t before = ProcessMemory("VmRSS");
     const std::size_t inUse = MemoryInUse();
     std::unique_ptr<ImportedScene> scene;

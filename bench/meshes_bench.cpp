@@ -5,10 +5,9 @@
 #include <time.h>
 
 #include <cmath>
-#include <fstream>
-#include <string>
 #include <vector>
 
+#include "bench/ProcessMemory.h"
 #include "host/headless/Mesh.h"
 #include "host/headless/Scene.h"
 #include "plugin/FaceLooks.h"
@@ -97,17 +96,6 @@ double Seconds() {
   return time.tv_sec + time.tv_nsec * 1e-9;
 }
 
-// "VmRSS" is the memory that the process has now, "VmHWM" the most since ForgetPeak.
-double Memory(const std::string& which) {
-  std::ifstream status("/proc/self/status");
-  for (std::string name; status >> name;) {
-    double kilobytes = 0;
-    if (name == which + ":" && status >> kilobytes) return 1024 * kilobytes;
-  }
-  return 0;
-}
-void ForgetPeak() { std::ofstream("/proc/self/clear_refs") << 5; }
-
 double ArraySize(const e3_MESH& mesh) {
   const double perFace = sizeof(e3_FACE) * (1 + !!mesh.faceNormals + !!mesh.faceColours) +
                          sizeof(e3_MATERIAL*);
@@ -130,7 +118,7 @@ void CreateMesh(benchmark::State& state, int kind) {
     for (QvFaceTessData& face : square.FaceTessData()) face.GetSizeWire().ReSet();
     square.WireIndices().ReSet();
     ForgetPeak();
-    const double before = Memory("VmRSS");
+    const std::size_t before = ProcessMemory("VmRSS");
     state.ResumeTiming();
 
     const double start = Seconds();
@@ -138,7 +126,7 @@ void CreateMesh(benchmark::State& state, int kind) {
     creating += Seconds() - start;
 
     state.PauseTiming();
-    memory = (Memory("VmHWM") - before) / ArraySize(*mesh);
+    memory = (ProcessMemory("VmHWM") - before) / ArraySize(*mesh);
     lines = mesh->lineCount;
     const double copyStart = Seconds();
     const HostPtr<e3_MESH> copy = CopyMesh(*mesh);

@@ -2,10 +2,8 @@
 #include <benchmark/benchmark.h>
 
 #include "prc/model/CollectOccurences.h"
-#include "prc/model/QvCoordinateSystem.h"
 #include "prc/model/QvPartDefinition.h"
 #include "prc/model/QvProductOccurence.h"
-#include "prc/model/QvStepSession.h"
 
 using Occurences = QvSArray<QvPtr<QvProductOccurence>>;
 
@@ -64,20 +62,4 @@ static void BM_WalkOccurences(benchmark::State& state) {
   state.SetItemsProcessed(state.iterations() * parts);
 }
 BENCHMARK(BM_WalkOccurences)->RangeMultiplier(10)->Range(10000, 1000000)->Unit(
-    benchmark::kMillisecond);
-
-// As a reader does: each system is made, and then shared through the session.
-static void BM_InsertCoordSystems(benchmark::State& state) {
-  unsigned int last = 0;
-  for (auto _ : state) {
-    InitStep30();
-    for (int i = 0; i < state.range(0); ++i) {
-      last = thepStepSession->InsertCoordSystem(new QvCoordinateSystem);
-    }
-    EndStep30();
-  }
-  state.counters["last"] = last;
-  state.SetItemsProcessed(state.iterations() * state.range(0));
-}
-BENCHMARK(BM_InsertCoordSystems)->RangeMultiplier(10)->Range(10000, 1000000)->Unit(
     benchmark::kMillisecond);

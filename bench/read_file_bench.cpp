@@ -3,13 +3,11 @@
 #include <benchmark/benchmark.h>
 
 #include "prc/model/QvModelFile.h"
-#include "prc/model/QvPolyWire.h"
 #include "prc/model/QvStepSession.h"
 #include "prc/reading/QvDeserialization.h"
 #include "prc/reading/QvDeserializationHelper.h"
 #include "prc/reading/QvInfoLoadFile.h"
 #include "prc/reading/QvReadParameters.h"
-#include "prc/reading/QvUniqueIdForPdf.h"
 #include "tests/support/PrcModel.h"
 
 static void ReadFile(benchmark::State& state, const PrcModel& file) {
@@ -67,23 +65,3 @@ static void BM_ReadMarkups(benchmark::State& state) {
   ReadFile(state, file);
 }
 BENCHMARK(BM_ReadMarkups)->RangeMultiplier(10)->Range(1000, 100000)->Unit(benchmark::kMillisecond);
-
-static void BM_FindEntity(benchmark::State& state) {
-  const unsigned int count = static_cast<unsigned int>(state.range(0));
-  QvDeserializationHelper helper;
-  helper.CreateHelperForUserData();
-  for (unsigned int i = 1; i <= count; ++i) {
-    const QvPtr<QvPolyWire> wire = new QvPolyWire;
-    wire->SetSource(new QvSource)->ModellerData().SetPrcId(i);
-    helper.AddEntityByIdentifier(wire);
-  }
-  unsigned int identifier = 1;
-  benchmark::IterationCount found = 0;
-  for (auto _ : state) {
-    identifier = (identifier * 16807ull) % 2147483647;  // visits the entities in no order
-    const QvUniqueIdForPdf id({}, kPrcPolyWire, 1 + identifier % count);
-    found += helper.GetEntityByIdentifier(id) != nullptr;
-  }
-  if (found != state.iterations()) state.SkipWithError("an entity is not found");
-}
-BENCHMARK(BM_FindEntity)->RangeMultiplier(10)->Range(1000, 1000000);
