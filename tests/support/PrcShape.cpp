@@ -12,15 +12,8 @@ PrcPoint Unit(double x, double y, double z) {
   return {x / length, y / length, z / length};
 }
 
-PrcPoint NormalOf(const PrcShape& mesh, unsigned a, unsigned b, unsigned c) {
-  const PrcPoint &p = mesh.points[a], &q = mesh.points[b], &r = mesh.points[c];
-  const double u[] = {q[0] - p[0], q[1] - p[1], q[2] - p[2]};
-  const double v[] = {r[0] - p[0], r[1] - p[1], r[2] - p[2]};
-  return Unit(u[1] * v[2] - u[2] * v[1], u[2] * v[0] - u[0] * v[2], u[0] * v[1] - u[1] * v[0]);
-}
-
 void AddFacet(PrcShape& mesh, unsigned face, unsigned a, unsigned b, unsigned c) {
-  const PrcPoint normal = NormalOf(mesh, a, b, c);
+  const PrcPoint normal = PrcNormal(mesh.points[a], mesh.points[b], mesh.points[c]);
   mesh.AddTriangle(face, {a, b, c}, {normal, normal, normal});
 }
 

@@ -28,7 +28,9 @@ void WriteColours(PrcWriter& out, const PrcVertexColours& colours) {
   }
 }
 
-PrcPoint Normal(const PrcPoint& a, const PrcPoint& b, const PrcPoint& c) {
+}  // namespace
+
+PrcPoint PrcNormal(const PrcPoint& a, const PrcPoint& b, const PrcPoint& c) {
   const PrcPoint u = {b[0] - a[0], b[1] - a[1], b[2] - a[2]};
   const PrcPoint v = {c[0] - a[0], c[1] - a[1], c[2] - a[2]};
   const PrcPoint n = {u[1] * v[2] - u[2] * v[1], u[2] * v[0] - u[0] * v[2],
@@ -37,8 +39,6 @@ PrcPoint Normal(const PrcPoint& a, const PrcPoint& b, const PrcPoint& c) {
   if (length == 0) return {0, 0, 0};
   return {n[0] / length, n[1] / length, n[2] / length};
 }
-
-}  // namespace
 
 void PrcFace::WriteBody(PrcWriter& out) const {
   out.UInts(styles);
@@ -178,7 +178,7 @@ PrcTriangles PrcTriangleList(const std::vector<PrcPoint>& points,
     mesh.coordinates.insert(mesh.coordinates.end(), point.begin(), point.end());
   }
   for (const auto& t : triangles) {
-    const PrcPoint normal = Normal(points.at(t[0]), points.at(t[1]), points.at(t[2]));
+    const PrcPoint normal = PrcNormal(points.at(t[0]), points.at(t[1]), points.at(t[2]));
     const unsigned normalIndex = mesh.normals.size();
     mesh.normals.insert(mesh.normals.end(), normal.begin(), normal.end());
     for (const unsigned point : t) {

@@ -92,6 +92,9 @@ struct PrcDrawing : PrcRecord {
   unsigned m_longerInMemory = 0;
 };
 
+/// The normal of a triangle, towards the side from which its corners turn left, or zero.
+PrcPoint PrcNormal(const PrcPoint& a, const PrcPoint& b, const PrcPoint& c);
+
 /// The triangles over `points`, three numbers from 0 for each, as one face in a style.  Each
 /// triangle has its own normal.
 PrcTriangles PrcTriangleList(const std::vector<PrcPoint>& points,
