@@ -16,6 +16,7 @@
 #include "prc/model/QvStepSession.h"
 #include "prc/reading/QvDeserializationHelper.h"
 #include "prc/reading/QvUniqueIdForPdf.h"
+#include "tests/support/TestSession.h"
 
 namespace {
 
@@ -86,7 +87,7 @@ BENCHMARK(BM_FindInStandardMap)->Apply(EntitiesInAnyOrder);
 
 // Display settings of n entities below an occurrence with r references to some of them.
 static void BM_DisplaySettings(benchmark::State& state) {
-  InitStep30();
+  const TestSession session;
   std::vector<QvPtr<QvPointSet>> entities;
   for (int i = 0; i < state.range(0); ++i) entities.push_back(MakePoints(i + 1));
   QvSArray<QvPtr<QvStepEntityReference>> references;
@@ -107,7 +108,6 @@ static void BM_DisplaySettings(benchmark::State& state) {
   }
   state.counters["changed"] = changed;
   state.SetItemsProcessed(state.iterations() * (state.range(0) + state.range(1)));
-  EndStep30();
 }
 BENCHMARK(BM_DisplaySettings)
     ->ArgNames({"entities", "references"})
@@ -120,12 +120,11 @@ BENCHMARK(BM_DisplaySettings)
 // As a reader does: each system is made, and then shared through the session.
 static void BM_StoreCoordinateSystems(benchmark::State& state) {
   for (auto _ : state) {
-    InitStep30();
+    const TestSession session;
     for (int i = 0; i < state.range(0); ++i) {
       thepStepSession->InsertCoordSystem(new QvCoordinateSystem);
     }
     state.counters["stored"] = thepStepSession->CoordSystems().GetSize();
-    EndStep30();
   }
   state.SetItemsProcessed(state.iterations() * state.range(0));
 }

@@ -13,6 +13,7 @@
 #include "prc/model/QvStepSession.h"
 #include "tests/support/PrcModel.h"
 #include "tests/support/RecordReader.h"
+#include "tests/support/TestSession.h"
 
 static void Report(benchmark::State& state, unsigned int stored) {
   state.counters["stored"] = stored;
@@ -89,14 +90,11 @@ static void BM_ReadTextureChain(benchmark::State& state) {
   const std::vector<unsigned char> globals = model.File().Sections(8137)[0].Body();
   unsigned int stored = 0;
   for (auto _ : state) {
-    InitStep30();
-    {
-      RecordReader reader(globals);
-      QvFileStructure structure;
-      structure.FileStructureGlobals().Deserialize2(reader);
-      stored = thepStepSession->Materials().Size();
-    }
-    EndStep30();
+    const TestSession session;
+    RecordReader reader(globals);
+    QvFileStructure structure;
+    structure.FileStructureGlobals().Deserialize2(reader);
+    stored = thepStepSession->Materials().Size();
   }
   Report(state, stored);
 }

@@ -3,32 +3,29 @@
 #include <benchmark/benchmark.h>
 
 #include "prc/model/QvModelFile.h"
-#include "prc/model/QvStepSession.h"
 #include "prc/reading/QvDeserialization.h"
 #include "prc/reading/QvDeserializationHelper.h"
 #include "prc/reading/QvInfoLoadFile.h"
 #include "prc/reading/QvReadParameters.h"
 #include "tests/support/PrcModel.h"
+#include "tests/support/TestSession.h"
 
 static void ReadFile(benchmark::State& state, const PrcModel& file) {
   const std::vector<unsigned char> written = file.Write();
   const QvTArray<unsigned char> bytes(static_cast<unsigned int>(written.size()), written.data());
   int read = 0;
   for (auto _ : state) {
-    InitStep30();
-    {
-      QvReadStreamDeviceBuffer device(&bytes);
-      QvReadParameters options;
-      QvInfoLoadFile info(options);
-      QvDeserializationHelper helper;
-      helper.SetCreateZentrixNames(true);
-      QvDeserialization reader(device);
-      const QvPtr<QvModelFile> model = new QvModelFile;
-      reader.Initialize(&helper, model);
-      reader.SetInfoLoadFile(&info);
-      read += model->Deserialize2(&reader);
-    }
-    EndStep30();
+    const TestSession session;
+    QvReadStreamDeviceBuffer device(&bytes);
+    QvReadParameters options;
+    QvInfoLoadFile info(options);
+    QvDeserializationHelper helper;
+    helper.SetCreateZentrixNames(true);
+    QvDeserialization reader(device);
+    const QvPtr<QvModelFile> model = new QvModelFile;
+    reader.Initialize(&helper, model);
+    reader.SetInfoLoadFile(&info);
+    read += model->Deserialize2(&reader);
   }
   if (read != static_cast<int>(state.iterations())) state.SkipWithError("the file is not read");
   state.SetItemsProcessed(state.iterations() * state.range(0));

@@ -8,11 +8,11 @@
 
 #include "foundation/QvMessages.h"
 #include "prc/model/QvModelFile.h"
-#include "prc/model/QvStepSession.h"
 #include "prc/reading/QvDeserialization.h"
 #include "prc/reading/QvDeserializationHelper.h"
 #include "prc/reading/QvInfoLoadFile.h"
 #include "prc/reading/QvReadParameters.h"
+#include "tests/support/TestSession.h"
 
 using Bytes = std::vector<unsigned char>;
 
@@ -72,18 +72,15 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
   const Bytes file = MakeFile(data, size);
   const QvTArray<unsigned char> bytes(static_cast<unsigned int>(file.size()), file.data());
   QvReadStreamDeviceBuffer device(&bytes);
-  InitStep30();
-  {
-    QvReadParameters options;
-    QvInfoLoadFile info(options);
-    QvDeserializationHelper helper;
-    helper.SetCreateZentrixNames(true);
-    QvDeserialization reader(device);
-    const QvPtr<QvModelFile> model = new QvModelFile;
-    reader.Initialize(&helper, model);
-    reader.SetInfoLoadFile(&info);
-    if (!model->Deserialize2(&reader) && info.ReaderError() == kReaderNoResult) __builtin_trap();
-  }
-  EndStep30();
+  const TestSession session;
+  QvReadParameters options;
+  QvInfoLoadFile info(options);
+  QvDeserializationHelper helper;
+  helper.SetCreateZentrixNames(true);
+  QvDeserialization reader(device);
+  const QvPtr<QvModelFile> model = new QvModelFile;
+  reader.Initialize(&helper, model);
+  reader.SetInfoLoadFile(&info);
+  if (!model->Deserialize2(&reader) && info.ReaderError() == kReaderNoResult) __builtin_trap();
   return 0;
 }

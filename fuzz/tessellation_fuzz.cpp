@@ -3,7 +3,6 @@
 #include <cstddef>
 #include <cstdint>
 
-#include "prc/model/QvStepSession.h"
 #include "tessellation/data/Qv3DTessData.h"
 #include "tessellation/data/Qv3DTessDataColorAndTextureMap.h"
 #include "tessellation/data/Qv3DWireTessData.h"
@@ -11,6 +10,7 @@
 #include "tessellation/data/QvTessDataIterator3DWire.h"
 #include "tessellation/data/QvTessDataIteratorTriangleNormal.h"
 #include "tests/support/RecordReader.h"
+#include "tests/support/TestSession.h"
 
 static volatile float theSum = 0;
 
@@ -54,15 +54,12 @@ static void Walk(const Qv3DWireTessData& wires) {
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
   if (size == 0) return 0;
   const unsigned int versions[] = {7038, 7046, 8137};
-  InitStep30();
-  {
-    RecordReader reader({data + 1, data + size}, versions[data[0] % 3]);
-    QvPtr<QvBaseTessData> record;
-    if (reader->DeserializeQvTessData2(record)) {
-      if (auto* mesh = QvCast<Qv3DTessData>(record.Value())) Walk(*mesh);
-      if (auto* wires = QvCast<Qv3DWireTessData>(record.Value())) Walk(*wires);
-    }
+  const TestSession session;
+  RecordReader reader({data + 1, data + size}, versions[data[0] % 3]);
+  QvPtr<QvBaseTessData> record;
+  if (reader->DeserializeQvTessData2(record)) {
+    if (auto* mesh = QvCast<Qv3DTessData>(record.Value())) Walk(*mesh);
+    if (auto* wires = QvCast<Qv3DWireTessData>(record.Value())) Walk(*wires);
   }
-  EndStep30();
   return 0;
 }

@@ -11,6 +11,7 @@
 #include "prc/model/QvStepSession.h"
 #include "tessellation/data/QvFontKey.h"
 #include "tessellation/data/QvTessDataIteratorMarkup.h"
+#include "tests/support/TestSession.h"
 
 namespace {
 
@@ -26,8 +27,7 @@ const QvgVector3d a(0, 0, 0), b(1, 0, 0), c(1, 1, 0), d(0, 1, 0);
 
 class QvMarkupTessBuilderTest : public testing::Test {
  protected:
-  QvMarkupTessBuilderTest() { InitStep30(); }
-  ~QvMarkupTessBuilderTest() override { EndStep30(); }
+  const TestSession m_session;
 };
 
 TEST_F(QvMarkupTessBuilderTest, WritesTheWordsOfEachEntry) {

@@ -13,12 +13,12 @@
 #include "prc/graphics/QvView.h"
 #include "prc/model/QvPointSet.h"
 #include "prc/model/QvProductOccurence.h"
-#include "prc/model/QvStepSession.h"
 #include "tessellation/data/QvMarkupTessData.h"
 #include "tests/support/PrcItems.h"
 #include "tests/support/PrcMarkup.h"
 #include "tests/support/PrcTessellation.h"
 #include "tests/support/RecordReader.h"
+#include "tests/support/TestSession.h"
 
 namespace {
 
@@ -70,68 +70,65 @@ struct Block {
 }  // namespace
 
 TEST(QvMarkup, IsReadWithItsTies) {
-  InitStep30();
-  {
-    Block block;
-    PrcPointSet& points = block.items.Add<PrcPointSet>();
-    PrcMarkup later;
-    later.name = "later";
-    PrcLinkedItem& toPoints = block.markups.linkedItems.Add<PrcLinkedItem>();
-    toPoints.target = points;
-    toPoints.deletesMarkup = toPoints.showsLeader = true;
-    PrcLinkedItem& toLater = block.markups.linkedItems.Add<PrcLinkedItem>();
-    PrcLinkedItem& toNothing = block.markups.linkedItems.Add<PrcLinkedItem>();
-    PrcLeader& second = block.markups.leaders.Add<PrcLeader>();
-    PrcLeader& first = block.markups.leaders.Add<PrcLeader>();
-    first.linkedItem = toPoints;
-    first.next = second;
-    second.linkedItem = second;  // a leader is no link
-    second.next = second;
-    auto drawing = std::make_shared<PrcDrawing>();
-    drawing->Text("M8", 12, 4);
-    first.tessellation = drawing;
+  const TestSession session;
+  Block block;
+  PrcPointSet& points = block.items.Add<PrcPointSet>();
+  PrcMarkup later;
+  later.name = "later";
+  PrcLinkedItem& toPoints = block.markups.linkedItems.Add<PrcLinkedItem>();
+  toPoints.target = points;
+  toPoints.deletesMarkup = toPoints.showsLeader = true;
+  PrcLinkedItem& toLater = block.markups.linkedItems.Add<PrcLinkedItem>();
+  PrcLinkedItem& toNothing = block.markups.linkedItems.Add<PrcLinkedItem>();
+  PrcLeader& second = block.markups.leaders.Add<PrcLeader>();
+  PrcLeader& first = block.markups.leaders.Add<PrcLeader>();
+  first.linkedItem = toPoints;
+  first.next = second;
+  second.linkedItem = second;  // a leader is no link
+  second.next = second;
+  auto drawing = std::make_shared<PrcDrawing>();
+  drawing->Text("M8", 12, 4);
+  first.tessellation = drawing;
 
-    PrcMarkup& note = block.markups.markups.Add<PrcMarkup>();
-    note.type = 2;
-    note.subType = 19;
-    note.linkedItems = {toPoints, toLater, toNothing};
-    note.leaders = {first, second};
-    note.tessellation = drawing;
-    PrcMarkup& named = block.markups.markups.Add(later);
-    toLater.target = named;
-    block.markups.annotations.Add(PrcAnnotationItem(note));
-    block.markups.annotations.Add(PrcAnnotationItem(named));
-    ASSERT_EQ(1, block.Read());
+  PrcMarkup& note = block.markups.markups.Add<PrcMarkup>();
+  note.type = 2;
+  note.subType = 19;
+  note.linkedItems = {toPoints, toLater, toNothing};
+  note.leaders = {first, second};
+  note.tessellation = drawing;
+  PrcMarkup& named = block.markups.markups.Add(later);
+  toLater.target = named;
+  block.markups.annotations.Add(PrcAnnotationItem(note));
+  block.markups.annotations.Add(PrcAnnotationItem(named));
+  ASSERT_EQ(1, block.Read());
 
-    const QvPtr<QvMarkup> markup = block.Markup(0);
-    unsigned int type = 0, subType = 0;
-    markup->GetSerialMarkupType(type, subType);
-    EXPECT_EQ(2u, type);
-    EXPECT_EQ(19u, subType);
-    const auto& links = markup->LinkedItems();
-    ASSERT_EQ(3u, links.GetSize());
-    EXPECT_TRUE(links[0]->Reference()->IsKindOf(kTypePointSet));
-    EXPECT_TRUE(links[0]->IsReferenceOnMarkupDeleteControl());
-    EXPECT_FALSE(links[0]->IsReferenceOnMarkupShowControl());
-    EXPECT_FALSE(links[0]->Reference()->HasCyclicReferencesFathers());
-    EXPECT_FALSE(markup->IsLinkToGeom());
-    const QvPtr<QvMarkup> target = block.Markup(1);
-    EXPECT_EQ(target.Value(), links[1]->Reference().Value()) << "it came later";
-    EXPECT_EQ(1u, target->CyclicReferenceFathers().count(markup));
-    EXPECT_TRUE(markup->IsLinkToMarkup());
-    EXPECT_FALSE(links[2]->Reference());
+  const QvPtr<QvMarkup> markup = block.Markup(0);
+  unsigned int type = 0, subType = 0;
+  markup->GetSerialMarkupType(type, subType);
+  EXPECT_EQ(2u, type);
+  EXPECT_EQ(19u, subType);
+  const auto& links = markup->LinkedItems();
+  ASSERT_EQ(3u, links.GetSize());
+  EXPECT_TRUE(links[0]->Reference()->IsKindOf(kTypePointSet));
+  EXPECT_TRUE(links[0]->IsReferenceOnMarkupDeleteControl());
+  EXPECT_FALSE(links[0]->IsReferenceOnMarkupShowControl());
+  EXPECT_FALSE(links[0]->Reference()->HasCyclicReferencesFathers());
+  EXPECT_FALSE(markup->IsLinkToGeom());
+  const QvPtr<QvMarkup> target = block.Markup(1);
+  EXPECT_EQ(target.Value(), links[1]->Reference().Value()) << "it came later";
+  EXPECT_EQ(1u, target->CyclicReferenceFathers().count(markup));
+  EXPECT_TRUE(markup->IsLinkToMarkup());
+  EXPECT_FALSE(links[2]->Reference());
 
-    ASSERT_EQ(2u, markup->Leaders().GetSize());
-    const QvPtr<QvMarkupLeader> leader = markup->Leaders()[0];
-    EXPECT_EQ(links[0], leader->LinkedItem());
-    EXPECT_EQ(markup->Leaders()[1], leader->Next());
-    EXPECT_EQ(nullptr, leader->Next()->LinkedItem());
-    EXPECT_FALSE(leader->Next()->Next()) << "it named itself";
-    ASSERT_TRUE(markup->Tessellation());
-    EXPECT_EQ(markup->Tessellation(), leader->Tessellation());
-    EXPECT_STREQ(L"M8", markup->Tessellation()->Texts()[0]);
-  }
-  EndStep30();
+  ASSERT_EQ(2u, markup->Leaders().GetSize());
+  const QvPtr<QvMarkupLeader> leader = markup->Leaders()[0];
+  EXPECT_EQ(links[0], leader->LinkedItem());
+  EXPECT_EQ(markup->Leaders()[1], leader->Next());
+  EXPECT_EQ(nullptr, leader->Next()->LinkedItem());
+  EXPECT_FALSE(leader->Next()->Next()) << "it named itself";
+  ASSERT_TRUE(markup->Tessellation());
+  EXPECT_EQ(markup->Tessellation(), leader->Tessellation());
+  EXPECT_STREQ(L"M8", markup->Tessellation()->Texts()[0]);
 }
 
 TEST(QvMarkup, IsOnlyReadWhenAllItNamesIsThere) {

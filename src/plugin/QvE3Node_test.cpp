@@ -8,11 +8,11 @@
 #include "prc/model/QvProductOccurence.h"
 #include "prc/model/QvSet.h"
 #include "prc/model/QvStepEntityReference.h"
-#include "prc/model/QvStepSession.h"
+#include "tests/support/TestSession.h"
 
 // An item that stands in two occurrences, of which the first calls it otherwise.
 TEST(QvE3Node, FindsTheNodesOfAnEntityByTheirNames) {
-  InitStep30();
+  const TestSession session;
   headless::Scene scene;
   initScene(&scene);
   const QvPtr<QvSet> item = new QvSet;
@@ -47,5 +47,4 @@ TEST(QvE3Node, FindsTheNodesOfAnEntityByTheirNames) {
   QvNuvoCascadedAttributes elsewhere = attributesBelow(L"Bolt.5");
   EXPECT_EQ(nullptr, gReadNodeRefWithID(*item, elsewhere));
   initScene(nullptr);
-  EndStep30();
 }

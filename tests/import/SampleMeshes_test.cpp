@@ -9,7 +9,6 @@
 #include "prc/model/QvPartDefinition.h"
 #include "prc/model/QvProductOccurence.h"
 #include "prc/model/QvRepresentationItem.h"
-#include "prc/model/QvStepSession.h"
 #include "prc/reading/QvDeserialization.h"
 #include "prc/reading/QvDeserializationHelper.h"
 #include "prc/reading/QvInfoLoadFile.h"
@@ -17,6 +16,7 @@
 #include "tessellation/data/Qv3DTessData.h"
 #include "tessellation/data/Qv3DTessDataColorAndTextureMap.h"
 #include "tessellation/data/QvTessDataIteratorTriangleNormal.h"
+#include "tests/support/TestSession.h"
 
 namespace {
 
@@ -66,21 +66,18 @@ Meshes Read(const std::string& name) {
   const std::string content(std::istreambuf_iterator<char>(file), {});
   const QvTArray<unsigned char> bytes(
       content.size(), reinterpret_cast<const unsigned char*>(content.data()));
-  InitStep30();
+  const TestSession session;
   Meshes meshes;
-  {
-    const QvPtr<QvModelFile> model = new QvModelFile;
-    QvReadParameters options;
-    QvInfoLoadFile info(options);
-    QvDeserializationHelper helper;
-    QvReadStreamDeviceBuffer device(&bytes);
-    QvDeserialization reader(device);
-    reader.Initialize(&helper, model);
-    reader.SetInfoLoadFile(&info);
-    EXPECT_EQ(1, model->Deserialize2(&reader));
-    for (const auto& root : model->ProductOccurences()) meshes.Add(*root);
-  }
-  EndStep30();
+  const QvPtr<QvModelFile> model = new QvModelFile;
+  QvReadParameters options;
+  QvInfoLoadFile info(options);
+  QvDeserializationHelper helper;
+  QvReadStreamDeviceBuffer device(&bytes);
+  QvDeserialization reader(device);
+  reader.Initialize(&helper, model);
+  reader.SetInfoLoadFile(&info);
+  EXPECT_EQ(1, model->Deserialize2(&reader));
+  for (const auto& root : model->ProductOccurences()) meshes.Add(*root);
   return meshes;
 }
 

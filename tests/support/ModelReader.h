@@ -4,9 +4,9 @@
 
 #include "prc/model/QvModelFile.h"
 #include "prc/model/QvProductOccurence.h"
-#include "prc/model/QvStepSession.h"
 #include "prc/reading/QvDeserialization.h"
 #include "prc/reading/QvDeserializationHelper.h"
+#include "tests/support/TestSession.h"
 
 /// Reads a whole file, in a session of its own, and keeps what finds its occurrences by number:
 ///
@@ -16,7 +16,6 @@
 class ModelReader {
  public:
   explicit ModelReader(const std::vector<unsigned char>& file) {
-    InitStep30();
     const QvTArray<unsigned char> bytes(static_cast<unsigned int>(file.size()), file.data());
     QvReadStreamDeviceBuffer device(&bytes);
     QvDeserialization reader(device);
@@ -24,18 +23,13 @@ class ModelReader {
     reader.Initialize(&helper, model);
     isRead = model->Deserialize2(&reader) == 1;
   }
-  ~ModelReader() {
-    model = nullptr;
-    EndStep30();
-  }
-  ModelReader(const ModelReader&) = delete;
-  ModelReader& operator=(const ModelReader&) = delete;
 
   /// By the places of the file structure in the file, and of the occurrence in the file structure.
   const QvPtr<QvProductOccurence>& Occurence(int file, int index) const {
     return helper.GetHelperAtIndex(file)->ProductOccurences()[index].ProductOccurence();
   }
 
+  const TestSession session;
   bool isRead = false;
   QvPtr<QvModelFile> model;
   QvDeserializationHelper helper;

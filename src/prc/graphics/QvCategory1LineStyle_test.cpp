@@ -6,6 +6,7 @@
 #include "prc/model/QvStepSession.h"
 #include "tests/support/PrcLooks.h"
 #include "tests/support/RecordReader.h"
+#include "tests/support/TestSession.h"
 
 TEST(QvCategory1LineStyle, ADefinedTransparencySurvivesEveryChangeOfPattern) {
   QvCategory1LineStyle style;
@@ -58,7 +59,7 @@ TEST(QvCategory1LineStyle, ReadsTheFlagsThatItsVersionHas) {
 }
 
 TEST(QvCategory1LineStyle, HasNumbersInIgesFiles) {
-  InitStep30();
+  const TestSession session;
   const struct {
     const char* what;
     QvRgbColor color;
@@ -86,11 +87,10 @@ TEST(QvCategory1LineStyle, HasNumbersInIgesFiles) {
     EXPECT_EQ(c.widthNumber, style->IgesWidth());
   }
   EXPECT_EQ(0, QvCategory1LineStyle().IgesColor());
-  EndStep30();
 }
 
 TEST(QvCategory1LineStyle, GivesItsTransparencyByIndex) {
-  InitStep30();
+  const TestSession session;
   const QvPtr<QvCategory1LineStyle> style = new QvCategory1LineStyle;
   style->SetTransparency(102);
   thepStepSession->LineStyles().Insert(style, nullptr);
@@ -99,5 +99,4 @@ TEST(QvCategory1LineStyle, GivesItsTransparencyByIndex) {
   EXPECT_EQ(102, transparency);
   EXPECT_FALSE(GetOldTransparencyFromLineAttr(0xFFFF, transparency));
   EXPECT_EQ(255, transparency);
-  EndStep30();
 }

@@ -11,6 +11,7 @@
 #include "prc/model/QvStepSession.h"
 #include "tests/support/PrcLooks.h"
 #include "tests/support/RecordReader.h"
+#include "tests/support/TestSession.h"
 
 namespace {
 
@@ -217,19 +218,16 @@ TEST(QvTextureDefinition, IsEqualByWhatIsUsed) {
 }
 
 TEST(QvSolidPattern, CanBeFilledWithAPicture) {
-  InitStep30();
-  {
-    const QvPtr<QvSolidPattern> pattern = QvSolidPattern::Create(
-        /*picture=*/5, /*size=*/{2, 2}, /*origin=*/{7, 8}, /*angle=*/0.5, /*scale=*/10);
-    ASSERT_TRUE(pattern->IsMaterial());
-    const QvPtr<QvMaterial> material = thepStepSession->Materials().Value(pattern->MaterialIndex());
-    const auto* texture = QvCast<QvTextureApplication>(material.Value());
-    ASSERT_TRUE(texture);
-    EXPECT_EQ(-1, texture->ColorIndex());
-    const QvTextureDefinition& definition = texture->TextureDefinition();
-    EXPECT_EQ(QvTextureDefinition::kReplace, definition.TextureFunction());
-    EXPECT_DOUBLE_EQ(20, definition.TextureTransformation()->TextureScaleS());
-    EXPECT_DOUBLE_EQ(0.5, definition.TextureTransformation()->TextureRotationAngle());
-  }
-  EndStep30();
+  const TestSession session;
+  const QvPtr<QvSolidPattern> pattern = QvSolidPattern::Create(
+      /*picture=*/5, /*size=*/{2, 2}, /*origin=*/{7, 8}, /*angle=*/0.5, /*scale=*/10);
+  ASSERT_TRUE(pattern->IsMaterial());
+  const QvPtr<QvMaterial> material = thepStepSession->Materials().Value(pattern->MaterialIndex());
+  const auto* texture = QvCast<QvTextureApplication>(material.Value());
+  ASSERT_TRUE(texture);
+  EXPECT_EQ(-1, texture->ColorIndex());
+  const QvTextureDefinition& definition = texture->TextureDefinition();
+  EXPECT_EQ(QvTextureDefinition::kReplace, definition.TextureFunction());
+  EXPECT_DOUBLE_EQ(20, definition.TextureTransformation()->TextureScaleS());
+  EXPECT_DOUBLE_EQ(0.5, definition.TextureTransformation()->TextureRotationAngle());
 }

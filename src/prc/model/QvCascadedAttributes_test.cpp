@@ -8,6 +8,7 @@
 #include "prc/model/QvPointSet.h"
 #include "prc/model/QvStepEntityReference.h"
 #include "prc/model/QvStepSession.h"
+#include "tests/support/TestSession.h"
 
 namespace {
 
@@ -16,7 +17,6 @@ namespace {
 class Cascade : public testing::Test {
  protected:
   Cascade() {
-    InitStep30();
     for (int i = 0; i < 4; ++i) {
       const QvPtr<QvCategory1LineStyle> style = new QvCategory1LineStyle;
       style->SetLineColorIndex(3 * i);
@@ -26,7 +26,6 @@ class Cascade : public testing::Test {
       thepStepSession->LineStyles().Insert(style, nullptr);
     }
   }
-  ~Cascade() override { EndStep30(); }
 
   /// What a chain of entities hands down to its last one.
   static QvCascadedAttributes Below(const std::vector<QvGraphics>& chain) {
@@ -39,6 +38,8 @@ class Cascade : public testing::Test {
     }
     return attributes;
   }
+
+  const TestSession m_session;
 };
 
 QvGraphics Look(unsigned short layer, unsigned short style, unsigned behaviour = 1) {

@@ -26,18 +26,13 @@
 #include "prc/reading/QvReadParameters.h"
 #include "tests/support/PrcEveryRecord.h"
 #include "tests/support/RecordReader.h"
+#include "tests/support/TestSession.h"
 
 namespace {
 
 /// Reads the globals of file structures into one session.
 class Globals : public testing::Test {
  protected:
-  Globals() { InitStep30(); }
-  ~Globals() override {
-    m_readers.clear();
-    EndStep30();
-  }
-
   /// Answers what the reader answers.  The helper of the last file structure is then in `helper`.
   int Read(const PrcFileStructure& file) { return Read(file, file.Sections(8137)[0].Body()); }
 
@@ -77,6 +72,7 @@ class Globals : public testing::Test {
     return *thepStepSession->LineStyles().Value(helper->GetLineStyleFromIndex(number));
   }
 
+  const TestSession session;
   QvReadParameters options;
   QvDeserializationHelper* helper = nullptr;
   PrcModel model;

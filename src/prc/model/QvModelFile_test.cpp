@@ -17,6 +17,7 @@
 #include "tessellation/data/QvPolyBrepModel.h"
 #include "tests/support/ModelReader.h"
 #include "tests/support/PrcEveryRecord.h"
+#include "tests/support/TestSession.h"
 
 namespace {
 
@@ -194,7 +195,7 @@ int ReadTree(const std::vector<unsigned char>& section) {
 
 TEST(QvModelFile, SurvivesEveryCutAndEveryFlippedBitOfATree) {
   std::vector<unsigned char> tree = PrcEveryRecord().Sections()[1];
-  InitStep30();
+  const TestSession session;
   EXPECT_EQ(1, ReadTree(tree));
   for (std::size_t size = 0; size < tree.size() - 1; ++size) {
     EXPECT_EQ(0, ReadTree({tree.begin(), tree.begin() + size})) << size;
@@ -204,5 +205,4 @@ TEST(QvModelFile, SurvivesEveryCutAndEveryFlippedBitOfATree) {
     ReadTree(tree);
     tree[bit / 8] ^= 1 << bit % 8;
   }
-  EndStep30();
 }

@@ -14,12 +14,12 @@
 #include "prc/model/QvPointSet.h"
 #include "prc/model/QvPolyWire.h"
 #include "prc/model/QvSet.h"
-#include "prc/model/QvStepSession.h"
 #include "prc/reading/QvUniqueIdForPdf.h"
 #include "tessellation/data/QvPolyBrepModel.h"
 #include "tests/support/PrcItems.h"
 #include "tests/support/PrcMarkup.h"
 #include "tests/support/RecordReader.h"
+#include "tests/support/TestSession.h"
 
 namespace {
 
@@ -164,7 +164,7 @@ TEST(QvRepresentationItem, StandsWhereAChainOfCoordinateSystemsPutsIt) {
 }
 
 TEST(QvRepresentationItem, MovesWithoutThoseThatShareItsPlace) {
-  InitStep30();
+  const TestSession session;
   QvgAxis2Placement right;
   right.Init({1, 0, 0}, {1, 0, 0}, {0, 1, 0}, /*fromZ=*/false);
   const QvCartesianTransformation3d step(right);
@@ -181,7 +181,6 @@ TEST(QvRepresentationItem, MovesWithoutThoseThatShareItsPlace) {
   EXPECT_EQ(0, second->Transform(step));
   EXPECT_EQ(1, xOf(*first));
   EXPECT_EQ(2, xOf(*second));
-  EndStep30();
 }
 
 TEST(QvSet, IsReadDownToTheDepthLimit) {

@@ -14,6 +14,7 @@
 #include "tessellation/data/QvTessDataIteratorTriangleNormal.h"
 #include "tests/support/PrcTessellation.h"
 #include "tests/support/RecordReader.h"
+#include "tests/support/TestSession.h"
 
 namespace {
 
@@ -238,43 +239,40 @@ TEST(Qv3DTessData, TrianglesAreTheSameInEveryForm) {
 
 // The texture of a face's style says which of several texture coordinates it uses.
 TEST(Qv3DTessData, AStyleSelectsItsTextureCoordinates) {
-  InitStep30();
-  {
-    thepStepSession->Materials().Insert(new QvMaterialGeneric, nullptr);
-    thepStepSession->TextureDefinitions().Insert(new QvTextureDefinition, nullptr);
-    for (const int uv : {1, 2, -1}) {
-      QvPtr<QvTextureApplication> texture;
-      ASSERT_EQ(kStatusOk, QvTextureApplication::Create(0, 0, uv, texture));
-      const QvPtr<QvCategory1LineStyle> style = new QvCategory1LineStyle;
-      style->SetLineMaterialIndex(thepStepSession->Materials().Insert(texture, nullptr));
-      thepStepSession->LineStyles().Insert(style, nullptr);
-    }
-    Qv3DTessData mesh;
-    QvFaceTessData face;
-    face.SetUsedEntities(0x0200);
-    face.SetNumberOfUVCoordinates(2);
-    face.SizeTriangleEntities().Add(1);
-    face.AddEntitiesInitialLineAttr(0);
-    for (const unsigned index : {0, 10, 20, 0, 0, 12, 22, 3, 0, 14, 24, 6}) {
-      mesh.TriangleIndices().Add(index);
-    }
-    int corners[6], uv[3] = {};
-    QvTessDataIteratorTriangleNormal walk(face, mesh);
-    EXPECT_EQ(1u, walk.NumberOfUVCoordinates());
-    EXPECT_EQ(0, walk.GetNext(corners, uv));
-    EXPECT_TRUE(uv[0] == 20 && uv[1] == 22 && uv[2] == 24);
-    for (const unsigned short style : {1, 2, 3}) {  // beyond the face's, none, no such style
-      EXPECT_EQ(0u, QvTessDataIteratorTriangleNormal(face, mesh, style).NumberOfUVCoordinates());
-    }
-
-    Qv3DTessDataColorAndTextureMap map;
-    for (const unsigned short style : {7, 2, 0}) face.AddEntitiesInitialLineAttr(style);
-    mesh.FaceTessData().Add(face);
-    EXPECT_EQ(0, map.Initialize(mesh));
-    const unsigned short textured[] = {0, 2};
-    EXPECT_EQ(QvTArray<unsigned short>(2, textured), map.TexturedLineStyles());
+  const TestSession session;
+  thepStepSession->Materials().Insert(new QvMaterialGeneric, nullptr);
+  thepStepSession->TextureDefinitions().Insert(new QvTextureDefinition, nullptr);
+  for (const int uv : {1, 2, -1}) {
+    QvPtr<QvTextureApplication> texture;
+    ASSERT_EQ(kStatusOk, QvTextureApplication::Create(0, 0, uv, texture));
+    const QvPtr<QvCategory1LineStyle> style = new QvCategory1LineStyle;
+    style->SetLineMaterialIndex(thepStepSession->Materials().Insert(texture, nullptr));
+    thepStepSession->LineStyles().Insert(style, nullptr);
   }
-  EndStep30();
+  Qv3DTessData mesh;
+  QvFaceTessData face;
+  face.SetUsedEntities(0x0200);
+  face.SetNumberOfUVCoordinates(2);
+  face.SizeTriangleEntities().Add(1);
+  face.AddEntitiesInitialLineAttr(0);
+  for (const unsigned index : {0, 10, 20, 0, 0, 12, 22, 3, 0, 14, 24, 6}) {
+    mesh.TriangleIndices().Add(index);
+  }
+  int corners[6], uv[3] = {};
+  QvTessDataIteratorTriangleNormal walk(face, mesh);
+  EXPECT_EQ(1u, walk.NumberOfUVCoordinates());
+  EXPECT_EQ(0, walk.GetNext(corners, uv));
+  EXPECT_TRUE(uv[0] == 20 && uv[1] == 22 && uv[2] == 24);
+  for (const unsigned short style : {1, 2, 3}) {  // beyond the face's, none, no such style
+    EXPECT_EQ(0u, QvTessDataIteratorTriangleNormal(face, mesh, style).NumberOfUVCoordinates());
+  }
+
+  Qv3DTessDataColorAndTextureMap map;
+  for (const unsigned short style : {7, 2, 0}) face.AddEntitiesInitialLineAttr(style);
+  mesh.FaceTessData().Add(face);
+  EXPECT_EQ(0, map.Initialize(mesh));
+  const unsigned short textured[] = {0, 2};
+  EXPECT_EQ(QvTArray<unsigned short>(2, textured), map.TexturedLineStyles());
 }
 
 TEST(Qv3DTessData, EachVersionIsReadToItsLastBit) {

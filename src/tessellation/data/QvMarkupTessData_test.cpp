@@ -5,17 +5,16 @@
 #include "prc/model/QvStepSession.h"
 #include "tests/support/PrcTessellation.h"
 #include "tests/support/RecordReader.h"
+#include "tests/support/TestSession.h"
 
 namespace {
 
 class QvMarkupTessDataTest : public testing::Test {
  protected:
   QvMarkupTessDataTest() {
-    InitStep30();
     thepStepSession->RgbColors().StoreColor(QvRgbColor(0, 0, 0));
     m_color = thepStepSession->RgbColors().StoreColor(QvRgbColor(0.5f, 0.2f, 1));
   }
-  ~QvMarkupTessDataTest() override { EndStep30(); }
 
   // The file has one colour, style and pattern, and the session has them elsewhere.
   int Read(const PrcDrawing& drawing, QvMarkupTessData& record) {
@@ -26,6 +25,7 @@ class QvMarkupTessDataTest : public testing::Test {
     return record.Deserialize2(reader);
   }
 
+  const TestSession m_session;
   unsigned int m_color = 0;
 };
 
