@@ -17,6 +17,10 @@ constexpr unsigned int kMaxUnfoldedOccurences = 2000000;
 /// may have ten thousand attributes on a part that shows in a million places.
 constexpr unsigned int kMaxMetadataEntries = 5000000;
 
+/// How many bytes the bitmaps of an import may take together; textures that come later get none.
+/// Ten thousand textures may show one picture of a hundred megabytes, each in a size of its own.
+constexpr unsigned long long kMaxBitmapBytes = 1ULL << 31;
+
 /// How many elements a list makes room for on the word of a count alone.  Beyond that it grows
 /// as elements arrive, so that a false count ends where the data ends.
 constexpr unsigned int kElementsToReserve = 4096;

@@ -42,5 +42,6 @@ class QvNuvoGlobalHelper {
   unsigned int tessellations = 0;
   unsigned int compressibleGeometries = 0;
   unsigned int metadataEntries = 0;
+  unsigned long long bitmapBytes = 0;
   double smallestTolerance = std::numeric_limits<double>::max();
 };

@@ -9,6 +9,8 @@
 #include "foundation/QvLimits.h"
 #include "plugin/E3DLLFunc.h"
 #include "plugin/HostPtr.h"
+#include "plugin/QvNuvoCascadedAttributes.h"
+#include "plugin/QvNuvoGlobalHelper.h"
 #include "prc/graphics/QvPicture.h"
 #include "prc/graphics/QvTextureApplication.h"
 #include "prc/graphics/QvTextureDefinition.h"
@@ -122,6 +124,10 @@ void SetBitmap(Map& map, const QvPicture& picture, unsigned int channels) {
   const std::vector<unsigned char>& pixels = picture.GetBinaryData();
   if (width == 0 || height == 0 || width > pixels.size() / channels / height) return;
   if (rowSize > std::numeric_limits<std::int32_t>::max() / height) return;
+  if (auto* import = QvNuvoCascadedAttributes::stm_psGlobalHelper) {
+    if (rowSize * height > kMaxBitmapBytes - import->bitmapBytes) return;
+    import->bitmapBytes += rowSize * height;
+  }
 
   BitmapHeader header;
   header.width = static_cast<std::int32_t>(width);
