@@ -175,7 +175,8 @@ TEST(e3_var, IsAssignedFromItsOwnParts) {
   e3_var value = "itself, long enough for a block of its own";
   value = value.c_str();
   EXPECT_STREQ("itself, long enough for a block of its own", value.c_str());
-  value = value;
+  const e3_var& same = value;
+  value = same;
   EXPECT_STREQ("itself, long enough for a block of its own", value.c_str());
 
   e3_var array;

@@ -195,8 +195,8 @@ void QvReadLogManager::PrintAssembly() {
 
   int counts[kLoadResults] = {};
   for (const auto& subpart : m_subparts) {
-    const bool isKnown = subpart.loadResult >= 0 && subpart.loadResult < kLoadResults;
-    const int result = isKnown ? subpart.loadResult : kLoadFileNotFound;
+    int result = subpart.loadResult;
+    if (result < 0 || result >= kLoadResults) result = kLoadFileNotFound;
     ++counts[result];
     line = std::wstring(2 + std::max(subpart.level, 0), L' ').c_str();
     stAddColumn(nameWidth, kLeft, subpart.name, line);
