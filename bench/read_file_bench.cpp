@@ -2,31 +2,13 @@
 // their number.  Looks have a benchmark of their own.
 #include <benchmark/benchmark.h>
 
-#include "prc/model/QvModelFile.h"
-#include "prc/reading/QvDeserialization.h"
-#include "prc/reading/QvDeserializationHelper.h"
-#include "prc/reading/QvInfoLoadFile.h"
-#include "prc/reading/QvReadParameters.h"
+#include "tests/support/ModelReader.h"
 #include "tests/support/PrcModel.h"
-#include "tests/support/TestSession.h"
 
 static void ReadFile(benchmark::State& state, const PrcModel& file) {
   const std::vector<unsigned char> written = file.Write();
-  const QvTArray<unsigned char> bytes(static_cast<unsigned int>(written.size()), written.data());
   int read = 0;
-  for (auto _ : state) {
-    const TestSession session;
-    QvReadStreamDeviceBuffer device(&bytes);
-    QvReadParameters options;
-    QvInfoLoadFile info(options);
-    QvDeserializationHelper helper;
-    helper.SetCreateZentrixNames(true);
-    QvDeserialization reader(device);
-    const QvPtr<QvModelFile> model = new QvModelFile;
-    reader.Initialize(&helper, model);
-    reader.SetInfoLoadFile(&info);
-    read += model->Deserialize2(&reader);
-  }
+  for (auto _ : state) read += ModelReader(written, /*namesAsInImport=*/true).isRead;
   if (read != static_cast<int>(state.iterations())) state.SkipWithError("the file is not read");
   state.SetItemsProcessed(state.iterations() * state.range(0));
 }

@@ -7,12 +7,7 @@
 #include <vector>
 
 #include "foundation/QvMessages.h"
-#include "prc/model/QvModelFile.h"
-#include "prc/reading/QvDeserialization.h"
-#include "prc/reading/QvDeserializationHelper.h"
-#include "prc/reading/QvInfoLoadFile.h"
-#include "prc/reading/QvReadParameters.h"
-#include "tests/support/TestSession.h"
+#include "tests/support/ModelReader.h"
 
 using Bytes = std::vector<unsigned char>;
 
@@ -69,18 +64,7 @@ static int Silent(const _S_internal_code*, const wchar_t*, ...) { return 0; }
 
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
   qv_io_and_progress.error = Silent;
-  const Bytes file = MakeFile(data, size);
-  const QvTArray<unsigned char> bytes(static_cast<unsigned int>(file.size()), file.data());
-  QvReadStreamDeviceBuffer device(&bytes);
-  const TestSession session;
-  QvReadParameters options;
-  QvInfoLoadFile info(options);
-  QvDeserializationHelper helper;
-  helper.SetCreateZentrixNames(true);
-  QvDeserialization reader(device);
-  const QvPtr<QvModelFile> model = new QvModelFile;
-  reader.Initialize(&helper, model);
-  reader.SetInfoLoadFile(&info);
-  if (!model->Deserialize2(&reader) && info.ReaderError() == kReaderNoResult) __builtin_trap();
+  const ModelReader read(MakeFile(data, size), /*namesAsInImport=*/true);
+  if (!read.isRead && read.info.ReaderError() == kReaderNoResult) __builtin_trap();
   return 0;
 }

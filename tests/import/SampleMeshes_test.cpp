@@ -5,18 +5,13 @@
 #include <iterator>
 #include <string>
 
-#include "prc/model/QvModelFile.h"
 #include "prc/model/QvPartDefinition.h"
 #include "prc/model/QvProductOccurence.h"
 #include "prc/model/QvRepresentationItem.h"
-#include "prc/reading/QvDeserialization.h"
-#include "prc/reading/QvDeserializationHelper.h"
-#include "prc/reading/QvInfoLoadFile.h"
-#include "prc/reading/QvReadParameters.h"
 #include "tessellation/data/Qv3DTessData.h"
 #include "tessellation/data/Qv3DTessDataColorAndTextureMap.h"
 #include "tessellation/data/QvTessDataIteratorTriangleNormal.h"
-#include "tests/support/TestSession.h"
+#include "tests/support/ModelReader.h"
 
 namespace {
 
@@ -64,20 +59,10 @@ struct Meshes {
 Meshes Read(const std::string& name) {
   std::ifstream file(IMPORTER_SOURCE_DIR "/samples/" + name + ".prc", std::ios::binary);
   const std::string content(std::istreambuf_iterator<char>(file), {});
-  const QvTArray<unsigned char> bytes(
-      content.size(), reinterpret_cast<const unsigned char*>(content.data()));
-  const TestSession session;
+  const ModelReader read({content.begin(), content.end()});
+  EXPECT_TRUE(read.isRead);
   Meshes meshes;
-  const QvPtr<QvModelFile> model = new QvModelFile;
-  QvReadParameters options;
-  QvInfoLoadFile info(options);
-  QvDeserializationHelper helper;
-  QvReadStreamDeviceBuffer device(&bytes);
-  QvDeserialization reader(device);
-  reader.Initialize(&helper, model);
-  reader.SetInfoLoadFile(&info);
-  EXPECT_EQ(1, model->Deserialize2(&reader));
-  for (const auto& root : model->ProductOccurences()) meshes.Add(*root);
+  for (const auto& root : read.model->ProductOccurences()) meshes.Add(*root);
   return meshes;
 }
 

@@ -6,6 +6,8 @@
 #include "prc/model/QvProductOccurence.h"
 #include "prc/reading/QvDeserialization.h"
 #include "prc/reading/QvDeserializationHelper.h"
+#include "prc/reading/QvInfoLoadFile.h"
+#include "prc/reading/QvReadParameters.h"
 #include "tests/support/TestSession.h"
 
 /// Reads a whole file, in a session of its own, and keeps what finds its occurrences by number:
@@ -15,10 +17,13 @@
 ///     EXPECT_TRUE(read.Occurence(0, 1)->ProductPrototype());
 class ModelReader {
  public:
-  explicit ModelReader(const std::vector<unsigned char>& file) {
+  /// An import gives the entities names that end in their identifiers.
+  explicit ModelReader(const std::vector<unsigned char>& file, bool namesAsInImport = false) {
     const QvTArray<unsigned char> bytes(static_cast<unsigned int>(file.size()), file.data());
     QvReadStreamDeviceBuffer device(&bytes);
     QvDeserialization reader(device);
+    reader.SetInfoLoadFile(&info);
+    helper.SetCreateZentrixNames(namesAsInImport);
     model = new QvModelFile;
     reader.Initialize(&helper, model);
     isRead = model->Deserialize2(&reader) == 1;
@@ -30,6 +35,8 @@ class ModelReader {
   }
 
   const TestSession session;
+  QvReadParameters options;
+  QvInfoLoadFile info{options};
   bool isRead = false;
   QvPtr<QvModelFile> model;
   QvDeserializationHelper helper;
