@@ -5,6 +5,13 @@
 /// Thrown when the heap is exhausted.
 class QvgMallocException {};
 
+/// The heap of all lists and entities counts as exhausted at a quarter of the machine's memory: a
+/// hostile megabyte can unfold into tens of gigabytes, and the system would end the viewer for it.
+/// What was refused once leaves an eighth more, so that the caller can clean up.
+///
+/// Sets another limit in bytes, and returns the one before.
+std::size_t QvgLimitHeap(std::size_t limit);
+
 /// `size` bytes, all zero; free them with QvgFree.  Never null: throws QvgMallocException.
 void* QvgMallocAndZero(std::size_t size);
 /// The same for memory in use: its first `kept` bytes come along.  Large blocks grow in place or

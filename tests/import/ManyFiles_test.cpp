@@ -11,8 +11,10 @@
 #include <string>
 #include <vector>
 
+#include "foundation/QvgMemoryObject.h"
 #include "host/headless/SceneJson.h"
 #include "tests/support/ImportedScene.h"
+#include "tests/support/PrcEveryRecord.h"
 #include "tests/support/PrcSections.h"
 
 namespace {
@@ -70,4 +72,19 @@ TEST(ManyFiles, GiveTheSameScenesWithDamagedOnesBetweenThem) {
   }
   // The allocator keeps some freed pieces at hand, and counts them as used.
   EXPECT_LE(MemoryInUse(), memoryAtFirst + 100'000);
+}
+
+// Wherever the memory ends, the import ends with it, and the next file opens.
+TEST(ManyFiles, EndCleanlyWithoutMemory) {
+  const Bytes file = PrcEveryRecord().Write();
+  const std::string scene = SceneOf(file);
+  const std::size_t usual = QvgLimitHeap(0);
+  EXPECT_NE(scene, SceneOf(file));
+  std::size_t limit = 0;
+  do {
+    QvgLimitHeap(limit += 16);
+  } while (SceneOf(file) != scene && limit < 100'000);
+  EXPECT_GT(100'000u, limit);
+  QvgLimitHeap(usual);
+  EXPECT_EQ(scene, SceneOf(file));
 }

@@ -55,8 +55,9 @@ QvPtr<QvgAdditionalData> QvgObjectWithAdditionalData::GetAdditionalDataAtIndex(i
 
 void QvgObjectWithAdditionalData::AddAdditionalData(QvgAdditionalData* record) {
   if (!record) return;
+  const QvPtr<QvgAdditionalData> held(record);  // it also goes when there is no room for it
   if (!m_additionalData) m_additionalData.reset(new QvgArrayOfAdditionalData);
-  m_additionalData->AdditionalData().Add(record);
+  m_additionalData->AdditionalData().Add(held);
 }
 
 void QvgObjectWithAdditionalData::RemoveAdditionalDataAtIndex(int index) {
