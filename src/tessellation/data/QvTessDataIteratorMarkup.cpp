@@ -30,13 +30,10 @@ bool QvTessDataIteratorMarkup::Next() {
   return true;
 }
 
+// The length that stands at its start is not asked: a block that never ends has the file's own.
 void QvTessDataIteratorMarkup::LeaveBlock() {
-  const unsigned int words = m_entry[0] & kMarkupWordCount;
-  const unsigned int coords = m_entry[1];
-  if (words > m_codesEnd - m_nextEntry || coords > m_coordsEnd - m_entryCoords) {
-    m_nextEntry = m_codesEnd;
-    return;
+  const unsigned int kind = m_kind;
+  for (unsigned int open = 1; open > 0 && Next();) {
+    if (m_kind == kind) open += IsBegin() ? 1 : -1;
   }
-  m_nextEntry += words;
-  m_nextCoord = m_entryCoords + coords;
 }

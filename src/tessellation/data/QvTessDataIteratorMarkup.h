@@ -47,7 +47,7 @@ class QvTessDataIteratorMarkup {
   unsigned int WordCount() const { return m_wordCount; }
   unsigned int Word(unsigned int i) const { return i < m_wordCount ? m_entry[2 + i] : 0; }
 
-  /// Steps over the block that has just begun, its end included.
+  /// Steps from the start of a block to its end; one that never ends takes the rest of the drawing.
   void LeaveBlock();
 
   /// Where the entry's code word and its first coordinate stand in the drawing.

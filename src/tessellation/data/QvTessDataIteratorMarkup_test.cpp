@@ -81,6 +81,14 @@ TEST(QvTessDataIteratorMarkup, LeavesABlockAtItsEnd) {
   EXPECT_EQ(28, entry.Coord(0));
   EXPECT_FALSE(entry.Next());
   EXPECT_TRUE(entry.IsAtEnd());
+
+  // One that never ends, with a count that leads into the middle of an entry.
+  const Drawing endless({0x05000001, 3, 0, 6, 0, 3}, 12);
+  QvTessDataIteratorMarkup inside(endless);
+  ASSERT_TRUE(inside.Next());
+  inside.LeaveBlock();
+  EXPECT_FALSE(inside.Next());
+  EXPECT_TRUE(inside.IsAtEnd());
 }
 
 TEST(QvMarkupTessData, IsEmptiedWhenInconsistent) {
