@@ -7,21 +7,27 @@
 #include <cstring>
 #include <utility>
 
-static std::size_t s_limit =
-    static_cast<std::size_t>(sysconf(_SC_PHYS_PAGES)) * sysconf(_SC_PAGESIZE) / 4;
 static std::size_t s_held = 0;
 static bool s_isExhausted = false;
 
+// Set at its first use: global objects allocate while the library is still being loaded.
+static std::size_t& stLimit() {
+  static std::size_t limit =
+      static_cast<std::size_t>(sysconf(_SC_PHYS_PAGES)) * sysconf(_SC_PAGESIZE) / 4;
+  return limit;
+}
+
 std::size_t QvgLimitHeap(std::size_t limit) {
   s_isExhausted = false;
-  return std::exchange(s_limit, limit);
+  return std::exchange(stLimit(), limit);
 }
 
 // Throws when there is no room for `size` bytes in place of the `returned` ones.
 static void stCheckRoom(std::size_t size, std::size_t returned = 0) {
   const std::size_t held = s_held - returned;
-  if (held < s_limit / 2) s_isExhausted = false;
-  const std::size_t limit = s_isExhausted ? s_limit + s_limit / 8 : s_limit;
+  std::size_t limit = stLimit();
+  if (held < limit / 2) s_isExhausted = false;
+  if (s_isExhausted) limit += limit / 8;
   if (held <= limit && size <= limit - held) return;
   s_isExhausted = true;
   throw QvgMallocException();
