@@ -2,7 +2,14 @@
 # error only, since the standard output of ./run belongs to the scene.
 
 packages="g++ cmake ninja-build ccache lld zlib1g-dev libpng-dev libjpeg62-turbo-dev
-  libocct-foundation-dev libocct-modeling-data-dev libgtest-dev"
+  libocct-foundation-dev libocct-modeling-data-dev libgtest-dev
+  libfreetype-dev libfontconfig-dev fonts-dejavu-core fonts-symbola"
+
+# What only the tests need: an independent check for shapes and meshes, and exact numbers.
+test_packages="libocct-modeling-algorithms-dev libgmp-dev"
+
+# What only the benchmarks need beside that.
+bench_packages="libbenchmark-dev libcgal-dev"
 
 say() { printf '%s\n' "$*" >&2; }
 
