@@ -5,8 +5,6 @@
 
 #include <array>
 #include <cmath>
-#include <fstream>
-#include <iterator>
 #include <map>
 #include <set>
 
@@ -15,6 +13,7 @@
 #include "host/scene/MATRIX3D.h"
 #include "tests/support/ImportedScene.h"
 #include "tests/support/PrcModel.h"
+#include "tests/support/Samples.h"
 
 namespace {
 
@@ -483,9 +482,7 @@ TEST(SceneMeshes, SamplesHaveTheirTrianglesAndColours) {
   const double cm = 28.3465;
   for (const auto& file : files) {
     SCOPED_TRACE(file.name);
-    std::ifstream stream(std::string(IMPORTER_SOURCE_DIR "/samples/") + file.name + ".prc",
-                         std::ios::binary);
-    ImportedScene scene(std::vector<unsigned char>(std::istreambuf_iterator<char>(stream), {}));
+    const ImportedScene scene(Sample(file.name));
     ASSERT_EQ(file.meshes, scene.Meshes().size());
     int triangles = 0, colours = 0;
     double area = 0, volume = 0;

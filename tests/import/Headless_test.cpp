@@ -4,14 +4,14 @@
 #include <sys/wait.h>
 
 #include <cstdio>
-#include <fstream>
-#include <iterator>
 #include <string>
+
+#include "tests/support/Samples.h"
 
 namespace {
 
-const std::string kFolder = IMPORTER_SOURCE_DIR "/tests/import/";
-const std::string kPlugIns = " --plugin " IMPORTER_BINARY_DIR "/tests/";
+const std::string kFolder = SourceFolder() + "tests/import/";
+const std::string kPlugIns = " --plugin " + BuildFolder() + "tests/";
 const std::string kPicture = " " + kFolder + "data/picture.png";
 
 struct Result {
@@ -23,7 +23,7 @@ struct Result {
 // that is for the host to find, not for the sanitizer.
 Result RunHost(const std::string& arguments) {
   const std::string command =
-      "ASAN_OPTIONS=detect_leaks=0 " IMPORTER_BINARY_DIR "/headless" + arguments;
+      "ASAN_OPTIONS=detect_leaks=0 " + BuildFolder() + "headless" + arguments;
   std::FILE* pipe = popen(command.c_str(), "r");
   Result result;
   char piece[4096];
@@ -37,11 +37,10 @@ Result RunHost(const std::string& arguments) {
 }  // namespace
 
 TEST(Headless, WritesAllThatAPlugInDid) {
-  std::ifstream file(kFolder + "demonstration.json");
-  const std::string expected((std::istreambuf_iterator<char>(file)), {});
+  const std::vector<unsigned char> expected = FileBytes("tests/import/demonstration.json");
   const Result result = RunHost(kPlugIns + "demonstration.so --json" + kPicture + " 2>/dev/null");
   EXPECT_EQ(0, result.exitCode);
-  EXPECT_EQ(expected, result.printed);
+  EXPECT_EQ(std::string(expected.begin(), expected.end()), result.printed);
 }
 
 TEST(Headless, PrintsATreeForPeople) {
@@ -114,7 +113,7 @@ TEST(Headless, RefusesWithOneLine) {
 }
 
 TEST(Headless, TellsByItsExitCodeWhetherAFileCouldBeOpened) {
-  const std::string samples = " " IMPORTER_SOURCE_DIR "/samples/";
+  const std::string samples = " " + SourceFolder() + "samples/";
   EXPECT_EQ(0, RunHost(samples + "pyramid.prc").exitCode);
   EXPECT_EQ(1, RunHost(samples + "README.md 2>/dev/null").exitCode);
 }

@@ -4,9 +4,6 @@
 
 #include <cstdio>
 #include <cstdlib>
-#include <filesystem>
-#include <fstream>
-#include <iterator>
 #include <random>
 #include <string>
 #include <vector>
@@ -16,6 +13,7 @@
 #include "tests/support/ImportedScene.h"
 #include "tests/support/PrcEveryRecord.h"
 #include "tests/support/PrcSections.h"
+#include "tests/support/Samples.h"
 
 namespace {
 
@@ -54,10 +52,8 @@ std::size_t MemoryInUse() {
 TEST(ManyFiles, GiveTheSameScenesWithDamagedOnesBetweenThem) {
   std::vector<Bytes> files;
   std::vector<std::string> scenes;
-  for (const auto& entry : std::filesystem::directory_iterator(IMPORTER_SOURCE_DIR "/samples")) {
-    if (entry.path().extension() != ".prc") continue;
-    std::ifstream file(entry.path(), std::ios::binary);
-    files.emplace_back(std::istreambuf_iterator<char>(file), std::istreambuf_iterator<char>());
+  for (const std::string& name : PrcNames("samples")) {
+    files.push_back(Sample(name));
     scenes.push_back(SceneOf(files.back()));
   }
   ASSERT_FALSE(files.empty());

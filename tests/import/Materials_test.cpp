@@ -1,8 +1,6 @@
 // Whole files, as far as their looks become materials.
 #include <gtest/gtest.h>
 
-#include <fstream>
-#include <iterator>
 #include <stdexcept>
 
 #include "host/headless/Material.h"
@@ -10,16 +8,14 @@
 #include "host/headless/Pixels.h"
 #include "tests/support/ImportedScene.h"
 #include "tests/support/PrcModel.h"
+#include "tests/support/Samples.h"
 
 namespace {
 
 using Bytes = std::vector<unsigned char>;
 using headless::Material;
 
-Bytes ReadFile(const std::string& name) {
-  std::ifstream file(IMPORTER_SOURCE_DIR "/tests/import/data/" + name, std::ios::binary);
-  return Bytes(std::istreambuf_iterator<char>(file), {});
-}
+Bytes ReadFile(const std::string& name) { return FileBytes("tests/import/data/" + name); }
 
 // The material of a style, by the style's number from 1; 0 is the scene's own.
 const Material& MaterialOf(ImportedScene& scene, unsigned style) {

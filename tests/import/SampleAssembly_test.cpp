@@ -2,12 +2,12 @@
 #include <gtest/gtest.h>
 
 #include <fstream>
-#include <iterator>
 
 #include "host/headless/SceneTree.h"
 #include "tests/support/ImportedScene.h"
 #include "tests/support/PrcModel.h"
 #include "tests/support/PrcShape.h"
+#include "tests/support/Samples.h"
 #include "tests/support/WrittenText.h"
 
 using Bytes = std::vector<unsigned char>;
@@ -91,9 +91,8 @@ trolley (product occurrence, shown)
 )";
   const Bytes trolley = Trolley();
   // To replace the sample with, once the trolley has changed.
-  std::ofstream(IMPORTER_BINARY_DIR "/assembly.prc", std::ios::binary)
+  std::ofstream(BuildFolder() + "assembly.prc", std::ios::binary)
       .write(reinterpret_cast<const char*>(trolley.data()), trolley.size());
-  std::ifstream sample(IMPORTER_SOURCE_DIR "/samples/assembly.prc", std::ios::binary);
   EXPECT_EQ(expected, Tree(trolley));
-  EXPECT_EQ(expected, Tree(Bytes(std::istreambuf_iterator<char>(sample), {})));
+  EXPECT_EQ(expected, Tree(Sample("assembly")));
 }

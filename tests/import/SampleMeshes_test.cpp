@@ -1,8 +1,6 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
-#include <fstream>
-#include <iterator>
 #include <string>
 
 #include "prc/model/QvPartDefinition.h"
@@ -12,6 +10,7 @@
 #include "tessellation/data/Qv3DTessDataColorAndTextureMap.h"
 #include "tessellation/data/QvTessDataIteratorTriangleNormal.h"
 #include "tests/support/ModelReader.h"
+#include "tests/support/Samples.h"
 
 namespace {
 
@@ -57,9 +56,7 @@ struct Meshes {
 };
 
 Meshes Read(const std::string& name) {
-  std::ifstream file(IMPORTER_SOURCE_DIR "/samples/" + name + ".prc", std::ios::binary);
-  const std::string content(std::istreambuf_iterator<char>(file), {});
-  const ModelReader read({content.begin(), content.end()});
+  const ModelReader read(Sample(name));
   EXPECT_TRUE(read.isRead);
   Meshes meshes;
   for (const auto& root : read.model->ProductOccurences()) meshes.Add(*root);

@@ -1,8 +1,5 @@
 #include <gtest/gtest.h>
 
-#include <filesystem>
-#include <fstream>
-#include <iterator>
 #include <string>
 #include <vector>
 
@@ -12,6 +9,7 @@
 #include "prc/reading/QvgDeserialization.h"
 #include "prc/reading/QvgSchemaMap.h"
 #include "tests/support/PrcModel.h"
+#include "tests/support/Samples.h"
 
 namespace {
 
@@ -68,16 +66,12 @@ std::vector<unsigned int> SectionCodes(const std::vector<unsigned char>& file) {
 }  // namespace
 
 TEST(Sections, OfEverySampleAreReached) {
-  int count = 0;
-  for (const auto& entry : std::filesystem::directory_iterator(IMPORTER_SOURCE_DIR "/samples")) {
-    if (entry.path().extension() != ".prc") continue;
-    SCOPED_TRACE(entry.path().filename());
-    std::ifstream file(entry.path(), std::ios::binary);
-    const std::vector<unsigned char> bytes(std::istreambuf_iterator<char>(file), {});
-    EXPECT_EQ((std::vector<unsigned int>{303, 304, 305, 306, 307, 301}), SectionCodes(bytes));
-    ++count;
+  const std::vector<std::string> names = PrcNames("samples");
+  EXPECT_FALSE(names.empty());
+  for (const std::string& name : names) {
+    SCOPED_TRACE(name);
+    EXPECT_EQ((std::vector<unsigned int>{303, 304, 305, 306, 307, 301}), SectionCodes(Sample(name)));
   }
-  EXPECT_GT(count, 0);
 }
 
 TEST(Sections, OfSeveralFileStructuresFollowEachOther) {

@@ -4,20 +4,14 @@
 #include <zlib.h>
 
 #include <algorithm>
-#include <fstream>
-#include <iterator>
 #include <map>
 
 #include "tests/support/PrcEveryRecord.h"
+#include "tests/support/Samples.h"
 
 namespace {
 
 using Bytes = std::vector<unsigned char>;
-
-Bytes ReadSample(const std::string& name) {
-  std::ifstream file(IMPORTER_SOURCE_DIR "/samples/" + name, std::ios::binary);
-  return Bytes(std::istreambuf_iterator<char>(file), {});
-}
 
 Bytes Inflate(const Bytes& file, std::size_t start, std::size_t end) {
   Bytes bytes(2000000);
@@ -107,7 +101,7 @@ PrcModel Pyramid(bool coloured) {
 TEST(PrcModel, WritesTheFilesOfAnotherWriterBitForBit) {
   for (const bool coloured : {false, true}) {
     SCOPED_TRACE(coloured ? "corner colours" : "one colour");
-    const Bytes sample = ReadSample(coloured ? "pyramid-coloured.prc" : "pyramid.prc");
+    const Bytes sample = Sample(coloured ? "pyramid-coloured" : "pyramid");
     const Bytes written = Pyramid(coloured).Write(8137);
     EXPECT_EQ(InflateSections(sample), InflateSections(written));
     // The headers are equal up to the offsets, which depend on the compressed sizes.

@@ -3,19 +3,14 @@
 #include <gtest/gtest.h>
 
 #include "host/headless/Streams.h"
+#include "tests/support/Samples.h"
 
 using namespace headless;
 
 namespace {
 
-std::vector<unsigned char> ReadSample(const char* name) {
-  const std::string path = std::string(IMPORTER_SOURCE_DIR "/tests/import/data/") + name;
-  std::FILE* file = std::fopen(path.c_str(), "rb");
-  if (!file) return {};
-  auto* stream = new FileStream(file);
-  std::vector<unsigned char> bytes = ReadRest(*stream);
-  stream->Release();
-  return bytes;
+std::vector<unsigned char> ReadSample(const std::string& name) {
+  return FileBytes("tests/import/data/" + name);
 }
 
 bool Decode(const std::vector<unsigned char>& file, const plain::e3_GUID& format, Pixels& pixels) {

@@ -3,8 +3,6 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
-#include <fstream>
-#include <iterator>
 #include <list>
 
 #include "prc/graphics/QvCategory1LineStyle.h"
@@ -24,8 +22,10 @@
 #include "prc/model/QvStepSession.h"
 #include "prc/reading/QvInfoLoadFile.h"
 #include "prc/reading/QvReadParameters.h"
+#include "tests/support/ModelReader.h"
 #include "tests/support/PrcEveryRecord.h"
 #include "tests/support/RecordReader.h"
+#include "tests/support/Samples.h"
 #include "tests/support/TestSession.h"
 
 namespace {
@@ -50,17 +50,6 @@ class Globals : public testing::Test {
     reader->SetInfoLoadFile(&m_info);
     QvFileStructure structure;
     return structure.FileStructureGlobals().Deserialize2(reader);
-  }
-
-  /// Null when the file is refused.
-  QvPtr<QvModelFile> ReadFile(const std::vector<unsigned char>& bytes) {
-    const QvTArray<unsigned char> stored(bytes.size(), bytes.data());
-    QvReadStreamDeviceBuffer device(&stored);
-    QvDeserialization reader(device);
-    QvDeserializationHelper fileHelper;
-    const QvPtr<QvModelFile> read = new QvModelFile;
-    reader.Initialize(&fileHelper, read);
-    return read->Deserialize2(&reader) ? read : nullptr;
   }
 
   static QvSerializationUUID Uuid(const PrcFileStructure& file) {
@@ -96,9 +85,9 @@ PrcMaterial Painted(unsigned diffuse, const char* name) {
 
 }  // namespace
 
-TEST_F(Globals, OfASampleGiveTwoPaints) {
-  std::ifstream sample(IMPORTER_SOURCE_DIR "/samples/named-groups.prc", std::ios::binary);
-  ASSERT_TRUE(ReadFile(std::vector<unsigned char>(std::istreambuf_iterator<char>(sample), {})));
+TEST(GlobalsOfAFile, GiveTwoPaintsInASample) {
+  const ModelReader read(Sample("named-groups"));
+  ASSERT_TRUE(read.isRead);
   const QvCategory1LineStyles& styles = thepStepSession->LineStyles();
   ASSERT_EQ(2u, styles.Size());
   const struct {
@@ -388,11 +377,13 @@ TEST_F(Globals, ThatAreDamagedEndWhereTheirDataEnds) {
   EXPECT_GT(refused, 100);  // false counts; false indexes are none
 }
 
-TEST_F(Globals, DontHandTheirLastGraphicsToTheNextSection) {
+TEST(GlobalsOfAFile, DontHandTheirLastGraphicsToTheNextSection) {
+  PrcModel model;
+  PrcFileStructure& file = model.File();
   file.coordinateSystems.Add<PrcCoordinateSystem>().graphics.layer = 3;
   model.AddOccurrence("root", model.AddPart("part"));
-  const QvPtr<QvModelFile> read = ReadFile(model.Write());
-  ASSERT_TRUE(read);
+  const ModelReader read(model.Write());
+  ASSERT_TRUE(read.isRead);
   EXPECT_EQ(3, thepStepSession->CoordSystems()[0]->Layer());
-  EXPECT_EQ(QvGraphics::kNone, read->ProductOccurences()[0]->Part()->Layer());
+  EXPECT_EQ(QvGraphics::kNone, read.model->ProductOccurences()[0]->Part()->Layer());
 }

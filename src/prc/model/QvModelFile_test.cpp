@@ -3,8 +3,6 @@
 #include <gtest/gtest.h>
 #include <malloc.h>
 
-#include <fstream>
-#include <iterator>
 #include <string>
 
 #include "foundation/QvMatrix.h"
@@ -17,16 +15,12 @@
 #include "tessellation/data/QvPolyBrepModel.h"
 #include "tests/support/ModelReader.h"
 #include "tests/support/PrcEveryRecord.h"
+#include "tests/support/Samples.h"
 #include "tests/support/TestSession.h"
 
 namespace {
 
 using Occurences = QvSArray<QvPtr<QvProductOccurence>>;
-
-std::vector<unsigned char> Sample(const std::string& name) {
-  std::ifstream file(IMPORTER_SOURCE_DIR "/samples/" + name + ".prc", std::ios::binary);
-  return {std::istreambuf_iterator<char>(file), {}};
-}
 
 }  // namespace
 

@@ -3,9 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
-#include <fstream>
 #include <functional>
-#include <iterator>
 #include <set>
 #include <string>
 
@@ -27,6 +25,7 @@
 #include "prc/reading/QvInfoLoadFile.h"
 #include "prc/reading/QvReadParameters.h"
 #include "tests/support/PrcEveryRecord.h"
+#include "tests/support/Samples.h"
 
 namespace {
 
@@ -194,9 +193,7 @@ TEST_F(FileReading, ReadsTheSamples) {
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
-    const std::string path = IMPORTER_SOURCE_DIR "/samples/" + std::string(c.name) + ".prc";
-    std::ifstream file(path, std::ios::binary);
-    EXPECT_EQ(1, Read(Bytes(std::istreambuf_iterator<char>(file), {})));
+    EXPECT_EQ(1, Read(Sample(c.name)));
     EXPECT_EQ(kReaderNoResult, error);
     EXPECT_EQ(0, messages);
     EXPECT_STREQ(L"PRC file", model->NameVal());
