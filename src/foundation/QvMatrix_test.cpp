@@ -6,9 +6,9 @@
 #include <gp_Ax2.hxx>
 #include <gp_Trsf.hxx>
 #include <math_Matrix.hxx>
-#include <random>
 
 #include "geometry/core/QvgAxis2Placement.h"
+#include "tests/support/Random.h"
 
 namespace {
 
@@ -29,12 +29,6 @@ void ExpectNear(const gp_Trsf& expected, const QvMatrix& m) {
     }
   }
 }
-
-struct Random {
-  std::mt19937 engine{1};
-  double operator()() { return std::uniform_real_distribution<double>(-3, 3)(engine); }
-  QvgVector3d Vector() { return {(*this)(), (*this)(), (*this)()}; }
-};
 
 gp_Pnt Point(const QvgVector3d& v) { return {v.x, v.y, v.z}; }
 gp_Dir Dir(const QvgVector3d& v) { return {v.x, v.y, v.z}; }

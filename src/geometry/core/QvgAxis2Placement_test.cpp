@@ -3,10 +3,10 @@
 #include <gtest/gtest.h>
 
 #include <gp_Trsf.hxx>
-#include <random>
 
 #include "foundation/QvMatrix.h"
 #include "geometry/core/QvgMatrix.h"
+#include "tests/support/Random.h"
 
 namespace {
 
@@ -24,12 +24,6 @@ struct LongVector {
   Long Distance(const LongVector& o) const {
     return LongVector(x - o.x, y - o.y, z - o.z).Length();
   }
-};
-
-struct Random {
-  std::mt19937 engine{1};
-  double operator()() { return std::uniform_real_distribution<double>(-3, 3)(engine); }
-  QvgVector3d Vector() { return {(*this)(), (*this)(), (*this)()}; }
 };
 
 // The largest error of the frame's lengths and right angles.

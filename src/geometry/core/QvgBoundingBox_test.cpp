@@ -3,23 +3,25 @@
 #include <gtest/gtest.h>
 
 #include <cfloat>
-#include <random>
 
 #include "geometry/core/QvgAxis2Placement.h"
 #include "geometry/core/QvgDomain.h"
+#include "tests/support/Random.h"
 
 namespace {
 
-struct Random {
-  std::mt19937 engine{1};
-  // Whole numbers, so that boxes often touch.
-  double operator()() { return std::uniform_int_distribution<int>(0, 6)(engine); }
-  QvgVector3d Vector() { return {(*this)(), (*this)(), (*this)()}; }
-  QvgBoundingBox Box() {
+// Whole numbers, so that boxes often touch.
+struct RandomBoxes : Random {
+  double Coordinate() { return Whole(0, 6); }
+  QvgVector3d Corner() {
+    const double x = Coordinate(), y = Coordinate();
+    return {x, y, Coordinate()};
+  }
+  QvgBoundingBox Next() {
     QvgBoundingBox box;
-    if ((*this)() == 0) return box;
-    box.Set(Vector(), true);
-    box.Set(Vector(), true);
+    if (Whole(0, 6) == 0) return box;
+    box.Set(Corner(), true);
+    box.Set(Corner(), true);
     return box;
   }
 };
@@ -36,9 +38,9 @@ void ForEachGridPoint(const QvgBoundingBox& box, Visit visit) {
 }  // namespace
 
 TEST(QvgBoundingBox, AgreesWithTheSetsOfItsPoints) {
-  Random random;
+  RandomBoxes random;
   for (int round = 0; round < 300; ++round) {
-    const QvgBoundingBox a = random.Box(), b = random.Box();
+    const QvgBoundingBox a = random.Next(), b = random.Next();
     QvgBoundingBox both = a, either = a, gathered;
     double nearest = DBL_MAX, farthest = 0;
     bool common = false, inside = true;

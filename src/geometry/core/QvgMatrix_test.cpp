@@ -3,9 +3,9 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
-#include <random>
 
 #include "geometry/core/QvgResolvePoly.h"
+#include "tests/support/Random.h"
 
 TEST(QvgMatrix, SolvesAndInverts) {
   QvgMatrix a(1, 2, 1, 2);
@@ -61,11 +61,10 @@ static unsigned int Solve(const std::vector<double>& c, double* roots) {
 }
 
 TEST(QvgResolvePoly, FindsTheRootsOfProducts) {
-  std::mt19937 engine(1);
-  std::uniform_real_distribution<double> random(-5, 5);
+  Random random;
   for (int round = 0; round < 20000; ++round) {
     std::vector<double> known(2 + round % 3);
-    for (double& r : known) r = random(engine);
+    for (double& r : known) r = random(-5, 5);
     // Half of the time the curve touches zero without crossing it, once or twice.
     if (round % 4 >= 2) {
       known[1] = known[0];

@@ -3,9 +3,9 @@
 #include <gtest/gtest.h>
 
 #include <memory>
-#include <random>
 
 #include "geometry/core/QvgAngleParam1d.h"
+#include "tests/support/Random.h"
 
 namespace {
 
@@ -53,10 +53,7 @@ double Measure(const QvTStructArray<QvgInterval>& pieces) {
 }  // namespace
 
 TEST(QvgParam1d, ConvertsThereAndBackForEveryKind) {
-  std::mt19937 engine(1);
-  const auto random = [&](double min, double max) {
-    return std::uniform_real_distribution<double>(min, max)(engine);
-  };
+  Random random;
   for (int round = 0; round < 3000; ++round) {
     for (Kind& kind : EveryKind(random(-10, 10))) {
       QvgParam1d& param = *kind.param;

@@ -5,20 +5,13 @@
 #include <gp_Ax3.hxx>
 #include <gp_GTrsf.hxx>
 #include <memory>
-#include <random>
 
 #include "geometry/core/QvgBoundingBox.h"
 #include "geometry/core/QvgMatrix.h"
 #include "geometry/core/QvgOrientedBox.h"
+#include "tests/support/Random.h"
 
 namespace {
-
-struct Random {
-  std::mt19937 engine{1};
-  double operator()() { return std::uniform_real_distribution<double>(-3, 3)(engine); }
-  QvgVector3d Vector() { return {(*this)(), (*this)(), (*this)()}; }
-  QvgAxis2Placement Placement() { return {Vector(), Vector(), Vector()}; }
-};
 
 // The same mapping by the exact kernel.
 gp_GTrsf Mapping(const QvgAxis2Placement& placement, const QvgVector3d& scale) {
