@@ -7,8 +7,10 @@
 
 // Run-time codes: the kernel's objects.
 constexpr unsigned int kTypeObjectWithAdditionalData = 0;
+constexpr unsigned int kTypeGeometry = 12061;
 constexpr unsigned int kTypeAdditionalData = 12070;
 constexpr unsigned int kTypeAdditionalDataBaseTypes = 12073;
+constexpr unsigned int kTypeGeomCurve = 14300;  // the entity that holds one is a kTypeCurve
 constexpr unsigned int kTypeParam2d = 14400;
 constexpr unsigned int kTypeParam1d = 14410;
 constexpr unsigned int kTypePeriodicParam1d = 14411;
