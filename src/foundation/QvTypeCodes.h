@@ -17,6 +17,7 @@ constexpr unsigned int kTypePeriodicParam1d = 14411;
 constexpr unsigned int kTypeAngleParam1d = 14412;
 constexpr unsigned int kTypeAngleDegParam1d = 14413;
 constexpr unsigned int kTypeAngleRadParam1d = 14414;
+constexpr unsigned int kTypeGeomSurface = 15031;
 
 // Run-time codes: topological items, which references name.
 constexpr unsigned int kTypeTopoItem = 1000001;

@@ -14,6 +14,11 @@ QvgTransform::QvgTransform(const QvgVector3d& origin, const QvgVector3d& xDirect
   Init(origin, xDirection, yDirection, /*fromZ=*/false);
 }
 
+const QvgTransform& QvgTransform::Identity() {
+  static const QvgTransform identity;
+  return identity;
+}
+
 enum_QvStatus QvgTransform::InvTransformAnalyticPoint(const QvgVector3d& p,
                                                       QvgVector3d& out) const {
   const QvgVector3d way = p - GetLocation();

@@ -17,6 +17,9 @@ class QvgTransform : public QvgAxis2Placement {
   QvgTransform(const QvgVector3d& origin, const QvgVector3d& xDirection,
                const QvgVector3d& yDirection, const QvgVector3d* scale);
 
+  /// Stands in for the transform of every geometry that has none.
+  static const QvgTransform& Identity();
+
   const QvgVector3d& GetScale() const { return m_scale; }
   void SetScale(const QvgVector3d& scale) { m_scale = scale; }
   const QvgAxis2Placement& GetAxis2Placement() const { return *this; }
@@ -30,6 +33,9 @@ class QvgTransform : public QvgAxis2Placement {
   enum_QvStatus TransformAnalyticVector(const QvgVector3d& v, QvgVector3d& out) const {
     return TransformVector(m_scale.Scale(v), out);
   }
+  /// What a length of model space, such as a tolerance, is multiplied by to be one of canonical
+  /// space; exactly 1 without scale.  With uneven factors it is a mean.
+  double GetCanonicalLengthFactor() const { return kSqrt3 / m_scale.length(); }
   /// Back from model space.  A factor of 0 gives coordinates that are no numbers.
   enum_QvStatus InvTransformAnalyticPoint(const QvgVector3d& p, QvgVector3d& out) const;
   /// Maps a box of canonical space into each of the two kinds that is wanted.  An empty box gives
@@ -51,6 +57,8 @@ class QvgTransform : public QvgAxis2Placement {
   int Deserialize2(QvgDeserialization* reader, bool is3d);
 
  private:
+  static constexpr double kSqrt3 = 1.7320508075688772;  // the length of (1, 1, 1)
+
   QvgVector3d m_scale{1, 1, 1};
 };
 
