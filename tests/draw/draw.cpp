@@ -1,0 +1,232 @@
+// Draws the meshes and lines of a scene, as the plug-in fills it from a file.  Start at main.
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <cstdio>
+#include <cstdlib>
+#include <string>
+
+#include "host/headless/Material.h"
+#include "host/headless/Matrix.h"
+#include "host/headless/Mesh.h"
+#include "host/headless/Node.h"
+#include "host/headless/PlugIn.h"
+#include "host/headless/Scene.h"
+#include "host/headless/Sprite.h"
+#include "tests/draw/Canvas.h"
+
+using namespace headless;
+
+namespace {
+
+const char kUsage[] =
+    "draw FILE.prc PICTURE.png   draws the scene that the file gives\n"
+    "\n"
+    "--from X,Y,Z   the direction where the viewer stands; 2,-3,2 when not given\n"
+    "--up X,Y,Z     what shall point up; 0,0,1 when not given\n"
+    "--size N       pixels in a row and in a column; 800 when not given\n"
+    "--edges        draws the edges of all triangles too\n"
+    "\n"
+    "Triangles seen from behind are blue, corners with a wrong normal dark.\n";
+
+using Vector = std::array<double, 3>;
+
+struct Options {
+  std::string file, picture;
+  Vector from = {2, -3, 2}, up = {0, 0, 1};
+  int size = 800;
+  bool edges = false;
+};
+
+double Dot(const Vector& a, const Vector& b) { return a[0] * b[0] + a[1] * b[1] + a[2] * b[2]; }
+Vector Cross(const Vector& a, const Vector& b) {
+  return {a[1] * b[2] - a[2] * b[1], a[2] * b[0] - a[0] * b[2], a[0] * b[1] - a[1] * b[0]};
+}
+Vector Unit(const Vector& v) {
+  const double length = std::sqrt(Dot(v, v));
+  return length > 0 ? Vector{v[0] / length, v[1] / length, v[2] / length} : Vector{0, 0, 1};
+}
+
+bool ReadOptions(int count, char** arguments, Options& options) {
+  for (int i = 1; i < count; ++i) {
+    const std::string argument = arguments[i];
+    const bool isVector = argument == "--from" || argument == "--up";
+    if (isVector && i + 1 < count) {
+      Vector& v = argument == "--from" ? options.from : options.up;
+      if (std::sscanf(arguments[++i], "%lf,%lf,%lf", &v[0], &v[1], &v[2]) != 3) return false;
+    } else if (argument == "--size" && i + 1 < count) {
+      options.size = std::clamp(std::atoi(arguments[++i]), 16, 8000);
+    } else if (argument == "--edges") {
+      options.edges = true;
+    } else if (argument[0] == '-' || !options.picture.empty()) {
+      return false;
+    } else {
+      (options.file.empty() ? options.file : options.picture) = argument;
+    }
+  }
+  return !options.picture.empty();
+}
+
+// The whole scene, seen from far away.
+class Painter {
+ public:
+  Painter(const Options& options, const plain::BOX3D& box)
+      : m_options(options), m_canvas(options.size, options.size) {
+    m_back = Unit(options.from);
+    m_right = Cross(options.up, m_back);
+    if (Dot(m_right, m_right) < 1e-12) m_right = Cross({0, 1, 0}, m_back);
+    if (Dot(m_right, m_right) < 1e-12) m_right = {1, 0, 0};
+    m_right = Unit(m_right);
+    m_up = Cross(m_back, m_right);
+    FitTo(box);
+  }
+
+  void Draw(Node& node) {
+    const plain::MATRIX3D place = node.GetWorldMatrix();
+    if (e3_GENERIC* mesh = node.GetObject(kClassMesh)) {
+      DrawMesh(static_cast<const Mesh&>(*mesh), place);
+    } else if (e3_GENERIC* sprite = node.GetObject(kClassSprite)) {
+      const auto& drawing = static_cast<const Sprite&>(*sprite);
+      for (const e3_SPRITELINE& line : drawing.lines) {
+        DrawLine(line.from->drawn, line.to->drawn, place, ColourOf(line.colour));
+      }
+    }
+  }
+
+  bool Save() const { return m_canvas.Save(m_options.picture); }
+
+ private:
+  static Colour ColourOf(const plain::POINT3D& p) { return {p.x, p.y, p.z}; }
+
+  void FitTo(const plain::BOX3D& box) {
+    double least[2] = {HUGE_VAL, HUGE_VAL}, most[2] = {-HUGE_VAL, -HUGE_VAL};
+    for (int corner = 0; corner < 8; ++corner) {
+      const Vector p = {corner & 1 ? box.max.x : box.min.x, corner & 2 ? box.max.y : box.min.y,
+                        corner & 4 ? box.max.z : box.min.z};
+      const double seen[2] = {Dot(p, m_right), Dot(p, m_up)};
+      for (int i = 0; i < 2; ++i) {
+        least[i] = std::min(least[i], seen[i]);
+        most[i] = std::max(most[i], seen[i]);
+      }
+    }
+    const double extent = std::max({most[0] - least[0], most[1] - least[1], 1e-30});
+    m_scale = m_options.size * 0.9 / extent;
+    m_middle = {(least[0] + most[0]) / 2, (least[1] + most[1]) / 2};
+  }
+
+  Canvas::Point See(const plain::POINT3D& p) const {
+    const Vector v = {p.x, p.y, p.z};
+    return {(Dot(v, m_right) - m_middle[0]) * m_scale + m_options.size / 2.0,
+            (m_middle[1] - Dot(v, m_up)) * m_scale + m_options.size / 2.0,
+            Dot(v, m_back) * m_scale};
+  }
+
+  void DrawLine(const plain::POINT3D& from, const plain::POINT3D& to, const plain::MATRIX3D& place,
+                const Colour& colour) {
+    m_canvas.Line(See(Transform(from, place)), See(Transform(to, place)), colour, /*lift=*/1);
+  }
+
+  // Lit from over the viewer's right shoulder.  A triangle seen from behind turns blue, and a
+  // corner whose normal points to the other side than the triangle stays dark.
+  Colour Shade(const Colour& colour, const Vector& normal, bool isBack) const {
+    Vector light;
+    for (int i = 0; i < 3; ++i) light[i] = m_back[i] + 0.3 * m_right[i] + 0.5 * m_up[i];
+    const double towards = Dot(normal, Unit(light)) * (isBack ? -1 : 1);
+    const float lit = static_cast<float>(0.25 + 0.75 * std::max(0.0, towards));
+    return (isBack ? colour * 0.3f + Colour{0.2f, 0.3f, 0.7f} : colour) * lit;
+  }
+
+  void DrawMesh(const Mesh& mesh, const plain::MATRIX3D& place) {
+    std::vector<plain::POINT3D> points(mesh.vertexCount);
+    for (int i = 0; i < mesh.vertexCount; ++i) points[i] = Transform(mesh.vertices[i], place);
+    for (int i = 0; i < mesh.faceCount; ++i) DrawFace(mesh, i, points, place);
+    for (int i = 0; i < mesh.lineCount; ++i) {
+      const int* ends = mesh.lines[i].points;
+      m_canvas.Line(See(points[ends[0]]), See(points[ends[1]]),
+                    mesh.lineColours ? ColourOf(mesh.lineColours[i]) : Colour(), /*lift=*/1);
+    }
+  }
+
+  void DrawFace(const Mesh& mesh, int face, const std::vector<plain::POINT3D>& points,
+                const plain::MATRIX3D& place) {
+    const int* ends = mesh.faces[face].points;
+    // A mirroring place turns every triangle round, and viewers allow for that.
+    const Vector flat = Normal(points[ends[0]], points[ends[IsMirror(place) ? 2 : 1]],
+                               points[ends[IsMirror(place) ? 1 : 2]]);
+    const bool isBack = Dot(flat, m_back) < 0;
+    e3_MATERIAL* material = mesh.faceMaterials ? mesh.faceMaterials[face] : nullptr;
+    if (!material) material = mesh.material;
+    Colour looks = {0.8f, 0.8f, 0.8f};
+    float alpha = 1;
+    if (material) {
+      const ParameterStore& parameters = static_cast<const Material*>(material)->parameters;
+      const auto* diffuse = parameters.Find<plain::POINT3D>(kParamDiffuse);
+      const auto* emission = parameters.Find<plain::POINT3D>(kParamEmission);
+      if (diffuse) looks = ColourOf(*diffuse);
+      if (emission) looks = looks + ColourOf(*emission);
+      if (const auto* found = parameters.Find<float>(kParamAlpha)) alpha = *found;
+    }
+    Canvas::Corner corners[3];
+    for (int i = 0; i < 3; ++i) {
+      Vector normal = flat;
+      if (mesh.faceNormals) {
+        const plain::POINT3D& n = mesh.normals[mesh.faceNormals[face].points[i]];
+        const plain::POINT3D zero = Transform({}, place), end = Transform(n, place);
+        normal = Unit({end.x - zero.x, end.y - zero.y, end.z - zero.z});
+      }
+      const Colour colour =
+          mesh.faceColours ? ColourOf(mesh.colours[mesh.faceColours[face].points[i]]) : looks;
+      corners[i] = {See(points[ends[i]]), Shade(colour, normal, isBack)};
+    }
+    m_canvas.Triangle(corners, alpha);
+    for (int i = 0; m_options.edges && i < 3; ++i) {
+      m_canvas.Line(corners[i].point, corners[(i + 1) % 3].point, {0.2f, 0.2f, 0.2f}, 0.5);
+    }
+  }
+
+  static bool IsMirror(const plain::MATRIX3D& place) {
+    const auto row = [&](int i) { return Vector{place.m[i][0], place.m[i][1], place.m[i][2]}; };
+    return Dot(Cross(row(0), row(1)), row(2)) < 0;
+  }
+
+  static Vector Normal(const plain::POINT3D& a, const plain::POINT3D& b, const plain::POINT3D& c) {
+    return Unit(Cross({b.x - a.x, b.y - a.y, b.z - a.z}, {c.x - a.x, c.y - a.y, c.z - a.z}));
+  }
+
+  const Options& m_options;
+  Canvas m_canvas;
+  Vector m_back, m_right, m_up;  // m_back points to the viewer
+  std::array<double, 2> m_middle;
+  double m_scale = 1;
+};
+
+int Fail(const std::string& message) {
+  std::fprintf(stderr, "%s\n", message.c_str());
+  return 1;
+}
+
+}  // namespace
+
+int main(int count, char** arguments) {
+  Options options;
+  if (!ReadOptions(count, arguments, options)) return Fail(kUsage);
+  const std::string program = arguments[0];
+  PlugIn plugIn;
+  Scene scene;
+  std::string fault;
+  const std::string file = program.substr(0, program.rfind('/') + 1) + "prc_import.so";
+  if (!plugIn.Load(file, fault) || !plugIn.Import(options.file, scene, fault)) return Fail(fault);
+
+  plain::BOX3D box;
+  if (!scene.GetBoundingBox(box, {}, 0, kBoxShown)) return Fail("The scene shows nothing.");
+  Painter painter(options, box);
+  WalkNodes(
+      scene.FirstNode(),
+      [&](Node& node) {
+        if (node.style & kStyleHidden) return false;
+        painter.Draw(node);
+        return true;
+      },
+      [](Node&) {});
+  return painter.Save() ? 0 : Fail("The picture could not be written.");
+}
