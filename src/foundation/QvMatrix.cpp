@@ -4,8 +4,6 @@
 
 #include "foundation/QvElementaryGeometry.h"
 #include "foundation/QvgMath.h"
-// A matrix hands out what it holds in the form of the rooms above.
-#include "geometry/core/QvgAxis2Placement.h"
 
 QvMatrix::QvMatrix(const double* values) { std::copy(values, values + 16, m_); }
 
@@ -269,11 +267,4 @@ int QvMatrix::ComputeTransformBehaviour(bool planar, unsigned char& bits) const 
     bits |= kBehaviourHomogeneous;
   }
   return 0;
-}
-
-int QvMatrix::CreatePlacement(QvgAxis2Placement& placement, QvgVector3d* scales) const {
-  const QvgVector3d lengths = VectScale();
-  if (scales) *scales = lengths;
-  return !QvFailed(placement.Init(Column(3), Column(0) / lengths.x, Column(1) / lengths.y,
-                                  /*fromZ=*/false));
 }

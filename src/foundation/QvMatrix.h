@@ -99,7 +99,8 @@ class QvMatrix {
   /// Finds the QvTransformBehaviour bits.  `planar` is for matrices that act on the XY plane.
   /// Answers 0, or -1 when an axis has no length or a planar matrix leaves its plane.
   int ComputeTransformBehaviour(bool planar, unsigned char& bits) const;
-  /// The frame at T along X and Y.  `scales`, if given, receives the lengths of X, Y and Z.
+  /// The frame at T along X and Y.  `scales`, if given, receives the lengths of X, Y and Z.  Stands
+  /// in QvgAxis2Placement.cpp, since this room knows no frames.
   int CreatePlacement(QvgAxis2Placement& placement, QvgVector3d* scales) const;
 
   QvgVector3d operator*(const QvgVector3d& p) const { return Linear(p) + Column(3); }

@@ -4,6 +4,7 @@
 #include <gp_Ax3.hxx>
 #include <gp_Trsf.hxx>
 
+#include "foundation/QvMatrix.h"
 #include "foundation/QvgMath.h"
 #include "geometry/core/QvgGuarded.h"
 #include "geometry/core/QvgMatrix.h"
@@ -156,3 +157,10 @@ enum_QvStatus QvgAxis2Placement::Rotate(const QvgVector3d& point, const QvgVecto
 }
 
 enum_QvStatus QvgAxis2Placement::Translate(const QvgVector3d& v) { return Translated(v, *this); }
+
+int QvMatrix::CreatePlacement(QvgAxis2Placement& placement, QvgVector3d* scales) const {
+  const QvgVector3d lengths = VectScale();
+  if (scales) *scales = lengths;
+  return !QvFailed(placement.Init(Column(3), Column(0) / lengths.x, Column(1) / lengths.y,
+                                  /*fromZ=*/false));
+}
