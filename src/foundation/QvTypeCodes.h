@@ -19,10 +19,26 @@ constexpr unsigned int kTypeAngleDegParam1d = 14413;
 constexpr unsigned int kTypeAngleRadParam1d = 14414;
 constexpr unsigned int kTypeGeomSurface = 15031;
 
-// Run-time codes: topological items, which references name.
+// Run-time codes: the topology of exact bodies.
 constexpr unsigned int kTypeTopoItem = 1000001;
+constexpr unsigned int kTypeVertex = 1000002;
+constexpr unsigned int kTypeMultipleVertex = 1000003;
+constexpr unsigned int kTypeUniqueVertex = 1000004;
+constexpr unsigned int kTypeMultipleParamVertex = 1000005;
+constexpr unsigned int kTypeEdge = 1000006;
+constexpr unsigned int kTypeCoEdge = 1000007;
+constexpr unsigned int kTypeLoop = 1000008;
 constexpr unsigned int kTypeFace = 1000009;
+constexpr unsigned int kTypeShell = 1000010;
+constexpr unsigned int kTypeConnex = 1000011;
 constexpr unsigned int kTypeBrepData = 1000012;
+constexpr unsigned int kTypeTopoContext = 1000014;
+constexpr unsigned int kTypeComputedLoop = 1000015;
+constexpr unsigned int kTypeOuterLoop = 1000016;
+constexpr unsigned int kTypeWireEdge = 1000017;
+constexpr unsigned int kTypeSingleWireBody = 1000018;
+constexpr unsigned int kTypeWireBody = 1000019;
+constexpr unsigned int kTypeBody = 1000020;
 
 // Run-time codes: the model.
 constexpr unsigned int kTypeMemoryManageableObject = 1000040;
@@ -96,8 +112,23 @@ constexpr unsigned int kPrcEntityBaseWithGraphics = 2;
 constexpr unsigned int kPrcCurveFamily = 10;
 constexpr unsigned int kPrcSurfaceFamily = 75;
 constexpr unsigned int kPrcTopologyFamily = 140;
+constexpr unsigned int kPrcTopoContext = 141;
+constexpr unsigned int kPrcTopoItem = 142;  // what all of them begin with
+constexpr unsigned int kPrcMultipleVertex = 143;
+constexpr unsigned int kPrcUniqueVertex = 144;
+constexpr unsigned int kPrcWireEdge = 145;
+constexpr unsigned int kPrcEdge = 146;
+constexpr unsigned int kPrcCoEdge = 147;
+constexpr unsigned int kPrcLoop = 148;
+constexpr unsigned int kPrcFace = 149;
+constexpr unsigned int kPrcShell = 150;
+constexpr unsigned int kPrcConnex = 151;
+constexpr unsigned int kPrcBody = 152;  // what all bodies begin with
+constexpr unsigned int kPrcSingleWireBody = 153;
+constexpr unsigned int kPrcBrepData = 154;
 constexpr unsigned int kPrcSingleWireBodyCompressed = 155;
 constexpr unsigned int kPrcBrepDataCompressed = 156;
+constexpr unsigned int kPrcWireBody = 157;
 constexpr unsigned int kPrcTessBase = 171;
 constexpr unsigned int kPrcTess3D = 172;
 constexpr unsigned int kPrcTess3DCompressed = 173;

@@ -1,0 +1,71 @@
+#pragma once
+
+#include "brep/QvLoop.h"
+#include "geometry/core/QvgDomain.h"
+
+/// A piece of a surface, cut out by loops.  Without loops it is the whole domain.
+class QvFace : public QvKind<QvFace, QvTopoItem, kTypeFace, kPrcFace> {
+ public:
+  QvFace();
+  QvFace(const QvgSurface* surface, int outerLoopIndex, const QvgDomain& domain, double tolerance);
+  ~QvFace() override;
+
+  /// The surface, or null.  The loops learn of a new one.
+  const QvgSurface* Surface() const;
+  void SetSurface(const QvgSurface* surface);
+
+  const QvSArray<QvPtr<QvLoop>>& Loops() const { return m_loops; }
+  void AddLoop(const QvPtr<QvLoop>& loop);
+  /// A strong assertion for an index outside the list.
+  void SetLoopAt(unsigned int index, const QvPtr<QvLoop>& loop);
+  /// The place of the outer loop in the list; -1 when it is not known.
+  int OuterLoopIndex() const { return m_outerLoopIndex; }
+  void SetOuterLoopIndex(int index) { m_outerLoopIndex = index; }
+
+  /// 0 when the file gives none.
+  double GetTolerance() const { return m_tolerance; }
+  void SetTolerance(double tolerance) { m_tolerance = tolerance; }
+
+  /// The parameters that the face may use: those of its surface, unless a domain was stored.
+  QvgDomain GetUVDomain() const;
+  /// The stored domain; empty while it stands for that of the surface.
+  const QvgDomain& GetInternalUVDomain() const { return m_domain; }
+  bool SameUVDomainAsSurface() const;
+  void SetUVDomain(const QvgDomain& domain) { m_domain = domain; }
+
+  /// Replaces `out` by the coedges of all loops, loop by loop.
+  void GetCoEdges(QvSArray<QvPtr<QvCoEdge>>& out) const;
+  /// Whether any coedge, or every one, has a UV curve or a curve in space.
+  bool HaveUVCurves() const;
+  bool HasAllUVTrimBoundary() const;
+  bool Have3DCurves() const;
+  bool HasAll3DTrimBoundary() const;
+
+  // Copies of the boundary's curves, in the order of GetCoEdges: `counts` has the number of coedges
+  // of each loop, and each flag tells whether the loop runs along the curve.  -1, with everything
+  // empty, when a curve is missing or its sense is unknown.
+  enum_QvStatus GetUVTrimBoundary(QvTArray<unsigned int>& counts,
+                                  QvSArray<QvPtr<QvgCurve>>& curves, QvTArray<bool>& senses) const;
+  enum_QvStatus Get3DTrimBoundary(QvTArray<unsigned int>& counts,
+                                  QvSArray<QvPtr<QvgCurve>>& curves, QvTArray<bool>& senses) const;
+  /// Both, those in space cut to their edges.  A missing curve leaves a null in its place.
+  enum_QvStatus GetAllTrimBoundary(QvTArray<unsigned int>& counts,
+                                   QvSArray<QvPtr<QvgCurve>>& curves3d,
+                                   QvSArray<QvPtr<QvgCurve>>& curvesUV, QvTArray<bool>& senses3d,
+                                   QvTArray<bool>& sensesUV) const;
+
+  /// Whether the surface or an edge is of a kind with a formula of its own: not all are planes and
+  /// B-splines.
+  bool HasAnalyticElements() const;
+
+  // See QvTopoItem.
+  enum_QvStatus FindOwningElement(unsigned int kind, const QvTopoItem& item, QvTopoItem*& owner,
+                                  QvTArray<unsigned int>* path = nullptr) const;
+
+ private:
+  QvSArray<QvPtr<QvLoop>> m_loops;
+  QvCstPtr<QvgSurface> m_surface;
+  int m_outerLoopIndex = -1;
+  QvgDomain m_domain;
+  double m_tolerance = 0.0;
+};

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "brep/QvBody.h"
+#include "brep/QvWireEdge.h"
+
+/// A body that is a single piece of curve: what a curve item shows.
+class QvSingleWireBody
+    : public QvKind<QvSingleWireBody, QvBody, kTypeSingleWireBody, kPrcSingleWireBody> {
+ public:
+  /// `out` is a new, empty body that the caller owns.  See InitialiseTopoContext.
+  static enum_QvStatus Create(QvTopoContext* context, unsigned char behaviour,
+                              QvSingleWireBody*& out);
+
+  /// Null until it is set.
+  const QvPtr<QvWireEdge>& WireEdge() const { return m_wireEdge; }
+  void SetWireEdge(const QvPtr<QvWireEdge>& wireEdge) { m_wireEdge = wireEdge; }
+
+  // See QvBody.
+  unsigned int GetSerializationCompressType2() const override {
+    return kPrcSingleWireBodyCompressed;
+  }
+
+ private:
+  QvPtr<QvWireEdge> m_wireEdge;
+};
+
+/// A body of several pieces of curve.
+class QvWireBody : public QvKind<QvWireBody, QvBody, kTypeWireBody, kPrcWireBody> {
+ public:
+  // See QvSingleWireBody.
+  static enum_QvStatus Create(QvTopoContext* context, unsigned char behaviour, QvWireBody*& out);
+
+  const QvSArray<QvPtr<QvWireEdge>>& WireEdges() const { return m_wireEdges; }
+  unsigned int NbWireEdges() const { return m_wireEdges.GetSize(); }
+  void AddWireEdge(const QvPtr<QvWireEdge>& wireEdge) { m_wireEdges.Add(wireEdge); }
+  /// -1 for an index outside the list.
+  enum_QvStatus SetWireEdgeAt(unsigned int index, const QvPtr<QvWireEdge>& wireEdge);
+
+ private:
+  QvSArray<QvPtr<QvWireEdge>> m_wireEdges;
+};
