@@ -1,6 +1,7 @@
 #pragma once
 
 #include "foundation/QvArrays.h"
+#include "foundation/QvPtr.h"
 #include "foundation/QvStatus.h"
 #include "foundation/QvTypeCodes.h"
 #include "geometry/core/QvgObjectWithAdditionalData.h"
@@ -52,3 +53,18 @@ class QvgGeometry : public QvKind<QvgGeometry, QvgObjectWithAdditionalData, kTyp
 
   unsigned char m_flags = 0;
 };
+
+/// Before a curve or surface that others may hold is changed: gives `pointer` a copy of its own
+/// when it shares the object, and answers the object for writing.  Null when there is none, or no
+/// copy can be made.
+///
+///     if (QvgCurve* curve = MakeQvCstPtrMutable(m_curve)) curve->Reverse();
+template <class Shape>
+Shape* MakeQvCstPtrMutable(QvPtr<const Shape>& pointer) {
+  if (pointer && pointer->IsShared()) {
+    Shape* copy = nullptr;
+    if (QvFailed(QvReported(pointer->Copy(copy)))) return nullptr;
+    pointer = copy;
+  }
+  return const_cast<Shape*>(pointer.Value());
+}
