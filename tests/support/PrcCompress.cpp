@@ -21,10 +21,23 @@ PrcPoint Cross(const PrcPoint& a, const PrcPoint& b) {
 }
 double Dot(const PrcPoint& a, const PrcPoint& b) { return a[0] * b[0] + a[1] * b[1] + a[2] * b[2]; }
 
-// Readers measure like this, and must find the same.
+// Writers take roots by steps, which end a last bit beside the true root for a quarter of all
+// values; readers must find the same.  From 2 on the steps start at the square with half its
+// exponent.
+double Root(float squared) {
+  int exponent = 0;
+  const double mantissa = 2 * std::frexp(double{squared}, &exponent);
+  double root = squared < 2 ? squared : std::ldexp(mantissa, (exponent - 1) / 2);
+  for (int step = 0; step < 100; ++step) {
+    const double next = (root + squared / root) * 0.5;
+    if (next == root) return root;
+    root = next;
+  }
+  return -1;
+}
+
 bool MakeUnit(PrcPoint& a) {
-  const float squared = Dot(a, a);
-  const double length = std::sqrt(double{squared});
+  const double length = Root(Dot(a, a));
   if (length < 1.1920928955078125e-07) return false;
   a = {a[0] / length, a[1] / length, a[2] / length};
   return true;

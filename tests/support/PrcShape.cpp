@@ -142,6 +142,38 @@ PrcShape PrcTorus(double major, double minor, unsigned around, unsigned across, 
   return mesh;
 }
 
+PrcShape PrcBall(double radius, unsigned around, unsigned across) {
+  PrcShape mesh;
+  std::vector<PrcPoint> normals;
+  const auto addPoint = [&](const PrcPoint& normal) {
+    normals.push_back(normal);
+    return mesh.AddPoint(radius * normal[0], radius * normal[1], radius * normal[2]);
+  };
+  const unsigned south = addPoint({0, 0, -1}), north = addPoint({0, 0, 1}), first = north + 1;
+  for (unsigned j = 1; j < across; ++j) {
+    const double height = kFullTurn / 2 * j / across;
+    for (unsigned i = 0; i < around; ++i) {
+      const double turn = kFullTurn * i / around;
+      addPoint({std::sin(height) * std::cos(turn), std::sin(height) * std::sin(turn),
+                -std::cos(height)});
+    }
+  }
+  const auto add = [&](unsigned a, unsigned b, unsigned c) {
+    mesh.AddTriangle(0, {a, b, c}, {normals[a], normals[b], normals[c]});
+  };
+  const unsigned last = first + (across - 2) * around;
+  for (unsigned i = 0; i < around; ++i) {
+    const unsigned next = (i + 1) % around;
+    add(south, first + next, first + i);
+    for (unsigned row = first; row < last; row += around) {
+      add(row + i, row + next, row + around + next);
+      add(row + i, row + around + next, row + around + i);
+    }
+    add(north, last + i, last + next);
+  }
+  return mesh;
+}
+
 PrcShape PrcUmbrella(double radius, double height, unsigned facets) {
   PrcShape mesh;
   const unsigned tip = mesh.AddPoint(0, 0, height);

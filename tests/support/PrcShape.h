@@ -32,5 +32,7 @@ PrcShape PrcBox(double x, double y, double z);
 PrcShape PrcCylinder(double radius, double height, unsigned segments);
 /// One smooth face, closed both ways.  Bumps of the given height make all triangles different.
 PrcShape PrcTorus(double major, double minor, unsigned around, unsigned across, double bumps = 0);
+/// One smooth face; all its triangles at a pole share one point.
+PrcShape PrcBall(double radius, unsigned around, unsigned across);
 /// Facets that all meet in one vertex, with a normal for each: an umbrella.
 PrcShape PrcUmbrella(double radius, double height, unsigned facets);
