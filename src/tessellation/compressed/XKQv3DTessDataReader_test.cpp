@@ -184,16 +184,22 @@ TEST(XKQv3DTessDataReader, ReadsOneTriangle) {
 // Its corners lie in a line, so that neither its plane nor its frame can be found.
 TEST(XKQv3DTessDataReader, GoesOnFromATriangleWithoutArea) {
   const struct {
+    double quantum;
     std::vector<int> offsets;
     Floats normal;
     Floats next;  // the point over the edge from the first corner to the third
   } cases[] = {
-      {{0, 0, 0, 4, 0, 0, 0, 0, 0, 0, 2, 3}, {0, 0, -1}, {1, 2, -3}},
-      {{0, 0, 0, 0, 4, 0, 0, 0, 0, 0, 2, 3}, {-1, 0, 0}, {2, 1, 3}},
+      {1, {0, 0, 0, 4, 0, 0, 0, 0, 0, 0, 2, 3}, {0, 0, -1}, {1, 2, -3}},
+      {1, {0, 0, 0, 0, 4, 0, 0, 0, 0, 0, 2, 3}, {-1, 0, 0}, {2, 1, 3}},
+      // Here last bits decide on which side of the edge the point lies.
+      {0.001,
+       {0, 0, 0, 7, -151, 121, 0, 0, 0, 0, 2000, 3000},
+       {0.99833089f, 0, -0.05775468f},
+       {3.0868229f, 1.21417231f, 1.41409098f}},
   };
   for (const auto& c : cases) {
     PrcCompressedTriangles stored = OneTriangle();
-    stored.quantum = 1;
+    stored.quantum = c.quantum;
     stored.offsets = c.offsets;
     stored.continuations = {2, 0};
     stored.faces = {0, 0};
@@ -203,8 +209,8 @@ TEST(XKQv3DTessDataReader, GoesOnFromATriangleWithoutArea) {
     Qv3DTessData record;
     ASSERT_EQ(0, Read(stored, record));
     for (int i = 0; i < 3; ++i) {
-      EXPECT_EQ(c.normal[i], record.Normals()[i]) << i;
-      EXPECT_EQ(c.next[i], record.Coords()[9 + i]) << i;
+      EXPECT_NEAR(c.normal[i], record.Normals()[i], 1e-6) << i;
+      EXPECT_FLOAT_EQ(c.next[i], record.Coords()[9 + i]) << i;
     }
   }
 }
@@ -381,6 +387,7 @@ TEST(XKQv3DTessDataReader, GivesBackMeshes) {
       {"torus with bumps", PrcTorus(10, 3, 40, 24, 0.3)},
       {"torus with holes", Pierced(PrcTorus(10, 3, 40, 24))},
       {"umbrella", PrcUmbrella(10, 2, 200)},
+      {"ball", PrcBall(10, 100, 50)},  // large enough for errors to grow from point to point
   };
   for (const auto& c : cases) {
     for (const unsigned normalBits : {8, 15}) {

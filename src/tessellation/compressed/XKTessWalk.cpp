@@ -62,9 +62,13 @@ static enum_QvStatus stFindAxes(const PrcPt& a, const PrcPt& b, const PrcPt& mid
   if (QvFailed(along.Unitize())) return kStatusSevere;
   across = (opposite - middle) * along;
   if (QvFailed(across.Unitize())) {  // its corners lie in a line: any plane will do
-    across = along * PrcPt(0.0, 1.0, 0.0);
+    // Which way `towards` turns below hangs on last bits, so the edge is measured once more, as
+    // writers do.
+    PrcPt unit = along;
+    if (QvFailed(unit.Unitize())) return kStatusSevere;
+    across = unit * PrcPt(0.0, 1.0, 0.0);
     if (QvFailed(across.Unitize())) {
-      across = along * PrcPt(1.0, 0.0, 0.0);
+      across = unit * PrcPt(1.0, 0.0, 0.0);
       if (QvFailed(across.Unitize())) return kStatusSevere;
     }
   }
