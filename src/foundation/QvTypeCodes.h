@@ -4,22 +4,142 @@
 //   kType...  the run-time code of a class, for GetType, IsKindOf and the checked casts
 //             (foundation/QvgCountedObject.h): IsKindOf(kTypeStep), not IsKindOf(1000041);
 //   kPrc...   the code under which files store a record, for GetSerializationType2 and readers.
+//
+// A code is named like its class without the prefix Qv or Qvg.  The kernel's curves and surfaces
+// have Geom before that, since items of the model are called the same: kTypeCurve and kPrcCurve
+// mean the item QvCurve, kTypeGeomCurve the kernel's QvgCurve; kPrcPlane the item QvPlane,
+// kPrcGeomPlane a stored QvgPlane.
 
 // Run-time codes: the kernel's objects.
 constexpr unsigned int kTypeObjectWithAdditionalData = 0;
 constexpr unsigned int kTypeGeometry = 12061;
 constexpr unsigned int kTypeAdditionalData = 12070;
 constexpr unsigned int kTypeAdditionalDataBaseTypes = 12073;
-constexpr unsigned int kTypeGeomCurve = 14300;  // the entity that holds one is a kTypeCurve
 constexpr unsigned int kTypeParam2d = 14400;
 constexpr unsigned int kTypeParam1d = 14410;
 constexpr unsigned int kTypePeriodicParam1d = 14411;
 constexpr unsigned int kTypeAngleParam1d = 14412;
 constexpr unsigned int kTypeAngleDegParam1d = 14413;
 constexpr unsigned int kTypeAngleRadParam1d = 14414;
-constexpr unsigned int kTypeGeomSurface = 15031;
 
-// Run-time codes: the topology of exact bodies.
+// Run-time codes: curves.  Tables by kind of shape count from the first code.
+constexpr unsigned int kTypeGeomFirst = 14001;
+constexpr unsigned int kTypeGeomBSplineCurve = 14033;
+constexpr unsigned int kTypeGeomCurve = 14300;
+constexpr unsigned int kTypeGeomEllipse = 14303;
+constexpr unsigned int kTypeGeomCircle = 14304;
+constexpr unsigned int kTypeGeomLine = 14305;
+constexpr unsigned int kTypeGeomParabola = 14306;
+constexpr unsigned int kTypeGeomHyperbola = 14307;
+constexpr unsigned int kTypeGeomIntersectionCurve = 14308;
+constexpr unsigned int kTypeGeomBBoundary = 14310;
+constexpr unsigned int kTypeGeomAnalyticIsoCurve = 14311;
+constexpr unsigned int kTypeGeomSatVarBlendCurve = 14312;
+constexpr unsigned int kTypeGeomCompositeCurve = 14313;
+constexpr unsigned int kTypeGeomEquationCurve = 14314;
+constexpr unsigned int kTypeGeomPolyLine = 14316;
+constexpr unsigned int kTypeGeomHelix = 14317;
+constexpr unsigned int kTypeGeomTransfoCurve = 14318;
+constexpr unsigned int kTypeGeomSatIntCur = 14319;
+constexpr unsigned int kTypeGeomSatOffIntCur = 14321;
+constexpr unsigned int kTypeGeomSatCrvOnSurf = 14322;
+
+// Run-time codes: surfaces.
+constexpr unsigned int kTypeGeomBSplineSurface = 15002;
+constexpr unsigned int kTypeGeomPlane = 15011;
+constexpr unsigned int kTypeGeomSurface = 15031;
+constexpr unsigned int kTypeGeomSurfOfRevolution = 15032;
+constexpr unsigned int kTypeGeomCone = 15033;
+constexpr unsigned int kTypeGeomCylinder = 15034;
+constexpr unsigned int kTypeGeomTorus = 15035;
+constexpr unsigned int kTypeGeomSphere = 15036;
+constexpr unsigned int kTypeGeomOffsetSurface = 15037;
+constexpr unsigned int kTypeGeomSurfOfExtrusion = 15038;
+constexpr unsigned int kTypeGeomBlendXt = 15039;
+constexpr unsigned int kTypeGeomBlendProeNeu = 15040;
+constexpr unsigned int kTypeGeomSurfFromCurves = 15041;
+constexpr unsigned int kTypeGeomRuledSurface = 15042;
+constexpr unsigned int kTypeGeomBlendXtLineairV = 15043;
+constexpr unsigned int kTypeGeomCylindricalSurface = 15045;
+constexpr unsigned int kTypeGeomGenericFilletCatia = 15047;
+constexpr unsigned int kTypeGeomTransfoSurface = 15049;
+
+// Run-time codes: functions.
+constexpr unsigned int kTypeMathFunction1d = 14500;
+constexpr unsigned int kTypeMathPolynom1d = 14501;
+constexpr unsigned int kTypeMathTrigonometric1d = 14502;
+constexpr unsigned int kTypeMathFraction1d = 14503;
+constexpr unsigned int kTypeMathCombination1d = 14504;
+constexpr unsigned int kTypeMathArctanCos1d = 14505;
+constexpr unsigned int kTypeMathComposition1d = 14506;
+constexpr unsigned int kTypeMathFunction3d = 14550;
+constexpr unsigned int kTypeLinearTransfo3d = 14551;
+constexpr unsigned int kTypeNonLinearTransfo3d = 14552;
+
+// Run-time codes: the parser of laws.  They repeat those of the functions, which never meet it.
+constexpr unsigned int kTypeLawParserExpression = 14500;
+constexpr unsigned int kTypeLawParserToken = 14501;
+constexpr unsigned int kTypeLawParserConstant = 14502;
+constexpr unsigned int kTypeLawParserDoubleConstant = 14503;
+constexpr unsigned int kTypeLawParserBoolConstant = 14504;
+constexpr unsigned int kTypeLawParserList = 14505;
+constexpr unsigned int kTypeLawParserFunctionDefinition = 14506;
+constexpr unsigned int kTypeLawParserFunction = 14507;
+constexpr unsigned int kTypeLawParserOperatorDefinition = 14508;
+constexpr unsigned int kTypeLawParserUnaryOperator = 14509;
+constexpr unsigned int kTypeLawParserBinaryOperator = 14510;
+constexpr unsigned int kTypeLawParserConstantDefinition = 19044;
+
+// Run-time codes: laws.
+constexpr unsigned int kTypeLaw = 19000;
+constexpr unsigned int kTypeLawBool = 19001;
+constexpr unsigned int kTypeLawBoolConstant = 19002;
+constexpr unsigned int kTypeLawBoolBinaryFunction = 19003;
+constexpr unsigned int kTypeLawBoolAnd = 19004;
+constexpr unsigned int kTypeLawBoolOr = 19005;
+constexpr unsigned int kTypeLawBoolBinaryDoubleFunction = 19006;
+constexpr unsigned int kTypeLawBoolDoubleEqual = 19007;
+constexpr unsigned int kTypeLawBoolDoubleDiff = 19008;
+constexpr unsigned int kTypeLawBoolDoubleLT = 19009;
+constexpr unsigned int kTypeLawBoolDoubleGT = 19010;
+constexpr unsigned int kTypeLawBoolDoubleLET = 19011;
+constexpr unsigned int kTypeLawBoolDoubleGET = 19012;
+constexpr unsigned int kTypeLawDouble = 19013;
+constexpr unsigned int kTypeLawDoubleConstant = 19014;
+constexpr unsigned int kTypeLawDoubleVariable = 19015;
+constexpr unsigned int kTypeLawDoubleUnaryFunction = 19016;
+constexpr unsigned int kTypeLawDoubleCos = 19017;
+constexpr unsigned int kTypeLawDoubleSin = 19018;
+constexpr unsigned int kTypeLawDoubleTan = 19019;
+constexpr unsigned int kTypeLawDoubleLn = 19020;
+constexpr unsigned int kTypeLawDoubleOpp = 19021;
+constexpr unsigned int kTypeLawDoubleBinaryFunction = 19022;
+constexpr unsigned int kTypeLawDoubleAdd = 19023;
+constexpr unsigned int kTypeLawDoubleSubst = 19024;
+constexpr unsigned int kTypeLawDoubleMult = 19025;
+constexpr unsigned int kTypeLawDoubleDiv = 19026;
+constexpr unsigned int kTypeLawDoublePow = 19027;
+constexpr unsigned int kTypeLawVector3d = 19029;
+constexpr unsigned int kTypeLawVector3dConstant = 19030;
+constexpr unsigned int kTypeLawVector3dCoords = 19031;
+constexpr unsigned int kTypeLawVector3dIfElse = 19032;
+constexpr unsigned int kTypeLawVector3dCurve = 19033;
+constexpr unsigned int kTypeLawVector3dBinaryFunction = 19034;
+constexpr unsigned int kTypeLawVector3dAdd = 19035;
+constexpr unsigned int kTypeLawVector3dSubst = 19036;
+constexpr unsigned int kTypeLawVector3dCross = 19037;
+constexpr unsigned int kTypeLawVector3dDot = 19038;
+constexpr unsigned int kTypeLawVector3dUnaryFunction = 19039;
+constexpr unsigned int kTypeLawVector3dOpp = 19040;
+constexpr unsigned int kTypeLawVector3dDoubleMult = 19042;
+constexpr unsigned int kTypeLawTransform = 19045;
+constexpr unsigned int kTypeLawTransformVariable = 19046;
+constexpr unsigned int kTypeLawTransformConstant = 19047;
+constexpr unsigned int kTypeLawVector3dTransfFunction = 19048;
+constexpr unsigned int kTypeLawVector3dDomain = 19049;
+constexpr unsigned int kTypeLawDoubleVector3dTerm = 19050;
+
+// Run-time codes: topological items and what holds them.
 constexpr unsigned int kTypeTopoItem = 1000001;
 constexpr unsigned int kTypeVertex = 1000002;
 constexpr unsigned int kTypeMultipleVertex = 1000003;
@@ -39,6 +159,57 @@ constexpr unsigned int kTypeWireEdge = 1000017;
 constexpr unsigned int kTypeSingleWireBody = 1000018;
 constexpr unsigned int kTypeWireBody = 1000019;
 constexpr unsigned int kTypeBody = 1000020;
+
+// Run-time codes: what the tessellator makes.
+constexpr unsigned int kTypeTessData = 1000081;
+constexpr unsigned int kTypeSolidFaceTessData = 1000082;
+constexpr unsigned int kTypeSolidFaceTessDataLClosed = 1000083;
+constexpr unsigned int kTypePoolOfPoints = 1000085;
+constexpr unsigned int kTypeNormalizedPoolOfPoints = 1000086;
+constexpr unsigned int kTypeWireframeTessData = 1000088;
+
+// Run-time codes: records of compact bodies, whose reader tells by them what it found.
+constexpr unsigned int kTypeXKLine = 1001101;
+constexpr unsigned int kTypeXKCircle = 1001102;
+constexpr unsigned int kTypeXKBSplineHermiteCurve = 1001104;
+constexpr unsigned int kTypeXKCompositeCurve = 1001105;
+constexpr unsigned int kTypeXKIsoPlane = 1001111;
+constexpr unsigned int kTypeXKIsoCylinder = 1001112;
+constexpr unsigned int kTypeXKIsoTorus = 1001113;
+constexpr unsigned int kTypeXKIsoSphere = 1001114;
+constexpr unsigned int kTypeXKIsoCone = 1001115;
+constexpr unsigned int kTypeXKIsoSurfOfExtrusion = 1001116;
+constexpr unsigned int kTypeXKIsoSurfOfRevolution = 1001117;
+constexpr unsigned int kTypeXKIsoSweep = 1001118;
+constexpr unsigned int kTypeXKIsoBSplineSurface = 1001119;
+constexpr unsigned int kTypeXKAnaPlane = 1001121;
+constexpr unsigned int kTypeXKAnaCylinder = 1001122;
+constexpr unsigned int kTypeXKAnaTorus = 1001123;
+constexpr unsigned int kTypeXKAnaSphere = 1001124;
+constexpr unsigned int kTypeXKAnaCone = 1001125;
+constexpr unsigned int kTypeXKAnaSurfOfExtrusion = 1001126;
+constexpr unsigned int kTypeXKAnaSurfOfRevolution = 1001127;
+constexpr unsigned int kTypeXKAnaSweep = 1001128;
+constexpr unsigned int kTypeXKAnaBSplineSurface = 1001129;
+constexpr unsigned int kTypeXKAnaGenericFace = 1001131;
+constexpr unsigned int kTypeXKFace = 1001142;
+constexpr unsigned int kTypeXKEdge = 1001146;
+constexpr unsigned int kTypeXKEndOfLoop = 1001148;
+constexpr unsigned int kTypeXKEndOfFace = 1001149;
+constexpr unsigned int kTypeXKCurve = 1001150;
+constexpr unsigned int kTypeXKClassicalCircle = 1001155;
+constexpr unsigned int kTypeXKLineUpPointsCircle = 1001156;
+constexpr unsigned int kTypeXKSameVerticesCircle = 1001157;
+constexpr unsigned int kTypeXKPlane = 1001161;
+constexpr unsigned int kTypeXKCylinder = 1001162;
+constexpr unsigned int kTypeXKTorus = 1001163;
+constexpr unsigned int kTypeXKSphere = 1001164;
+constexpr unsigned int kTypeXKCone = 1001165;
+constexpr unsigned int kTypeXKSurfOfExtrusion = 1001166;
+constexpr unsigned int kTypeXKSurfOfRevolution = 1001167;
+constexpr unsigned int kTypeXKSweep = 1001168;
+constexpr unsigned int kTypeXKBSplineSurface = 1001169;
+constexpr unsigned int kTypeXKGenericFace = 1001170;
 
 // Run-time codes: the model.
 constexpr unsigned int kTypeMemoryManageableObject = 1000040;
@@ -77,6 +248,10 @@ constexpr unsigned int kTypeAnnotationSet = 1000702;
 constexpr unsigned int kTypeAnnotationViewSet = 1000703;
 constexpr unsigned int kTypeAnnotationTreeElement = 1000710;
 constexpr unsigned int kTypeReferenceFrame = 1000711;
+constexpr unsigned int kTypeMarkupPosition = 1000750;
+constexpr unsigned int kTypeMarkupPosition2d = 1000751;
+constexpr unsigned int kTypeMarkupPosition3d = 1000752;
+constexpr unsigned int kTypeMarkupPositionReference = 1000753;
 constexpr unsigned int kTypeProductOccurence = 1000901;
 constexpr unsigned int kTypePartDefinition = 1000902;
 constexpr unsigned int kTypeStepEntityReference = 1000903;
@@ -110,10 +285,43 @@ constexpr unsigned int kTypeCamera = 1001642;
 constexpr unsigned int kPrcEntityBase = 1;
 constexpr unsigned int kPrcEntityBaseWithGraphics = 2;
 constexpr unsigned int kPrcCurveFamily = 10;
+constexpr unsigned int kPrcGeomCurve = 11;  // what all curves have in common
+constexpr unsigned int kPrcGeomBBoundary = 12;
+constexpr unsigned int kPrcGeomBSplineCurve = 13;
+constexpr unsigned int kPrcGeomCircle = 14;
+constexpr unsigned int kPrcGeomCompositeCurve = 15;
+constexpr unsigned int kPrcGeomSatCrvOnSurf = 16;
+constexpr unsigned int kPrcGeomEllipse = 17;
+constexpr unsigned int kPrcGeomEquationCurve = 18;
+constexpr unsigned int kPrcGeomHelix = 19;
+constexpr unsigned int kPrcGeomHyperbola = 20;
+constexpr unsigned int kPrcGeomIntersectionCurve = 21;
+constexpr unsigned int kPrcGeomLine = 22;
+constexpr unsigned int kPrcGeomSatOffIntCur = 23;
+constexpr unsigned int kPrcGeomParabola = 24;
+constexpr unsigned int kPrcGeomPolyLine = 25;
+constexpr unsigned int kPrcGeomTransfoCurve = 26;
 constexpr unsigned int kPrcSurfaceFamily = 75;
+constexpr unsigned int kPrcGeomSurface = 76;  // what all surfaces have in common
+constexpr unsigned int kPrcGeomBlendProeNeu = 77;
+constexpr unsigned int kPrcGeomBlendXt = 78;
+constexpr unsigned int kPrcGeomGenericFilletCatia = 79;
+constexpr unsigned int kPrcGeomBSplineSurface = 80;
+constexpr unsigned int kPrcGeomCone = 81;
+constexpr unsigned int kPrcGeomCylinder = 82;
+constexpr unsigned int kPrcGeomCylindricalSurface = 83;
+constexpr unsigned int kPrcGeomOffsetSurface = 84;
+constexpr unsigned int kPrcGeomPlane = 86;
+constexpr unsigned int kPrcGeomRuledSurface = 87;
+constexpr unsigned int kPrcGeomSphere = 88;
+constexpr unsigned int kPrcGeomSurfOfRevolution = 89;
+constexpr unsigned int kPrcGeomSurfOfExtrusion = 90;
+constexpr unsigned int kPrcGeomSurfFromCurves = 91;
+constexpr unsigned int kPrcGeomTorus = 92;
+constexpr unsigned int kPrcGeomTransfoSurface = 93;
 constexpr unsigned int kPrcTopologyFamily = 140;
 constexpr unsigned int kPrcTopoContext = 141;
-constexpr unsigned int kPrcTopoItem = 142;  // what all of them begin with
+constexpr unsigned int kPrcTopoItem = 142;  // what all items begin with
 constexpr unsigned int kPrcMultipleVertex = 143;
 constexpr unsigned int kPrcUniqueVertex = 144;
 constexpr unsigned int kPrcWireEdge = 145;
@@ -187,3 +395,13 @@ constexpr unsigned int kPrcDirectionalLight = 733;
 constexpr unsigned int kPrcSpotLight = 734;
 constexpr unsigned int kPrcSceneDisplayParameters = 741;
 constexpr unsigned int kPrcCamera = 742;
+constexpr unsigned int kPrcMathFunction1d = 901;
+constexpr unsigned int kPrcMathPolynom1d = 902;
+constexpr unsigned int kPrcMathTrigonometric1d = 903;
+constexpr unsigned int kPrcMathFraction1d = 904;
+constexpr unsigned int kPrcMathArctanCos1d = 905;
+constexpr unsigned int kPrcMathCombination1d = 906;
+constexpr unsigned int kPrcMathFunction3d = 910;
+constexpr unsigned int kPrcLinearTransfo3d = 911;
+constexpr unsigned int kPrcNonLinearTransfo3d = 912;
+constexpr unsigned int kPrcLaw = 920;
