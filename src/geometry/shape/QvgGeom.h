@@ -13,7 +13,7 @@ class QvgSurface;
 // point + t direction.  A plane is a point and a normal.  Neither direction needs unit length,
 // unless it says so.  Functions that fail leave their results as they were.
 
-// --- Points ---------------------------------------------------------------------------------------
+// --- Points -------------------------------------------------------------------------------------
 
 /// Answers 20 for a line without direction.
 enum_QvStatus QvgGeomClosestPoint_LinePoint(const QvgVector3d& linePoint,
@@ -39,7 +39,7 @@ enum_QvStatus QvgGeomProj_PointOnPlane(const QvgAxis2Placement& placement,
 enum_QvStatus QvgGeomProj_VectorOnPlane(const QvgVector3d& vector, const QvgVector3d& normal,
                                         QvgVector3d& out);
 
-// --- Lines and planes -----------------------------------------------------------------------------
+// --- Lines and planes ---------------------------------------------------------------------------
 
 /// Answers 302 for a line along the plane.
 enum_QvStatus QvgGeomIntersect_LinePlane(const QvgVector3d& linePoint,
@@ -68,7 +68,7 @@ enum_QvStatus QvgGeomIntersect_3Planes(const QvgVector3d& point1, const QvgVecto
                                        const QvgVector3d& point3, const QvgVector3d& normal3,
                                        QvgVector3d& out);
 
-// --- Circles and segments -------------------------------------------------------------------------
+// --- Circles and segments -----------------------------------------------------------------------
 // These replace the content of their lists.
 
 /// Where a line meets a circle in whose plane it lies: none, one or two parameters, the smaller one
@@ -89,7 +89,7 @@ enum_QvStatus QvgGeomIntersect_SegmentSegment(const QvgVector3d& start1, const Q
                                               const QvgVector3d& start2, const QvgVector3d& end2,
                                               double tol, QvTStructArray<QvgVector3d>& points);
 
-// --- Curves and surfaces --------------------------------------------------------------------------
+// --- Curves and surfaces ------------------------------------------------------------------------
 
 /// Writes a vector along the tangents of a surface: its part in the tangent plane is
 /// uv.x Su + uv.y Sv.  `derivatives` holds the point, Sv and Su, as QvgSurface::Evaluate gives them
