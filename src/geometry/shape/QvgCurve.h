@@ -67,7 +67,8 @@ class QvgCurve : public QvKind<QvgCurve, QvgGeometry, kTypeGeomCurve> {
 
   /// The trimmed interval of t; empty without a parameterisation.
   virtual QvgInterval GetInterval() const;
-  /// The length of 20 chords, whatever the tolerance: a little less than that of a bent curve.
+  /// The length of 20 chords, whatever the tolerance: a little less than that of a bent curve.  0
+  /// when it fails.
   virtual enum_QvStatus Length(const QvgInterval& interval, double tol, double& length) const;
   /// |C'|^2 / |C''|, at most 10,000: the radius of curvature where the speed is constant.
   virtual enum_QvStatus QvCurvatureRadiusApprox(double t, bool onExtension, double& radius) const;
@@ -237,6 +238,10 @@ class QvgCurve : public QvKind<QvgCurve, QvgGeometry, kTypeGeomCurve> {
 
  private:
   static const QvgTransform& Identity();
+  // The s of a t, which without `onExtension` is first moved to the nearer end.
+  double ToAnalytic(double t, bool onExtension) const;
+  double ToCanonicalLength(double length) const;
+  enum_QvStatus TakeUpScale(double size);
 
   std::unique_ptr<QvgTransform> m_transform;
   std::unique_ptr<QvgParam1d> m_param;
