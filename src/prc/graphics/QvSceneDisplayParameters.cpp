@@ -1,6 +1,6 @@
 #include "prc/graphics/QvSceneDisplayParameters.h"
 
-#include "prc/geometry/QvgPlane.h"
+#include "prc/geometry/QvStoredPlane.h"
 #include "prc/graphics/QvCamera.h"
 #include "prc/graphics/QvCategory1LineStyle.h"
 #include "prc/graphics/QvLight.h"
@@ -21,8 +21,8 @@ int QvSceneDisplayParameters::Deserialize2(QvDeserialization* reader) {
   };
   if (!reader->ReadList(readLight) || !ReadCamera(reader)) return 0;
   const auto readPlane = [&] {
-    QvPtr<QvgPlane> plane;
-    if (!QvgPlane::DeserializeSurface2(reader, plane)) return 0;
+    QvPtr<QvStoredPlane> plane;
+    if (!QvStoredPlane::DeserializeSurface2(reader, plane)) return 0;
     if (plane) m_clippingPlanes.Add(plane);
     return 1;
   };

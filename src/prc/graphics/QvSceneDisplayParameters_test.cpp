@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "prc/geometry/QvgPlane.h"
+#include "prc/geometry/QvStoredPlane.h"
 #include "prc/graphics/QvCamera.h"
 #include "prc/graphics/QvLight.h"
 #include "tests/support/PrcMarkup.h"

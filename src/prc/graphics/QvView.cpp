@@ -3,7 +3,7 @@
 #include "markup/QvAnnotationEntity.h"
 #include "markup/QvMarkup.h"
 #include "markup/QvMarkupLinkedItem.h"
-#include "prc/geometry/QvgPlane.h"
+#include "prc/geometry/QvStoredPlane.h"
 #include "prc/graphics/QvFilter.h"
 #include "prc/graphics/QvSceneDisplayParameters.h"
 #include "prc/reading/QvDeserialization.h"
@@ -26,7 +26,9 @@ QvView::QvView(const QvView& other)
 
 QvView::~QvView() { LeaveSons(); }
 
-void QvView::SetPlane(const QvgAxis2Placement& placement) { m_plane = new QvgPlane(placement); }
+void QvView::SetPlane(const QvgAxis2Placement& placement) {
+  m_plane = new QvStoredPlane(placement);
+}
 
 void QvView::AddAnnotationChild(const QvPtr<QvAnnotationEntity>& annotation) {
   m_annotations.AddUnique(annotation);
@@ -54,8 +56,8 @@ int QvView::Deserialize2(QvDeserialization* reader) {
   if (!QvStep::Deserialize2(reader)) return 0;
   reader->Helper()->AddEntityByIdentifier(this);
   if (!reader->ReadList([&] { return ReadAnnotation(reader); })) return 0;
-  if (!QvgPlane::DeserializeSurface2(reader, m_plane)) return 0;
-  if (!m_plane) m_plane = new QvgPlane;
+  if (!QvStoredPlane::DeserializeSurface2(reader, m_plane)) return 0;
+  if (!m_plane) m_plane = new QvStoredPlane;
 
   const unsigned int version = reader->FileVersion();
   if (version > 7045 &&

@@ -4,7 +4,7 @@
 
 #include "markup/QvAnnotationEntity.h"
 #include "markup/QvMarkupLinkedItem.h"
-#include "prc/geometry/QvgPlane.h"
+#include "prc/geometry/QvStoredPlane.h"
 #include "prc/model/QvPointSet.h"
 
 TEST(QvView, IsCopiedWithLinksOfItsOwn) {

@@ -1,4 +1,4 @@
-#include "prc/geometry/QvgPlane.h"
+#include "prc/geometry/QvStoredPlane.h"
 
 #include "geometry/core/QvgDomain.h"
 #include "prc/model/QvArrayOfModellerAttributes.h"
@@ -12,7 +12,7 @@ constexpr unsigned int kUnusedSurface = 85;
 constexpr unsigned int kPlaneSurface = 86;
 constexpr unsigned int kSurfaceBase = 76;
 
-int QvgPlane::DeserializeSurface2(QvDeserialization* reader, QvPtr<QvgPlane>& plane) {
+int QvStoredPlane::DeserializeSurface2(QvDeserialization* reader, QvPtr<QvStoredPlane>& plane) {
   plane = nullptr;
   unsigned int type = 0;
   if (!reader->get_unsigned_integer(&type)) return reader->Fail();
@@ -21,7 +21,7 @@ int QvgPlane::DeserializeSurface2(QvDeserialization* reader, QvPtr<QvgPlane>& pl
     const bool isKnown = type >= kFirstSurface && type <= kLastSurface && type != kUnusedSurface;
     return !isKnown && reader->CheckSchemaForNewData(type) ? 1 : reader->Fail();
   }
-  const QvPtr<QvgPlane> read = new QvgPlane;
+  const QvPtr<QvStoredPlane> read = new QvStoredPlane;
   if (!read->Deserialize2(reader)) return 0;
   plane = read;
   return 1;
@@ -40,7 +40,7 @@ static int stSkipBaseData(QvDeserialization* reader) {
   return reader->get_unsigned_integer(&identifier) ? 1 : reader->Fail();
 }
 
-int QvgPlane::Deserialize2(QvDeserialization* reader) {
+int QvStoredPlane::Deserialize2(QvDeserialization* reader) {
   if (!stSkipBaseData(reader)) return 0;
   unsigned int extension = 0;
   if (!reader->get_unsigned_integer(&extension)) return reader->Fail();
