@@ -82,7 +82,7 @@ class QvMatrix {
   int CalculateFromVector(const QvgVector3d& x, const QvgVector3d& y, const QvgVector3d& z);
   /// The whole matrix: the frame at `origin` whose X points to px and whose XY plane holds py.
   int CalculateFromPoint(const QvgVector3d& origin, const QvgVector3d& px, const QvgVector3d& py);
-  /// The whole matrix: that of a transformation, which must be there.
+  /// The whole matrix: that of a transformation (prc/graphics), which must be there.
   int CreateFromCartesianTransformation(const QvPtr<QvCartesianTransformation3d>& t);
   /// Takes out the scale, from the translation too, when the volume shows one.
   int UnscaleMatrix();

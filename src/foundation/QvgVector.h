@@ -47,7 +47,7 @@ class QvgVector2d {
   operator const double*() const { return &x; }
 
   /// Reads x and y; answers 1, or 0 when the data ends or is damaged.
-  int Deserialize(QvgDeserialization* reader);
+  int Deserialize(QvgDeserialization* reader);  // in prc/reading/QvgGeometryRecords.cpp
 
   double x = 0.0;
   double y = 0.0;
@@ -108,7 +108,7 @@ class QvgVector3d {
   operator const double*() const { return &x; }
 
   /// Reads x, y and z; answers 1, or 0 when the data ends or is damaged.
-  int Deserialize(QvgDeserialization* reader);
+  int Deserialize(QvgDeserialization* reader);  // in prc/reading/QvgGeometryRecords.cpp
 
   double x = 0.0;
   double y = 0.0;

@@ -112,13 +112,12 @@ static int stReadReferences(QvDeserialization* reader, QvSArray<QvPtr<T>>& list)
 int QvMarkup::Deserialize2(QvDeserialization* reader) {
   if (!QvStep::Deserialize2(reader)) return 0;
   reader->Helper()->AddEntityByIdentifier(this);
-  if (!reader->get_unsigned_integer(&m_serialType)) return reader->Fail();
-  if (!reader->get_unsigned_integer(&m_serialSubType)) return reader->Fail();
+  if (!reader->Read(m_serialType, m_serialSubType)) return 0;
   CheckAndCorrectMarkupSerialType(m_serialType, m_serialSubType, /*correct=*/true);
   if (!stReadReferences(reader, m_linkedItems)) return 0;
   if (!stReadReferences(reader, m_leaders)) return 0;
   unsigned int tessellation = 0;
-  if (!reader->get_unsigned_integer(&tessellation)) return reader->Fail();
+  if (!reader->Read(tessellation)) return 0;
   reader->Helper()->AddNeedTessPtr(tessellation, this);
   return reader->CheckSchemaForNewData(kPrcMarkup) ? 1 : reader->Fail();
 }

@@ -69,20 +69,20 @@ int QvMarkupLeader::Deserialize2(QvDeserialization* reader) {
   if (!QvStep::Deserialize2(reader)) return 0;
   reader->Helper()->AddEntityByIdentifier(this);
   bool has = false;
-  if (!reader->get_boolean(&has)) return reader->Fail();
+  if (!reader->Read(has)) return 0;
   if (has) {
     QvPtr<QvMarkupLinkedItem> item;
     if (!QvUniqueIdForPdf::DeserializeUniqueId2(reader, item)) return 0;
     SetLinkedItem(item);
   }
-  if (!reader->get_boolean(&has)) return reader->Fail();
+  if (!reader->Read(has)) return 0;
   if (has) {
     QvPtr<QvMarkupLeader> next;
     if (!QvUniqueIdForPdf::DeserializeUniqueId2(reader, next)) return 0;
     SetNext(next);  // a leader that names itself stays the last one
   }
   unsigned int tessellation = 0;
-  if (!reader->get_unsigned_integer(&tessellation)) return reader->Fail();
+  if (!reader->Read(tessellation)) return 0;
   reader->Helper()->AddNeedTessPtr(tessellation, this);
   return reader->EndRecord(kPrcMarkupLeader, QvDeserialization::kUserDataTolerated);
 }

@@ -88,7 +88,7 @@ class QvgAxis2Placement {
   enum_QvStatus Translated(const QvgVector3d& v, QvgAxis2Placement& out) const;
 
   /// Reads origin, X and Y; answers 1, or 0 when the data ends or is damaged.
-  int Deserialize(QvgDeserialization* reader);
+  int Deserialize(QvgDeserialization* reader);  // in prc/reading/QvgGeometryRecords.cpp
 
  private:
   template <class Triple>

@@ -52,5 +52,5 @@ class QvgBoundingBox : public QvgBoxOf<QvgBoundingBox, QvgVector3d, 3> {
                              double* tMin, double* tMax) const;
 
   /// Reads min and max; answers 1, or 0 when the data ends or is damaged.
-  int Deserialize(QvgDeserialization* reader);
+  int Deserialize(QvgDeserialization* reader);  // in prc/reading/QvgGeometryRecords.cpp
 };

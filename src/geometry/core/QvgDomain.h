@@ -43,5 +43,5 @@ class QvgDomain : public QvgBoxOf<QvgDomain, QvgVector2d, 2> {
                     double* tMax) const;
 
   /// Reads min and max; answers 1, or 0 when the data ends or is damaged.
-  int Deserialize(QvgDeserialization* reader);
+  int Deserialize(QvgDeserialization* reader);  // in prc/reading/QvgGeometryRecords.cpp
 };

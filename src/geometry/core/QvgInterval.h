@@ -75,7 +75,7 @@ class QvgInterval {
   }
 
   /// Reads min and max; answers 1, or 0 when the data ends or is damaged.
-  int Deserialize(QvgDeserialization* reader);
+  int Deserialize(QvgDeserialization* reader);  // in prc/reading/QvgGeometryRecords.cpp
 
  private:
   double m_min = 1.0;

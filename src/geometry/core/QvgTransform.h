@@ -54,7 +54,7 @@ class QvgTransform : public QvgAxis2Placement {
 
   /// Reads the transformation of a curve or surface, with three coordinates or two; answers 1,
   /// or 0 when the data ends or is damaged.
-  int Deserialize2(QvgDeserialization* reader, bool is3d);
+  int Deserialize2(QvgDeserialization* reader, bool is3d);  // in prc/reading/QvgGeometryRecords.cpp
 
  private:
   static constexpr double kSqrt3 = 1.7320508075688772;  // the length of (1, 1, 1)

@@ -15,7 +15,7 @@ constexpr unsigned int kSurfaceBase = 76;
 int QvStoredPlane::DeserializeSurface2(QvDeserialization* reader, QvPtr<QvStoredPlane>& plane) {
   plane = nullptr;
   unsigned int type = 0;
-  if (!reader->get_unsigned_integer(&type)) return reader->Fail();
+  if (!reader->Read(type)) return 0;
   if (type == 0) return 1;
   if (type != kPlaneSurface) {
     const bool isKnown = type >= kFirstSurface && type <= kLastSurface && type != kUnusedSurface;
@@ -30,27 +30,27 @@ int QvStoredPlane::DeserializeSurface2(QvDeserialization* reader, QvPtr<QvStored
 // Attributes, a name and an identifier, which nobody asks a plane for.
 static int stSkipBaseData(QvDeserialization* reader) {
   bool hasBaseData = false;
-  if (!reader->get_boolean(&hasBaseData)) return reader->Fail();
+  if (!reader->Read(hasBaseData)) return 0;
   if (!hasBaseData) return 1;
   QvPtr<QvArrayOfModellerAttributes> attributes;
   QvPRCBaseName name;
   unsigned int identifier = 0;
   if (!QvArrayOfModellerAttributes::DeserializeBlock(reader, attributes)) return 0;
   if (!reader->get_name(name)) return 0;
-  return reader->get_unsigned_integer(&identifier) ? 1 : reader->Fail();
+  return reader->Read(identifier);
 }
 
 int QvStoredPlane::Deserialize2(QvDeserialization* reader) {
   if (!stSkipBaseData(reader)) return 0;
   unsigned int extension = 0;
-  if (!reader->get_unsigned_integer(&extension)) return reader->Fail();
+  if (!reader->Read(extension)) return 0;
   if (!reader->CheckSchemaForNewData(kSurfaceBase)) return 0;
   if (!m_transform.Deserialize2(reader, /*is3d=*/true)) return 0;
   QvgDomain domain;
   if (!domain.Deserialize(reader)) return 0;
   for (int i = 0; i < 4; ++i) {
     double parameterisation = 0.0;
-    if (!reader->get_double(&parameterisation)) return reader->Fail();
+    if (!reader->Read(parameterisation)) return 0;
   }
   return reader->CheckSchemaForNewData(kPlaneSurface);
 }

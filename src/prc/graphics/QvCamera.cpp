@@ -11,12 +11,7 @@ int QvCamera::CalculateAxisPlacement(QvgAxis2Placement& placement) const {
 
 int QvCamera::Deserialize2(QvDeserialization* reader) {
   if (!QvPRCBase::Deserialize2(reader)) return 0;
-  if (!reader->get_boolean(&m_isOrthographic)) return reader->Fail();
-  for (QvgVector3d* vector : {&m_location, &m_lookAt, &m_up}) {
-    if (!vector->Deserialize(reader)) return 0;
-  }
-  for (double* value : {&m_xFov, &m_yFov, &m_aspectRatio, &m_zNear, &m_zFar, &m_zoomFactor}) {
-    if (!reader->get_double(value)) return reader->Fail();
-  }
+  if (!reader->Read(m_isOrthographic, m_location, m_lookAt, m_up)) return 0;
+  if (!reader->Read(m_xFov, m_yFov, m_aspectRatio, m_zNear, m_zFar, m_zoomFactor)) return 0;
   return reader->CheckSchemaForNewData(kPrcCamera);
 }

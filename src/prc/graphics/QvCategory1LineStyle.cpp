@@ -84,7 +84,7 @@ std::size_t QvCategory1LineStyle::DataHash() const {
 // A byte that is there only when the bit before it says so.
 static int stReadOptionalByte(QvDeserialization& reader, bool& present, unsigned char& byte) {
   unsigned int value = 0;
-  if (!reader.get_boolean(&present)) return reader.Fail();
+  if (!reader.Read(present)) return 0;
   if (!present) return 1;
   if (!reader.get_bits(8, &value)) return reader.Fail();
   byte = static_cast<unsigned char>(value);
@@ -94,19 +94,17 @@ static int stReadOptionalByte(QvDeserialization& reader, bool& present, unsigned
 int QvCategory1LineStyle::Deserialize2(QvDeserialization* reader) {
   if (!QvPRCBase::Deserialize2(reader)) return 0;
   double width = 0;
-  if (!reader->get_double(&width)) return reader->Fail();
+  if (!reader->Read(width)) return 0;
   m_width = static_cast<float>(width);
 
   // Both indexes count from 1; 0 is none, and the first line pattern is also the usual one.
   bool isVPicture = false, isMaterial = false;
   unsigned int pattern = 0, color = 0;
-  if (!reader->get_boolean(&isVPicture)) return reader->Fail();
-  if (!reader->get_unsigned_integer(&pattern)) return reader->Fail();
+  if (!reader->Read(isVPicture, pattern)) return 0;
   if (pattern == 0) SetLinePatternIndex(0);
   else if (isVPicture) SetVPictureLinePatternIndex(pattern - 1);
   else SetLinePatternIndex(pattern - 1);
-  if (!reader->get_boolean(&isMaterial)) return reader->Fail();
-  if (!reader->get_unsigned_integer(&color)) return reader->Fail();
+  if (!reader->Read(isMaterial, color)) return 0;
   const int index = static_cast<int>(color - 1);
   isMaterial ? SetLineMaterialIndex(index) : SetLineColorIndex(index);
 
@@ -123,7 +121,7 @@ int QvCategory1LineStyle::Deserialize2(QvDeserialization* reader) {
 
 int DeserializeLineAttr(QvDeserialization* reader, unsigned short& style) {
   unsigned int number = 0;
-  if (!reader->get_unsigned_integer(&number)) return reader->Fail();
+  if (!reader->Read(number)) return 0;
   style = reader->Helper() ? reader->Helper()->GetLineStyleFromIndex(number) : 0xFFFF;
   return 1;
 }

@@ -28,8 +28,7 @@ std::size_t QvDottingPattern::DataHash() const {
 
 int QvDottingPattern::Deserialize2(QvDeserialization* reader) {
   if (!QvPattern::Deserialize2(reader)) return 0;
-  if (!reader->get_double(&m_pitch)) return reader->Fail();
-  if (!reader->get_boolean(&m_zigzag)) return reader->Fail();
-  if (!reader->get_integer(&m_color)) return reader->Fail();  // counts from 0, unlike all others
+  if (!reader->Read(m_pitch, m_zigzag)) return 0;
+  if (!reader->Read(m_color)) return 0;  // counts from 0, unlike all others
   return reader->CheckSchemaForNewData(kPrcDottingPattern) ? 1 : reader->Fail();
 }

@@ -18,10 +18,9 @@ void QvFilter::HideLayers(std::bitset<0x10000>& hidden) const {
 
 int QvFilter::Deserialize2(QvDeserialization* reader) {
   if (!QvPRCBase::Deserialize2(reader)) return 0;
-  if (!reader->get_boolean(&m_isActive)) return reader->Fail();
-  if (!reader->get_boolean(&m_layersInclusive)) return reader->Fail();
+  if (!reader->Read(m_isActive, m_layersInclusive)) return 0;
   if (!reader->ReadValues(m_layers)) return 0;
-  if (!reader->get_boolean(&m_entitiesInclusive)) return reader->Fail();
+  if (!reader->Read(m_entitiesInclusive)) return 0;
   if (!reader->ReadRecords(kPrcEntityReference, m_entities)) return 0;
   return reader->EndRecord(kPrcFilter, QvDeserialization::kUserDataTolerated);
 }

@@ -27,9 +27,9 @@ static unsigned short stBehaviourFromByte(unsigned char byte) {
 int QvGraphics::Deserialize2(QvDeserialization* reader) {
   unsigned int layer = 0;
   unsigned int lineStyle = 0;
-  if (!reader->get_unsigned_integer(&layer)) return reader->Fail();
+  if (!reader->Read(layer)) return 0;
   m_layerIndex = static_cast<unsigned short>(layer - 1);  // 0 in the file is none
-  if (!reader->get_unsigned_integer(&lineStyle)) return reader->Fail();
+  if (!reader->Read(lineStyle)) return 0;
   m_initialLineAttr = reader->Helper() ? reader->Helper()->GetLineStyleFromIndex(lineStyle) : kNone;
 
   unsigned int behaviour = 0;

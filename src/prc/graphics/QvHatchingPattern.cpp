@@ -71,7 +71,7 @@ bool QvHatchingPatternLine::operator==(const QvHatchingPatternLine& other) const
 int QvHatchingPatternLine::Deserialize(QvDeserialization* reader) {
   if (!m_start.Deserialize(reader) || !m_offset.Deserialize(reader)) return 0;
   double angle = 0;
-  if (!reader->get_double(&angle)) return reader->Fail();
+  if (!reader->Read(angle)) return 0;
   m_angle = static_cast<float>(angle);
   return DeserializeLineAttr(reader, m_style);
 }

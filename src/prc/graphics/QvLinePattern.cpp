@@ -17,7 +17,7 @@ int QvLinePattern::Deserialize2(QvDeserialization* reader) {
   double phase = 0;
   if (!reader->ReadValues(m_lengths) || !reader->get_double(&phase)) return reader->Fail();
   m_phase = static_cast<float>(phase);
-  if (!reader->get_boolean(&m_realLength)) return reader->Fail();
+  if (!reader->Read(m_realLength)) return 0;
   return reader->CheckSchemaForNewData(kPrcLinePattern) ? 1 : reader->Fail();
 }
 

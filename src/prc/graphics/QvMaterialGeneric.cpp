@@ -26,12 +26,12 @@ int QvMaterialGeneric::Deserialize2(QvDeserialization* reader) {
   if (!QvPRCBase::Deserialize2(reader)) return 0;
   for (int& color : m_colors) {
     unsigned int number = 0;
-    if (!reader->get_unsigned_integer(&number)) return reader->Fail();
+    if (!reader->Read(number)) return 0;
     color = static_cast<int>(number - 1);  // 0 is none
   }
   for (float* value : {&m_shininess, &m_alphas[0], &m_alphas[1], &m_alphas[2], &m_alphas[3]}) {
     double read = 0;
-    if (!reader->get_double(&read)) return reader->Fail();
+    if (!reader->Read(read)) return 0;
     *value = static_cast<float>(read);
   }
   return reader->CheckSchemaForNewData(kPrcMaterial) ? 1 : reader->Fail();

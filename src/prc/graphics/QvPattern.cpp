@@ -5,7 +5,7 @@
 int QvPattern::Deserialize2(QvDeserialization* reader) {
   if (!QvPRCBase::Deserialize2(reader)) return 0;
   unsigned int next = 0;
-  if (!reader->get_unsigned_integer(&next)) return reader->Fail();
+  if (!reader->Read(next)) return 0;
   m_next = static_cast<int>(next - 1);  // 0 is none
   return reader->CheckSchemaForNewData(kPrcPattern) ? 1 : reader->Fail();
 }

@@ -69,10 +69,7 @@ int QvPicture::Deserialize2(QvDeserialization* reader) {
   if (!QvPRCBase::Deserialize2(reader)) return 0;
   int format = 0;
   unsigned int file = 0;
-  if (!reader->get_integer(&format)) return reader->Fail();
-  if (!reader->get_unsigned_integer(&file)) return reader->Fail();
-  if (!reader->get_unsigned_integer(&m_width)) return reader->Fail();
-  if (!reader->get_unsigned_integer(&m_height)) return reader->Fail();
+  if (!reader->Read(format, file, m_width, m_height)) return 0;
   if (!reader->CheckSchemaForNewData(kPrcPicture)) return reader->Fail();
 
   const bool isKnown = format >= 0 && format <= kPictureGreyAlpha - kPicturePng;

@@ -28,10 +28,10 @@ int QvRgbColor::IgesValue() const {
 int QvRgbColor::Deserialize(QvDeserialization* reader) {
   for (float& channel : m_rgb) {
     double value = 0.0;
-    if (!reader->get_double(&value)) return reader->Fail();
+    if (!reader->Read(value)) return 0;
     channel = static_cast<float>(value);
   }
   if (reader->FileVersion() > 5285) return 1;
   int unused = 0;
-  return reader->get_integer(&unused) ? 1 : reader->Fail();
+  return reader->Read(unused);
 }

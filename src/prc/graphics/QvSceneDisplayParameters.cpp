@@ -12,7 +12,7 @@ QvSceneDisplayParameters::~QvSceneDisplayParameters() = default;
 
 int QvSceneDisplayParameters::Deserialize2(QvDeserialization* reader) {
   if (!QvPRCBase::Deserialize2(reader)) return 0;
-  if (!reader->get_boolean(&m_isActive)) return reader->Fail();
+  if (!reader->Read(m_isActive)) return 0;
   const auto readLight = [&] {
     QvPtr<QvLight> light;
     if (!QvLight::DeserializeQvLight2(reader, light)) return 0;
@@ -27,14 +27,14 @@ int QvSceneDisplayParameters::Deserialize2(QvDeserialization* reader) {
     return 1;
   };
   if (!reader->ReadList(readPlane) || !ReadStyles(reader)) return 0;
-  if (reader->FileVersion() > 8136 && !reader->get_boolean(&m_isAbsolute)) return reader->Fail();
+  if (reader->FileVersion() > 8136 && !reader->Read(m_isAbsolute)) return 0;
   return reader->CheckSchemaForNewData(kPrcSceneDisplayParameters);
 }
 
 int QvSceneDisplayParameters::ReadCamera(QvDeserialization* reader) {
   if (!reader->ReadOptionalRecord(kPrcCamera, m_camera)) return 0;
   bool hasRotationCenter = false;
-  if (!reader->get_boolean(&hasRotationCenter)) return reader->Fail();
+  if (!reader->Read(hasRotationCenter)) return 0;
   return !hasRotationCenter || m_rotationCenter.emplace().Deserialize(reader);
 }
 

@@ -51,8 +51,7 @@ std::size_t QvSolidPattern::DataHash() const { return QvDataHash(this, m_isMater
 int QvSolidPattern::Deserialize2(QvDeserialization* reader) {
   if (!QvPattern::Deserialize2(reader)) return 0;
   unsigned int number = 0;
-  if (!reader->get_boolean(&m_isMaterial)) return reader->Fail();
-  if (!reader->get_unsigned_integer(&number)) return reader->Fail();
+  if (!reader->Read(m_isMaterial, number)) return 0;
   SetIndex(static_cast<int>(number - 1));  // 0 is none
   return reader->CheckSchemaForNewData(kPrcSolidPattern) ? 1 : reader->Fail();
 }

@@ -63,7 +63,7 @@ int QvTextureApplication::Deserialize2(QvDeserialization* reader) {
   if (!QvPRCBase::Deserialize2(reader)) return 0;
   for (int* index : {&m_material, &m_definition, &m_next, &m_uvCoordinates}) {
     unsigned int number = 0;
-    if (!reader->get_unsigned_integer(&number)) return reader->Fail();
+    if (!reader->Read(number)) return 0;
     *index = static_cast<int>(number - 1);  // 0 is none
   }
   m_definition = reader->Helper()->GraphicsMaps().GetTextureDefinitionToSet(m_definition);

@@ -12,7 +12,7 @@
 
 // Reads one of the values 0 to `last`; others are 0, which stands for unknown.
 static int stReadChoice(QvDeserialization* reader, int last, int& choice) {
-  if (!reader->get_integer(&choice)) return reader->Fail();
+  if (!reader->Read(choice)) return 0;
   if (choice < 0 || choice > last) choice = 0;
   return 1;
 }
@@ -89,7 +89,7 @@ std::size_t QvTextureDefinition::DataHash() const {
 int QvTextureDefinition::Deserialize2(QvDeserialization* reader) {
   if (!QvPRCBase::Deserialize2(reader)) return 0;
   unsigned int picture = 0;
-  if (!reader->get_unsigned_integer(&picture)) return reader->Fail();
+  if (!reader->Read(picture)) return 0;
   m.picture =
       reader->Helper()->GraphicsMaps().GetPictureToSet(static_cast<int>(picture - 1));  // 0: none
   if (!stReadByte(reader, m.dimension)) return 0;
@@ -103,7 +103,7 @@ int QvTextureDefinition::Deserialize2(QvDeserialization* reader) {
 }
 
 int QvTextureDefinition::ReadAttributes(QvDeserialization* reader) {
-  if (!reader->get_unsigned_integer(&m.attributes)) return reader->Fail();
+  if (!reader->Read(m.attributes)) return 0;
   const auto readIntensity = [reader](double& intensity) { return reader->get_double(&intensity); };
   const auto readComponents = [reader](unsigned char& components) {
     if (!stReadByte(reader, components)) return 0;
@@ -118,7 +118,7 @@ int QvTextureDefinition::ReadAttributes(QvDeserialization* reader) {
 int QvTextureDefinition::ReadBlending(QvDeserialization* reader) {
   if (!stReadChoice(reader, kDecal, m.function)) return 0;
   for (int i = 0; m.function == kBlend && i < 4; ++i) {
-    if (!reader->get_double(&m.blendColor[i])) return reader->Fail();
+    if (!reader->Read(m.blendColor[i])) return 0;
   }
   // Each source factor has a destination, unless it is unknown.
   constexpr int lastFactor = 11;
@@ -137,12 +137,12 @@ int QvTextureDefinition::ReadAlphaTest(QvDeserialization* reader) {
   if (!TextureApplyingMode(kAlphaTest)) return 1;
   constexpr int lastTest = 8;
   if (!stReadChoice(reader, lastTest, m.alphaTest)) return 0;
-  return reader->get_double(&m.alphaReference) ? 1 : reader->Fail();
+  return reader->Read(m.alphaReference);
 }
 
 int QvTextureDefinition::ReadTransformation(QvDeserialization* reader) {
   bool isMoved = false;
-  if (!reader->get_boolean(&isMoved)) return reader->Fail();
+  if (!reader->Read(isMoved)) return 0;
   return !isMoved || reader->ReadTyped(kPrcTextureTransformation, [&] {
     return m.transformation.emplace().Deserialize2(reader);
   });

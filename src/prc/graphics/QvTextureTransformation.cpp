@@ -31,9 +31,7 @@ bool QvTextureTransformation::IsEqual(const QvTextureTransformation& other,
 }
 
 int QvTextureTransformation::Deserialize2(QvDeserialization* reader) {
-  if (!reader->get_boolean(&m_flipS)) return reader->Fail();
-  if (!reader->get_boolean(&m_flipT)) return reader->Fail();
-  if (!reader->get_boolean(&m_is2D)) return reader->Fail();
+  if (!reader->Read(m_flipS, m_flipT, m_is2D)) return 0;
   if (!ReadMatrix(reader)) return 0;
   return reader->CheckSchemaForNewData(kPrcTextureTransformation) ? 1 : reader->Fail();
 }
@@ -41,7 +39,7 @@ int QvTextureTransformation::Deserialize2(QvDeserialization* reader) {
 int QvTextureTransformation::ReadVector(QvDeserialization* reader, QvgVector3d& v) const {
   const int count = m_is2D ? 2 : 3;
   for (int i = 0; i < count; ++i) {
-    if (!reader->get_double(&v[i])) return reader->Fail();
+    if (!reader->Read(v[i])) return 0;
   }
   return 1;
 }
@@ -65,7 +63,7 @@ int QvTextureTransformation::ReadAxes(QvDeserialization* reader, bool areFree) {
 int QvTextureTransformation::ReadScale(QvDeserialization* reader, bool isUniform) {
   QvgVector3d scale(1, 1, 1);
   if (isUniform) {
-    if (!reader->get_double(&scale.x)) return reader->Fail();
+    if (!reader->Read(scale.x)) return 0;
     scale.y = scale.x;
     if (!m_is2D) scale.z = scale.x;
   } else {
@@ -95,7 +93,7 @@ int QvTextureTransformation::ReadMatrix(QvDeserialization* reader) {
   if (behaviour & kBehaviourHomogeneous) {
     for (const int element : {3, 7, 11, 15}) {
       if (m_is2D && element == 11) continue;
-      if (!reader->get_double(&m_matrix[element])) return reader->Fail();
+      if (!reader->Read(m_matrix[element])) return 0;
     }
   }
   if (isMirrored) m_matrix.SetTransfoScale(1, m_is2D ? -1 : 1, m_is2D ? 1 : -1);

@@ -164,7 +164,7 @@ int QvCartesianTransformation3d::Deserialize2(QvDeserialization* reader) {
     if (!m_scale.Deserialize(reader)) return 0;
   } else if (behaviour & kBehaviourScale) {
     double scale = 1.0;
-    if (!reader->get_double(&scale)) return reader->Fail();
+    if (!reader->Read(scale)) return 0;
     m_scale = QvgVector3d(scale, scale, scale);
   }
   return reader->CheckSchemaForNewData(kPrcCartesianTransformation) ? 1 : reader->Fail();
@@ -183,7 +183,7 @@ bool QvGeneralTransformation3d::IsIdentity(double distanceTol, double, double sc
 int QvGeneralTransformation3d::Deserialize2(QvDeserialization* reader) {
   Changed();
   for (int i = 0; i < 16; ++i) {
-    if (!reader->get_double(&m_matrix[i])) return reader->Fail();
+    if (!reader->Read(m_matrix[i])) return 0;
   }
   return reader->CheckSchemaForNewData(kPrcGeneralTransformation) ? 1 : reader->Fail();
 }

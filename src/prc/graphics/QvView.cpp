@@ -65,7 +65,7 @@ int QvView::Deserialize2(QvDeserialization* reader) {
     return 0;
   }
   m_isAnnotationView = true;  // as all views were in the files that don't say
-  if (version > 7308 && !reader->get_boolean(&m_isAnnotationView)) return reader->Fail();
+  if (version > 7308 && !reader->Read(m_isAnnotationView)) return 0;
   if (version > 8015 && !ReadSince8016(reader)) return 0;
   return reader->EndRecord(kPrcView, QvDeserialization::kUserDataTolerated);
 }
@@ -90,8 +90,7 @@ int QvView::ReadAnnotation(QvDeserialization* reader) {
 
 int QvView::ReadSince8016(QvDeserialization* reader) {
   bool hasNoPlane = false;
-  if (!reader->get_boolean(&m_isDefaultView)) return reader->Fail();
-  if (!reader->get_boolean(&hasNoPlane)) return reader->Fail();
+  if (!reader->Read(m_isDefaultView, hasNoPlane)) return 0;
   if (hasNoPlane) m_plane = nullptr;
   const auto readLinkedItem = [&] {
     QvPtr<QvPRCAllBase> entity;

@@ -11,7 +11,7 @@ int QvBrepModel::RootBrepModel(QvTArray<const QvBrepModel*>& models) const {
 int QvBrepModel::Deserialize2(QvDeserialization* reader) {
   if (!QvRepresentationItem::Deserialize2(reader) || !ReadBodyReference(reader)) return 0;
   bool isClosed = false;
-  if (!reader->get_boolean(&isClosed)) return reader->Fail();
+  if (!reader->Read(isClosed)) return 0;
   m_oldType = isClosed ? kClosedBody : kOpenBody;
   return reader->EndRecord(kPrcBrepModel, QvDeserialization::kUserDataTolerated);
 }

@@ -9,7 +9,7 @@ int QvCurve::Deserialize2(QvDeserialization* reader) {
 
 int QvDirection::Deserialize2(QvDeserialization* reader) {
   if (!QvCurve::Deserialize2(reader)) return 0;  // a whole record, down to its user data
-  if (!reader->get_boolean(&m_hasOrigin)) return reader->Fail();
+  if (!reader->Read(m_hasOrigin)) return 0;
   if (m_hasOrigin && !m_origin.Deserialize(reader)) return reader->Fail();
   if (!m_direction.Deserialize(reader)) return reader->Fail();
   return reader->EndRecord(kPrcDirection, QvDeserialization::kUserDataRequired);

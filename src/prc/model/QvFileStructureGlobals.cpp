@@ -214,8 +214,7 @@ static int stReadReferencedFileStructures(QvDeserialization& reader) {
 // import's own.
 static int stReadTessellationSettings(QvDeserialization& reader) {
   double ratio = 0, angle = 0;
-  if (!reader.get_double(&ratio)) return reader.Fail();
-  if (!reader.get_double(&angle)) return reader.Fail();
+  if (!reader.Read(ratio, angle)) return 0;
   const QvInfoLoadFile* info = reader.InfoLoadFile();
   if (!info || !info->ReadParameters().UseFileDataForSettings()) return 1;
   QvReadGraphicParameters& settings = info->ReadParameters().GraphicParameters();

@@ -56,10 +56,10 @@ QvString QvAttributeEntry::GetAttributeTitle() const {
 
 int QvAttributeEntry::Deserialize2(QvDeserialization* reader) {
   bool isId = false;
-  if (!reader->get_boolean(&isId)) return reader->Fail();
+  if (!reader->Read(isId)) return 0;
   if (isId) {
     unsigned int id = 0;
-    if (!reader->get_unsigned_integer(&id)) return reader->Fail();
+    if (!reader->Read(id)) return 0;
     SetAttributeId(id);
   } else {
     QvString title;
@@ -98,23 +98,23 @@ void QvSingleModellerAttribute::Set(const char* text) {
 int QvSingleModellerAttribute::Deserialize2(QvDeserialization* reader) {
   if (!QvAttributeEntry::Deserialize2(reader)) return 0;
   int type = 0;
-  if (!reader->get_integer(&type)) return reader->Fail();
+  if (!reader->Read(type)) return 0;
   switch (type) {
     case kAttributeInteger: {
       int value = 0;
-      if (!reader->get_integer(&value)) return reader->Fail();
+      if (!reader->Read(value)) return 0;
       Set(value);
       break;
     }
     case kAttributeReal: {
       double value = 0.0;
-      if (!reader->get_double(&value)) return reader->Fail();
+      if (!reader->Read(value)) return 0;
       Set(value);
       break;
     }
     case kAttributeTime: {
       unsigned int seconds = 0;
-      if (!reader->get_unsigned_integer(&seconds)) return reader->Fail();
+      if (!reader->Read(seconds)) return 0;
       SetTime(seconds);
       break;
     }

@@ -8,5 +8,5 @@ int QvModellerData::Deserialize(QvDeserialization* reader) {
                          !reader->get_unsigned_integer(&m_persistentId))) {
     return reader->Fail();
   }
-  return reader->get_unsigned_integer(&m_prcId) ? 1 : reader->Fail();
+  return reader->Read(m_prcId);
 }

@@ -5,10 +5,10 @@
 int QvModellerInformation::Deserialize(QvDeserialization* reader) {
   m_types.ReSet();
   int count = 1;  // as many as the oldest files have
-  if (reader->FileVersion() > 3147 && !reader->get_integer(&count)) return reader->Fail();
+  if (reader->FileVersion() > 3147 && !reader->Read(count)) return 0;
   for (int i = 0; i < count; ++i) {
     int type = 0;
-    if (!reader->get_integer(&type)) return reader->Fail();
+    if (!reader->Read(type)) return 0;
     m_types.Add(static_cast<EModellerType>(type));
   }
   return reader->get_string(m_comments) ? 1 : reader->Fail();

@@ -8,7 +8,7 @@ int QvOldProductInformation::Deserialize(QvDeserialization* reader) {
     if (!reader->get_double(value)) return reader->Fail();
   }
   unsigned int number = 0;
-  if (!reader->get_unsigned_integer(&number)) return reader->Fail();
+  if (!reader->Read(number)) return 0;
   m_settings.nbDecimalsAngle = static_cast<unsigned short>(number);
   const auto readLine = [&] {
     QvString line;
@@ -18,9 +18,9 @@ int QvOldProductInformation::Deserialize(QvDeserialization* reader) {
   };
   if (!reader->ReadList(readLine)) return 0;
   if (reader->FileVersion() >= 3316) {
-    if (!reader->get_unsigned_integer(&number)) return reader->Fail();
+    if (!reader->Read(number)) return 0;
     m_validFields = static_cast<unsigned short>(number);
-    if (!reader->get_unsigned_integer(&number)) return reader->Fail();  // nobody knows what for
+    if (!reader->Read(number)) return 0;  // nobody knows what for
   }
   if (reader->FileVersion() < 4071) return 1;
   return reader->get_string(m_origin.tolerancingStandard) ? 1 : reader->Fail();

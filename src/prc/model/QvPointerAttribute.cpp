@@ -6,7 +6,7 @@
 int QvPointerAttribute::Deserialize(QvDeserialization* reader) {
   if (!QvgAdditionalData::Deserialize(reader)) return 0;
   bool isPresent = false;
-  if (!reader->get_boolean(&isPresent)) return reader->Fail();
+  if (!reader->Read(isPresent)) return 0;
   if (!isPresent) return 1;
   QvPtr<QvRepresentationItem> item;
   if (!reader->DeserializeRepresentationItem(item)) return 0;
@@ -26,7 +26,7 @@ void QvPHasAttribute::SetValue(QvMemoryManageableObject* object) {
 int QvPHasAttribute::Deserialize(QvDeserialization* reader) {
   bool isPresent = false;
   if (!QvgAdditionalData::Deserialize(reader)) return 0;
-  return reader->get_boolean(&isPresent) ? 1 : reader->Fail();
+  return reader->Read(isPresent);
 }
 
 void qvstep_SetAsAdditionalData(QvgObjectWithAdditionalData& owner, unsigned int identifier,

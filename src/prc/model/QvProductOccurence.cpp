@@ -362,7 +362,7 @@ int QvProductOccurence::Deserialize2(QvDeserialization* reader) {
   if (!ReadProductInformation(reader)) return 0;
 
   bool hasLocation = false;
-  if (!reader->get_boolean(&hasLocation)) return reader->Fail();
+  if (!reader->Read(hasLocation)) return 0;
   if (hasLocation && !reader->DeserializeTransformation3d(m_location)) return 0;
   if (!ReadLists(reader)) return 0;
   return reader->EndRecord(kPrcProductOccurence, QvDeserialization::kUserDataTolerated);
@@ -384,7 +384,7 @@ int QvProductOccurence::ReadProductInformation(QvDeserialization* reader) {
     m_status.SetIsSuppressed((behaviour & 1) != 0);  // whatever the flags say
   } else {
     bool isInternal = false;
-    if (!reader->get_boolean(&isInternal)) return reader->Fail();
+    if (!reader->Read(isInternal)) return 0;
     m_status.SetIsInternal(isInternal);
   }
   m_information = information;

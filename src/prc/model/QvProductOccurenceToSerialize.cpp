@@ -27,11 +27,11 @@ int QvProductOccurenceToSerialize::DeserializeProductOccurence2(QvDeserializatio
 // Reads the number of an occurrence, counted from 1, and where it has one its file structure.
 int QvProductOccurenceToSerialize::ReadPosition(QvDeserialization* reader, Position& position) {
   unsigned int number = 0;
-  if (!reader->get_unsigned_integer(&number)) return reader->Fail();
+  if (!reader->Read(number)) return 0;
   position = Position{nullptr, static_cast<int>(number - 1)};
   if (number == 0) return 1;
   bool sameFileStructure = false;
-  if (!reader->get_boolean(&sameFileStructure)) return reader->Fail();
+  if (!reader->Read(sameFileStructure)) return 0;
   if (!sameFileStructure) return ReadFileStructure(reader, position);
   position.helper = reader->Helper();
   return 1;
@@ -65,7 +65,7 @@ int QvProductOccurenceToSerialize::DeserializeAllReferences2(QvDeserialization* 
   Position prototypePosition;
   Position externalPosition;
   QvTArray<unsigned int> sons;
-  if (!reader->get_unsigned_integer(&partNumber)) return reader->Fail();
+  if (!reader->Read(partNumber)) return 0;
   if (!ReadPosition(reader, prototypePosition)) return 0;
   if (!ReadPosition(reader, externalPosition)) return 0;
   if (!reader->ReadValues(sons)) return 0;
@@ -97,7 +97,7 @@ int QvProductOccurenceToSerialize::DeserializeRootReference2(QvDeserialization* 
   unsigned int number = 0;
   if (!reader->get_unsigned_integer(&number) || number == 0) return reader->Fail();
   m_root.index = static_cast<int>(number - 1);
-  return reader->get_boolean(&m_rootIsActive) ? 1 : reader->Fail();
+  return reader->Read(m_rootIsActive);
 }
 
 QvPtr<QvProductOccurence> QvProductOccurenceToSerialize::GetRootFromInfo() const {

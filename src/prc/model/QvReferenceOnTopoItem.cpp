@@ -32,14 +32,14 @@ unsigned int QvReferenceOnTopoItem::TopoItemTypeFromFile(unsigned int prcType) {
 int QvReferenceOnTopoItem::Deserialize2(QvDeserialization* reader) {
   if (reader->FileVersion() > 7045) {
     unsigned int type = 0;
-    if (!reader->get_unsigned_integer(&type)) return reader->Fail();
+    if (!reader->Read(type)) return 0;
     m_itemType = TopoItemTypeFromFile(type);
   }
   bool isPresent = false;
-  if (!reader->get_boolean(&isPresent)) return reader->Fail();
+  if (!reader->Read(isPresent)) return 0;
   if (isPresent) {
     bool isInThisFile = false;
-    if (!reader->get_boolean(&isInThisFile)) return reader->Fail();
+    if (!reader->Read(isInThisFile)) return 0;
     QvSerializationUUID file;
     QvDeserializationHelper* owner = reader->Helper();
     if (!isInThisFile) {
@@ -49,8 +49,7 @@ int QvReferenceOnTopoItem::Deserialize2(QvDeserialization* reader) {
     }
     unsigned int context = 0;
     unsigned int body = 0;
-    if (!reader->get_unsigned_integer(&context)) return reader->Fail();
-    if (!reader->get_unsigned_integer(&body)) return reader->Fail();
+    if (!reader->Read(context, body)) return 0;
     owner->AddNeedBodyPtrOnContext(context, body, this);
 
     if (!reader->ReadValues(m_itemData)) return 0;

@@ -38,14 +38,14 @@ int QvRepresentationItem::Deserialize2(QvDeserialization* reader) {
   reader->Helper()->AddEntityByIdentifier(this);
   if (!reader->get_coordinate_system(m_coordinateSystem)) return 0;
   unsigned int tessellation = 0;
-  if (!reader->get_unsigned_integer(&tessellation)) return reader->Fail();
+  if (!reader->Read(tessellation)) return 0;
   reader->Helper()->AddNeedTessPtr(tessellation, this);
   return reader->CheckSchemaForNewData(kPrcRepresentationItemBase) ? 1 : reader->Fail();
 }
 
 int QvRepresentationItem::ReadBodyReference(QvDeserialization* reader) {
   bool hasBody = false;
-  if (!reader->get_boolean(&hasBody)) return reader->Fail();
+  if (!reader->Read(hasBody)) return 0;
   if (!hasBody) return 1;
   unsigned int context = 0;
   unsigned int body = 0;

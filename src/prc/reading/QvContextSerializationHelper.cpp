@@ -28,7 +28,7 @@ bool QvContextSerializationHelper::HaveAllTessellation() const {
 
 int QvContextSerializationHelper::Deserialize2(QvDeserialization* reader) {
   unsigned int contexts = 0;
-  if (!reader->get_unsigned_integer(&contexts)) return reader->Fail();
+  if (!reader->Read(contexts)) return 0;
   for (const NeedBodyMapIndex& request : m_requests) {
     if (request.context == 0 || request.context > contexts) return reader->Fail();
   }

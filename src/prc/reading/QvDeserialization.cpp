@@ -85,7 +85,7 @@ void QvDeserialization::PrintLastError() {
 
 int QvDeserialization::get_name(QvPRCBaseName& name) {
   bool same = false;
-  if (!get_boolean(&same)) return Fail();
+  if (!Read(same)) return 0;
   if (!same && !get_string(m_currentName)) return 0;
   name = QvPRCBaseName(m_currentName);
   return 1;
@@ -93,7 +93,7 @@ int QvDeserialization::get_name(QvPRCBaseName& name) {
 
 int QvDeserialization::get_graphics(QvGraphics& graphics) {
   bool same = false;
-  if (!get_boolean(&same)) return Fail();
+  if (!Read(same)) return 0;
   if (!same) {
     QvGraphics read;
     if (!read.Deserialize2(this)) return 0;
@@ -106,7 +106,7 @@ int QvDeserialization::get_graphics(QvGraphics& graphics) {
 int QvDeserialization::get_coordinate_system(const QvCoordinateSystem*& system) {
   system = nullptr;
   unsigned int number = 0;
-  if (!get_unsigned_integer(&number)) return Fail();
+  if (!Read(number)) return 0;
   if (number == 0 || !m_helper || !thepStepSession) return 1;
   const QvTArray<int>& map = m_helper->CoordinateSystemMap();
   const auto& systems = thepStepSession->CoordSystems();
@@ -121,12 +121,12 @@ int QvDeserialization::get_coordinate_system(const QvCoordinateSystem*& system) 
 // Reads the length and the bytes of a text; `isNull` tells a missing one from an empty one.
 static int stReadText(QvDeserialization& reader, std::string& bytes, bool& isNull) {
   bool present = false;
-  if (!reader.get_boolean(&present)) return reader.Fail();
+  if (!reader.Read(present)) return 0;
   isNull = !present;
   bytes.clear();
   if (!present) return 1;
   unsigned int length = 0;
-  if (!reader.get_unsigned_integer(&length)) return reader.Fail();
+  if (!reader.Read(length)) return 0;
   // The text grows as it arrives: the length may claim 4 GB.
   for (unsigned int i = 0; i < length; ++i) {
     unsigned int character = 0;
@@ -158,7 +158,7 @@ int QvDeserialization::get_string_UTF8(std::unique_ptr<char[]>& text) {
 
 static int stSkipBits(QvDeserialization& reader) {
   unsigned int bits = 0;
-  if (!reader.get_unsigned_integer(&bits)) return reader.Fail();
+  if (!reader.Read(bits)) return 0;
   for (unsigned int skipped = 0; bits > 0; bits -= skipped) {
     skipped = std::min(bits, 32u);
     unsigned int word = 0;

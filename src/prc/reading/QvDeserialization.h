@@ -34,7 +34,7 @@ class QvTransformation3d;
 ///     int QvThing::Deserialize2(QvDeserialization* reader) {
 ///       if (!QvStep::Deserialize2(reader)) return 0;
 ///       reader->Helper()->AddEntityByIdentifier(this);
-///       if (!reader->get_double(&m_width)) return reader->Fail();
+///       if (!reader->Read(m_width, m_height, m_isHatched)) return 0;
 ///       if (!reader->ReadTypedList(kPrcPart, [&] { return ReadPart(reader); })) return 0;
 ///       return reader->EndRecord(kPrcThing, kUserDataTolerated);
 ///     }
@@ -120,8 +120,8 @@ class QvDeserialization : public QvgDeserialization {
   int ReadValues(QvTArray<unsigned int>& list);
   int ReadValues(QvTArray<unsigned short>& list);  // of stored numbers the lower 16 bits
 
-  // Whole records by their type code.  The pointer stays null where the file has none, and where
-  // the record is of a newer kind that the schema stepped over.
+  // Whole records by their type code (QvRecordsByCode.cpp).  The pointer stays null where the file
+  // has none, and where the record is of a newer kind that the schema stepped over.
   int DeserializeRepresentationItem(QvPtr<QvRepresentationItem>& item);
   int DeserializeQvMarkup2(QvPtr<QvMarkup>& markup);
   int DeserializeQvAnnotationEntity2(QvPtr<QvAnnotationEntity>& entity);
@@ -155,7 +155,7 @@ class QvDeserialization : public QvgDeserialization {
     QvDeserialization& m_reader;
   };
 
-  // Reading a whole file; QvDeserializationHelper::DeserializePRC calls these.
+  // Reading a whole file (QvFileReading.cpp); QvDeserializationHelper::DeserializePRC calls these.
   int ReadPRCHeader();
   int ReadFileStructureHeader();
   int ReadUncompressedFiles();

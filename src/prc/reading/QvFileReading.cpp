@@ -181,7 +181,7 @@ static int stReadFileStructurePositions(QvDeserialization& reader, QvModelFile& 
   model.FileStructures().SetSize(count);
   for (int i = 0; i < count; ++i) {
     unsigned int position = 0;
-    if (!reader.get_unsigned_integer(&position)) return reader.Fail();
+    if (!reader.Read(position)) return 0;
     if (position >= static_cast<unsigned int>(count)) return reader.Fail();
     model.FileStructures()[position] = helper.GetHelperAtIndex(i)->Information().FileStructure();
   }

@@ -8,7 +8,7 @@ static int stReadFontKeys(QvDeserialization& reader) {
   QvString family;
   unsigned int characterSet = 0;
   if (!reader.get_string(family)) return 0;
-  if (!reader.get_unsigned_integer(&characterSet)) return reader.Fail();
+  if (!reader.Read(characterSet)) return 0;
   return reader.ReadList([&] {
     unsigned int size = 0;
     char attributes = 0;

@@ -11,7 +11,7 @@ int QvSerializationUUID::Compare(const QvSerializationUUID& other) const {
 
 int QvSerializationUUID::DeserializeCompressed(QvgDeserialization* reader) {
   for (unsigned int& word : m_words) {
-    if (!reader->get_unsigned_integer(&word)) return reader->Fail();
+    if (!reader->Read(word)) return 0;
   }
   return 1;
 }

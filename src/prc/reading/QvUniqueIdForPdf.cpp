@@ -83,11 +83,11 @@ static int stReadReferenceOnBase(QvDeserialization& reader, unsigned int type,
                                  QvStepEntityReference* owner, QvPtr<QvPRCAllBase>& entity) {
   QvDeserializationHelper& helper = *reader.Helper();
   bool isInThisFile = false;
-  if (!reader.get_boolean(&isInThisFile)) return reader.Fail();
+  if (!reader.Read(isInThisFile)) return 0;
   QvSerializationUUID file = helper.Information().FileStructureUUID();
   if (!isInThisFile && !file.DeserializeCompressed(&reader)) return 0;
   unsigned int identifier = 0;
-  if (!reader.get_unsigned_integer(&identifier)) return reader.Fail();
+  if (!reader.Read(identifier)) return 0;
 
   const QvUniqueIdForPdf id(file, type, identifier);
   entity = helper.GetEntityByIdentifier(id);
@@ -102,9 +102,9 @@ int QvUniqueIdForPdf::DeserializeUniqueId2(QvDeserialization* reader, QvStepEnti
   const bool hasKind = reader->FileVersion() > 7045;  // older files state the type alone
   unsigned int kind = 0;
   unsigned int type = 0;
-  if (hasKind && !reader->get_unsigned_integer(&kind)) return reader->Fail();
+  if (hasKind && !reader->Read(kind)) return 0;
   if (!hasKind || kind == kPrcReferenceOnBase) {
-    if (!reader->get_unsigned_integer(&type)) return reader->Fail();
+    if (!reader->Read(type)) return 0;
   }
   if (!hasKind) {
     if (EligibleForReference(type)) kind = kPrcReferenceOnBase;

@@ -15,11 +15,13 @@ class QvgSurface;
 /// Reads the numbers that a file is made of.  QvDeserialization, which every record is handed,
 /// adds names, strings and the file's own schema.
 ///
-///     unsigned int count = 0;
-///     if (!reader.get_unsigned_integer(&count)) return reader.Fail();
+///     unsigned int width = 0;
+///     double scale = 1.0;
+///     if (!reader.Read(width, scale, m_isVisible)) return 0;
 ///
 /// Each read answers 1, or 0 when the data ended or made no sense; the output is then unchanged.
-/// The last parameter of the reads is not used.
+/// `Read` also records the failure (`Fail`); the single reads leave that to the caller, and their
+/// last parameter is not used.
 class QvgDeserialization {
  public:
   /// Reads compressed blocks from `device`, which must outlive the reader.  The list of blocks
@@ -36,6 +38,14 @@ class QvgDeserialization {
   virtual ~QvgDeserialization();
   QvgDeserialization(const QvgDeserialization&) = delete;
   QvgDeserialization& operator=(const QvgDeserialization&) = delete;
+
+  /// Reads fields that stand in a row.  Their types decide how each is stored: bool, char, int,
+  /// unsigned int and double like the reads below, QvString as text, and records as their own
+  /// Deserialize tells (vectors, intervals, domains, boxes).
+  template <class... Field>
+  int Read(Field&... fields) {
+    return (ReadField(fields) && ...) ? 1 : Fail();
+  }
 
   /// Reads 1 to 32 bits; the first one becomes the highest.
   int get_bits(unsigned int count, unsigned int* value) { return m_source->get_bits(count, value); }
@@ -103,5 +113,16 @@ class QvgDeserialization {
   static constexpr unsigned int CurrentClassesVersion() { return 8137; }
 
  private:
+  int ReadField(bool& value) { return get_boolean(&value); }
+  int ReadField(char& value) { return get_character(&value); }
+  int ReadField(int& value) { return get_integer(&value); }
+  int ReadField(unsigned int& value) { return get_unsigned_integer(&value); }
+  int ReadField(double& value) { return get_double(&value); }
+  int ReadField(QvString& text) { return get_string(text); }
+  template <class Record>
+  auto ReadField(Record& record) -> decltype(record.Deserialize(this)) {
+    return record.Deserialize(this);
+  }
+
   std::unique_ptr<QvGenericDeserialization> m_source;  // never null
 };

@@ -132,11 +132,11 @@ void Printer::Print(std::size_t& position, unsigned int depth) {
 
 int QvgSchema::Deserialize2(QvgDeserialization* reader) {
   unsigned int count = 0;
-  if (!reader->get_unsigned_integer(&count)) return reader->Fail();
+  if (!reader->Read(count)) return 0;
   m_tokens.clear();
   for (unsigned int i = 0; i < count; ++i) {
     unsigned int token = 0;
-    if (!reader->get_unsigned_integer(&token)) return reader->Fail();
+    if (!reader->Read(token)) return 0;
     m_tokens.push_back(token);
   }
   InitVersionNumber();

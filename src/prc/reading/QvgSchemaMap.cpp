@@ -6,7 +6,7 @@
 
 int QvgSchemaMap::Deserialize2(QvgDeserialization* reader) {
   unsigned int count = 0;
-  if (!reader->get_unsigned_integer(&count)) return reader->Fail();
+  if (!reader->Read(count)) return 0;
   for (unsigned int i = 0; i < count; ++i) {
     unsigned int type = 0;
     QvgSchema schema;

@@ -7,7 +7,7 @@ int PrcTextureData::Deserialize(QvDeserialization* reader) {
   QvXKDeserialization compact(reader);
   const auto readNumber = [&](unsigned int& number) { return compact.Get_xk_unsigned(number); };
   if (!reader->ReadValues(m_numbers.values, readNumber)) return 0;
-  if (!reader->get_double(&m_tolerance)) return reader->Fail();
+  if (!reader->Read(m_tolerance)) return 0;
   if (m_tolerance != 0.0) {
     QvTArray<signed char> widths;
     return XKDeserializeBlock(reader, 6, widths) &&

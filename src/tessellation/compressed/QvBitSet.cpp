@@ -21,7 +21,7 @@ int QvBitSet::Deserialize(QvDeserialization* reader) {
   };
   unsigned int usedInLast = 0;
   if (!reader->ReadValues(m_words, readWord)) return 0;
-  if (!reader->get_unsigned_integer(&usedInLast)) return reader->Fail();
+  if (!reader->Read(usedInLast)) return 0;
 
   const unsigned int wordCount = m_words.GetSize();
   usedInLast = std::min(usedInLast, 32u);

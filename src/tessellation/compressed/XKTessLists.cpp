@@ -17,7 +17,7 @@ int XKTessLists::Deserialize(QvDeserialization* reader) {
   if (!ReadVertices(reader) || !ReadTriangles(reader) || !ReadKnown(reader)) return 0;
   if (!ReadNormals(reader) || !ReadColorsAndStyles(reader) || !ReadTextures(reader)) return 0;
   bool hasBehaviours = false;
-  if (!reader->get_boolean(&hasBehaviours)) return reader->Fail();
+  if (!reader->Read(hasBehaviours)) return 0;
   if (hasBehaviours && !XKDeserializeList(reader, 8, behaviours)) return 0;
   // The mesh stands, even where something newer behind it is damaged.
   reader->CheckSchemaForNewData(kPrcTess3DCompressed);
@@ -25,7 +25,7 @@ int XKTessLists::Deserialize(QvDeserialization* reader) {
 }
 
 int XKTessLists::ReadVertices(QvDeserialization* reader) {
-  if (!reader->get_double(&quantum)) return reader->Fail();
+  if (!reader->Read(quantum)) return 0;
   if (reader->FileVersion() >= 7031) {
     float x = 0.0f, y = 0.0f, z = 0.0f;
     if (!XKDeserializeFloat(reader, x) || !XKDeserializeFloat(reader, y) ||
@@ -91,13 +91,13 @@ int XKTessLists::ReadKnown(QvDeserialization* reader) {
 }
 
 int XKTessLists::ReadNormals(QvDeserialization* reader) {
-  if (!reader->get_boolean(&mustRecalculateNormals)) return reader->Fail();
+  if (!reader->Read(mustRecalculateNormals)) return 0;
   if (!mustRecalculateNormals) {
     return normals.Deserialize(reader) && ReadFlags(reader, faces.size(), &Face::hasOneNormal);
   }
   areReversed.values = QvTArray<bool>(faceOf.values.GetSize());
   for (bool& isReversed : areReversed.values) {
-    if (!reader->get_boolean(&isReversed)) return reader->Fail();
+    if (!reader->Read(isReversed)) return 0;
   }
   double angle = 0.0;
   char unused = 0;
@@ -116,22 +116,22 @@ int XKTessLists::ReadFlags(QvDeserialization* reader, std::size_t count, bool Fa
 int XKTessLists::ReadColorsAndStyles(QvDeserialization* reader) {
   const std::size_t count = hasFaces ? faces.size() : 1;
   bool isThere = false;
-  if (!reader->get_boolean(&isThere)) return reader->Fail();
+  if (!reader->Read(isThere)) return 0;
   if (isThere &&
       !(ReadFlags(reader, count, &Face::hasColors) && XKDeserializeList(reader, 8, colors))) {
     return 0;
   }
-  if (!reader->get_boolean(&isThere)) return reader->Fail();
+  if (!reader->Read(isThere)) return 0;
   if (isThere && !ReadFlags(reader, count, &Face::hasStylePerTriangle)) return 0;
   return XKDeserializeList(reader, 16, styles.values);
 }
 
 int XKTessLists::ReadTextures(QvDeserialization* reader) {
   bool hasNone = false, isAllTextured = false;
-  if (!reader->get_boolean(&hasNone)) return reader->Fail();
+  if (!reader->Read(hasNone)) return 0;
   if (hasNone) return 1;
   if (!textures.Deserialize(reader)) return 0;
-  if (!reader->get_boolean(&isAllTextured)) return reader->Fail();
+  if (!reader->Read(isAllTextured)) return 0;
   if (!isAllTextured) return ReadFlags(reader, hasFaces ? faces.size() : 1, &Face::hasTexture);
   for (Face& face : faces) face.hasTexture = true;
   return 1;

@@ -13,19 +13,19 @@ int Qv3DTessData::Deserialize2(QvDeserialization* reader) {
   const unsigned int version = reader->FileVersion();
   const auto readCreaseAngle = [&] {
     double angle = 0.0;
-    if (!reader->get_double(&angle)) return reader->Fail();
+    if (!reader->Read(angle)) return 0;
     m_creaseAngle = static_cast<float>(angle);
     return 1;
   };
 
   bool hasFaces = false;
-  if (!reader->get_boolean(&hasFaces)) return reader->Fail();
+  if (!reader->Read(hasFaces)) return 0;
   bool hasLoops = hasFaces;
-  if (version > 7038 && !reader->get_boolean(&hasLoops)) return reader->Fail();
+  if (version > 7038 && !reader->Read(hasLoops)) return 0;
   SetIsFaceTopology(hasFaces);
   SetIsLoopTopology(hasLoops);
   if (version > 7046) {
-    if (!reader->get_boolean(&m_mustRecalculateNormals)) return reader->Fail();
+    if (!reader->Read(m_mustRecalculateNormals)) return 0;
     char flags = 0;
     if (m_mustRecalculateNormals && (!reader->get_character(&flags) || !readCreaseAngle())) {
       return reader->Fail();

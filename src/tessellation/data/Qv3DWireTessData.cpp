@@ -7,7 +7,7 @@ int Qv3DWireTessData::Deserialize2(QvDeserialization* reader) {
   if (!QvBaseTessData::Deserialize2(reader)) return 0;
   if (!reader->ReadValues(m_wires)) return 0;
   bool hasColors = false;
-  if (!reader->get_boolean(&hasColors)) return reader->Fail();
+  if (!reader->Read(hasColors)) return 0;
   if (hasColors) {
     bool withAlpha = false, perSegment = false, packed = false;
     if (!reader->get_boolean(&withAlpha) || !reader->get_boolean(&perSegment) ||

@@ -6,7 +6,7 @@
 
 int QvBaseTessData::Deserialize2(QvDeserialization* reader) {
   bool calculated = false;
-  if (!reader->get_boolean(&calculated)) return reader->Fail();
+  if (!reader->Read(calculated)) return 0;
   SetTessIsCalculated(calculated);
   if (!reader->ReadValues(m_coords)) return 0;
   return reader->CheckSchemaForNewData(kPrcTessBase) ? 1 : reader->Fail();

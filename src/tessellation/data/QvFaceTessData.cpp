@@ -78,7 +78,7 @@ unsigned int QvFaceTessData::NumberOfLoop() const {
 
 static int stReadShort(QvDeserialization* reader, unsigned short& value) {
   unsigned int read = 0;
-  if (!reader->get_unsigned_integer(&read)) return reader->Fail();
+  if (!reader->Read(read)) return 0;
   value = static_cast<unsigned short>(read);
   return 1;
 }
@@ -91,15 +91,15 @@ int QvFaceTessData::Deserialize2(QvDeserialization* reader, unsigned int storedI
     return 1;
   };
   if (!reader->ReadValues(m_lineAttributes, readStyle)) return 0;
-  if (!reader->get_unsigned_integer(&m_startWire)) return reader->Fail();
+  if (!reader->Read(m_startWire)) return 0;
   if (!reader->ReadValues(m_wireSizes)) return 0;
   if (!stReadShort(reader, m_usedEntities)) return 0;
-  if (!reader->get_unsigned_integer(&m_startTriangles)) return reader->Fail();
+  if (!reader->Read(m_startTriangles)) return 0;
   if (!reader->ReadValues(m_triangleSizes)) return 0;
   if (!stReadShort(reader, m_uvCoordinates)) return 0;
 
   bool hasColors = false;
-  if (!reader->get_boolean(&hasColors)) return reader->Fail();
+  if (!reader->Read(hasColors)) return 0;
   if (hasColors) {
     bool withAlpha = false, packed = false;
     if (!reader->get_boolean(&withAlpha) || !reader->get_boolean(&packed)) return reader->Fail();

@@ -29,7 +29,7 @@ int QvMarkupTessData::Deserialize2(QvDeserialization* reader) {
   };
   if (!reader->ReadList(readText) || !reader->get_string(m_label)) return reader->Fail();
   char behaviour = 0;
-  if (!reader->get_character(&behaviour)) return reader->Fail();
+  if (!reader->Read(behaviour)) return 0;
   m_behaviour = static_cast<unsigned char>(behaviour);
   if (!reader->CheckSchemaForNewData(kPrcTessMarkup)) return reader->Fail();
   CheckConsistencyAtReading();
@@ -82,16 +82,16 @@ static int stReadWords(QvDeserialization* reader, unsigned int kind, unsigned in
 
 int QvMarkupTessData::ReadCodes(QvDeserialization* reader) {
   unsigned int count = 0;
-  if (!reader->get_unsigned_integer(&count)) return reader->Fail();
+  if (!reader->Read(count)) return 0;
   for (std::uint64_t end = count; m_codes.GetSize() < end;) {
     unsigned int code = 0;
-    if (!reader->get_unsigned_integer(&code)) return reader->Fail();
+    if (!reader->Read(code)) return 0;
     const unsigned int start = m_codes.Add(code);
     const unsigned int kind = code & kMarkupKind;
     if (!stIsTranslated(kind)) continue;
 
     unsigned int coordinates = 0;
-    if (!reader->get_unsigned_integer(&coordinates)) return reader->Fail();
+    if (!reader->Read(coordinates)) return 0;
     m_codes.Add(coordinates);
     const unsigned int stored = code & kMarkupWordCount;
     unsigned int words = stored;

@@ -35,7 +35,7 @@ enum_QvStatus QvPolyBrepModel::MovePoints(const QvMatrix& matrix) {
 int QvPolyBrepModel::Deserialize2(QvDeserialization* reader) {
   if (!QvRepresentationItem::Deserialize2(reader)) return 0;
   bool isClosed = false;
-  if (!reader->get_boolean(&isClosed)) return reader->Fail();
+  if (!reader->Read(isClosed)) return 0;
   m_oldType = isClosed ? kClosedBody : kOpenBody;
   return reader->EndRecord(kPrcPolyBrepModel, QvDeserialization::kUserDataTolerated);
 }

@@ -13,7 +13,7 @@ int gDeserializationRGBA(QvDeserialization& reader, unsigned char flags, unsigne
   *color++ = flags;
   for (std::uint64_t i = 0; i < count; ++i, color += components) {
     bool repeated = false;
-    if (i > 0 && !reader.get_boolean(&repeated)) return reader.Fail();
+    if (i > 0 && !reader.Read(repeated)) return 0;
     if (repeated) {
       std::memcpy(color, color - components, components);
       continue;
