@@ -41,6 +41,7 @@
 #include "prc/model/QvStepEntityReference.h"
 #include "prc/reading/QvDeserialization.h"
 #include "prc/reading/QvDeserializationHelper.h"
+#include "prc/reading/QvKindTable.h"
 #include "prc/reading/QvUniqueIdForPdf.h"
 #include "tessellation/data/Qv3DTessData.h"
 #include "tessellation/data/Qv3DWireTessData.h"
@@ -48,17 +49,6 @@
 #include "tessellation/data/QvPolyBrepModel.h"
 
 namespace {
-
-template <class Base>
-struct Kind {
-  unsigned int code;
-  Base* (*make)();
-};
-
-template <class T, class Base>
-Base* New() {
-  return new T;
-}
 
 // The highly compressed form of the triangles.  Where all of it was read but makes no mesh, the
 // record stays empty, and those behind it can be read.
@@ -84,74 +74,51 @@ class ItemBase : public QvPolyWire {
   }
 };
 
-const Kind<QvRepresentationItem> kItems[] = {
-    {kPrcBrepModel, New<QvBrepModel>},
-    {kPrcCurve, New<QvCurve>},
-    {kPrcDirection, New<QvDirection>},
-    {kPrcPlane, New<QvPlane>},
-    {kPrcPointSet, New<QvPointSet>},
-    {kPrcPolyBrepModel, New<QvPolyBrepModel>},
-    {kPrcPolyWire, New<QvPolyWire>},
-    {kPrcSet, New<QvSet>},
-    {kPrcCoordinateSystem, New<QvCoordinateSystem>},
+const QvKindRow<QvRepresentationItem> kItems[] = {
+    {kPrcBrepModel, QvNew<QvBrepModel>},
+    {kPrcCurve, QvNew<QvCurve>},
+    {kPrcDirection, QvNew<QvDirection>},
+    {kPrcPlane, QvNew<QvPlane>},
+    {kPrcPointSet, QvNew<QvPointSet>},
+    {kPrcPolyBrepModel, QvNew<QvPolyBrepModel>},
+    {kPrcPolyWire, QvNew<QvPolyWire>},
+    {kPrcSet, QvNew<QvSet>},
+    {kPrcCoordinateSystem, QvNew<QvCoordinateSystem>},
 };
 
-const Kind<QvMarkup> kMarkups[] = {
-    {kPrcMarkup, New<QvMarkup>},
+const QvKindRow<QvMarkup> kMarkups[] = {
+    {kPrcMarkup, QvNew<QvMarkup>},
 };
 
-const Kind<QvAnnotationEntity> kAnnotationEntities[] = {
-    {kPrcAnnotationItem, New<QvAnnotationItem>},
-    {kPrcAnnotationSet, New<QvAnnotationSet>},
-    {kPrcReferenceFrame, New<QvReferenceFrame>},
+const QvKindRow<QvAnnotationEntity> kAnnotationEntities[] = {
+    {kPrcAnnotationItem, QvNew<QvAnnotationItem>},
+    {kPrcAnnotationSet, QvNew<QvAnnotationSet>},
+    {kPrcReferenceFrame, QvNew<QvReferenceFrame>},
 };
 
-const Kind<QvTransformation3d> kTransformations[] = {
-    {kPrcCartesianTransformation, New<QvCartesianTransformation3d>},
-    {kPrcGeneralTransformation, New<QvGeneralTransformation3d>},
+const QvKindRow<QvTransformation3d> kTransformations[] = {
+    {kPrcCartesianTransformation, QvNew<QvCartesianTransformation3d>},
+    {kPrcGeneralTransformation, QvNew<QvGeneralTransformation3d>},
 };
 
-const Kind<QvBaseTessData> kTessellations[] = {
-    {kPrcTess3D, New<Qv3DTessData>},
-    {kPrcTess3DCompressed, New<CompactTessData>},
-    {kPrcTess3DWire, New<Qv3DWireTessData>},
-    {kPrcTessMarkup, New<QvMarkupTessData>},
+const QvKindRow<QvBaseTessData> kTessellations[] = {
+    {kPrcTess3D, QvNew<Qv3DTessData>},
+    {kPrcTess3DCompressed, QvNew<CompactTessData>},
+    {kPrcTess3DWire, QvNew<Qv3DWireTessData>},
+    {kPrcTessMarkup, QvNew<QvMarkupTessData>},
 };
 
-const Kind<QvMaterial> kMaterials[] = {
-    {kPrcMaterial, New<QvMaterialGeneric>},
-    {kPrcTextureApplication, New<QvTextureApplication>},
+const QvKindRow<QvMaterial> kMaterials[] = {
+    {kPrcMaterial, QvNew<QvMaterialGeneric>},
+    {kPrcTextureApplication, QvNew<QvTextureApplication>},
 };
 
-const Kind<QvPattern> kPatterns[] = {
-    {kPrcDottingPattern, New<QvDottingPattern>},
-    {kPrcHatchingPattern, New<QvHatchingPattern>},
-    {kPrcSolidPattern, New<QvSolidPattern>},
-    {kPrcVPicturePattern, New<QvVPicturePattern>},
+const QvKindRow<QvPattern> kPatterns[] = {
+    {kPrcDottingPattern, QvNew<QvDottingPattern>},
+    {kPrcHatchingPattern, QvNew<QvHatchingPattern>},
+    {kPrcSolidPattern, QvNew<QvSolidPattern>},
+    {kPrcVPicturePattern, QvNew<QvVPicturePattern>},
 };
-
-// Null for a code without a row.
-template <class Base, std::size_t count>
-QvPtr<Base> stMake(const Kind<Base> (&kinds)[count], unsigned int code) {
-  for (const Kind<Base>& kind : kinds) {
-    if (kind.code == code) return kind.make();
-  }
-  return nullptr;
-}
-
-template <class Base, std::size_t count>
-int stRead(QvDeserialization& reader, const Kind<Base> (&kinds)[count], QvPtr<Base>& record) {
-  record = nullptr;
-  const QvDeserialization::Nesting nesting(reader);
-  unsigned int code = 0;
-  if (!nesting || !reader.get_unsigned_integer(&code)) return reader.Fail();
-  if (code == 0) return 1;
-  const QvPtr<Base> made = stMake(kinds, code);
-  if (!made) return reader.CheckSchemaForNewData(code);
-  if (!made->Deserialize2(&reader)) return 0;
-  record = made;
-  return 1;
-}
 
 // What entities of a kind have in common with newer kinds, read and dropped.  While it is read it
 // is held like any entity, since others may come to point to it.
@@ -166,29 +133,29 @@ class CommonPattern : public QvDottingPattern {
   int Deserialize2(QvDeserialization* reader) override { return QvPattern::Deserialize2(reader); }
 };
 
-const Kind<QvPRCAllBase> kParents[] = {
-    {kPrcEntityBase, New<QvPRCBase>},
-    {kPrcEntityBaseWithGraphics, New<QvStep>},
-    {3, New<QvPRCBase>},
-    {kPrcEntityReference, New<QvStepEntityReference>},
-    {kPrcMarkupLinkedItem, New<QvMarkupLinkedItem>},
-    {kPrcReferenceOnTopoItem, New<QvReferenceOnTopoItem>},
-    {kPrcRepresentationItemBase, New<ItemBase>},
-    {kPrcPartDefinition, New<QvPartDefinition>},
-    {kPrcFilter, New<QvFilter>},
-    {kPrcView, New<QvView>},
-    {kPrcMarkupLeader, New<QvMarkupLeader>},
-    {kPrcAmbientLight, New<QvLight>},
-    {kPrcPointLight, New<QvPointLight>},
-    {kPrcDirectionalLight, New<QvDirectionalLight>},
-    {kPrcSpotLight, New<QvSpotLight>},
-    {kPrcSceneDisplayParameters, New<QvSceneDisplayParameters>},
-    {kPrcCamera, New<QvCamera>},
-    {kPrcStyle, New<QvCategory1LineStyle>},
-    {kPrcPicture, New<QvPicture>},
-    {kPrcTextureDefinition, New<QvTextureDefinition>},
-    {kPrcLinePattern, New<QvLinePattern>},
-    {kPrcPattern, New<CommonPattern>},
+const QvKindRow<QvPRCAllBase> kParents[] = {
+    {kPrcEntityBase, QvNew<QvPRCBase>},
+    {kPrcEntityBaseWithGraphics, QvNew<QvStep>},
+    {3, QvNew<QvPRCBase>},
+    {kPrcEntityReference, QvNew<QvStepEntityReference>},
+    {kPrcMarkupLinkedItem, QvNew<QvMarkupLinkedItem>},
+    {kPrcReferenceOnTopoItem, QvNew<QvReferenceOnTopoItem>},
+    {kPrcRepresentationItemBase, QvNew<ItemBase>},
+    {kPrcPartDefinition, QvNew<QvPartDefinition>},
+    {kPrcFilter, QvNew<QvFilter>},
+    {kPrcView, QvNew<QvView>},
+    {kPrcMarkupLeader, QvNew<QvMarkupLeader>},
+    {kPrcAmbientLight, QvNew<QvLight>},
+    {kPrcPointLight, QvNew<QvPointLight>},
+    {kPrcDirectionalLight, QvNew<QvDirectionalLight>},
+    {kPrcSpotLight, QvNew<QvSpotLight>},
+    {kPrcSceneDisplayParameters, QvNew<QvSceneDisplayParameters>},
+    {kPrcCamera, QvNew<QvCamera>},
+    {kPrcStyle, QvNew<QvCategory1LineStyle>},
+    {kPrcPicture, QvNew<QvPicture>},
+    {kPrcTextureDefinition, QvNew<QvTextureDefinition>},
+    {kPrcLinePattern, QvNew<QvLinePattern>},
+    {kPrcPattern, QvNew<CommonPattern>},
 };
 
 // Kinds that cannot stand within another record: sections, occurrences with their links to the lists
@@ -209,32 +176,32 @@ bool stCannotBeParent(unsigned int type) {
 }  // namespace
 
 int QvDeserialization::DeserializeRepresentationItem(QvPtr<QvRepresentationItem>& item) {
-  return stRead(*this, kItems, item);
+  return QvReadByCode(*this, kItems, item);
 }
 
 int QvDeserialization::DeserializeQvMarkup2(QvPtr<QvMarkup>& markup) {
-  if (!stRead(*this, kMarkups, markup)) return 0;
+  if (!QvReadByCode(*this, kMarkups, markup)) return 0;
   return markup ? SkipUserData(kUserDataTolerated) : 1;
 }
 
 int QvDeserialization::DeserializeQvAnnotationEntity2(QvPtr<QvAnnotationEntity>& entity) {
-  return stRead(*this, kAnnotationEntities, entity);
+  return QvReadByCode(*this, kAnnotationEntities, entity);
 }
 
 int QvDeserialization::DeserializeTransformation3d(QvPtr<QvTransformation3d>& transformation) {
-  return stRead(*this, kTransformations, transformation);
+  return QvReadByCode(*this, kTransformations, transformation);
 }
 
 int QvDeserialization::DeserializeQvMaterial2(QvPtr<QvMaterial>& material) {
-  return stRead(*this, kMaterials, material);
+  return QvReadByCode(*this, kMaterials, material);
 }
 
 int QvDeserialization::DeserializeQvPattern(QvPtr<QvPattern>& pattern) {
-  return stRead(*this, kPatterns, pattern);
+  return QvReadByCode(*this, kPatterns, pattern);
 }
 
 int QvDeserialization::DeserializeQvTessData2(QvPtr<QvBaseTessData>& record) {
-  return stRead(*this, kTessellations, record);
+  return QvReadByCode(*this, kTessellations, record);
 }
 
 int QvDeserialization::DeserializeAdditionalData(QvgAdditionalData** data) {
@@ -276,20 +243,20 @@ int QvDeserialization::DeserializeReference2(QvStepEntityReference* owner,
                                              QvPtr<QvPRCAllBase>& entity) {
   entity = nullptr;
   bool isPresent = false;
-  if (!get_boolean(&isPresent)) return Fail();
+  if (!Read(isPresent)) return 0;
   return isPresent ? QvUniqueIdForPdf::DeserializeUniqueId2(this, owner, entity) : 1;
 }
 
 int QvDeserialization::DeserializeParentType(unsigned int type, bool& isKnown) {
   isKnown = true;
-  if (const auto entity = stMake(kParents, type)) return stReadParent(*this, entity);
-  if (const auto item = stMake(kItems, type)) return stReadParent(*this, item);
-  if (const auto markup = stMake(kMarkups, type)) return stReadParent(*this, markup);
-  if (const auto entity = stMake(kAnnotationEntities, type)) return stReadParent(*this, entity);
-  if (const auto material = stMake(kMaterials, type)) return stReadParent(*this, material);
-  if (const auto pattern = stMake(kPatterns, type)) return stReadParent(*this, pattern);
-  if (const auto record = stMake(kTransformations, type)) return record->Deserialize2(this);
-  if (const auto record = stMake(kTessellations, type)) return record->Deserialize2(this);
+  if (const auto entity = QvMakeByCode(kParents, type)) return stReadParent(*this, entity);
+  if (const auto item = QvMakeByCode(kItems, type)) return stReadParent(*this, item);
+  if (const auto markup = QvMakeByCode(kMarkups, type)) return stReadParent(*this, markup);
+  if (const auto entity = QvMakeByCode(kAnnotationEntities, type)) return stReadParent(*this, entity);
+  if (const auto material = QvMakeByCode(kMaterials, type)) return stReadParent(*this, material);
+  if (const auto pattern = QvMakeByCode(kPatterns, type)) return stReadParent(*this, pattern);
+  if (const auto record = QvMakeByCode(kTransformations, type)) return record->Deserialize2(this);
+  if (const auto record = QvMakeByCode(kTessellations, type)) return record->Deserialize2(this);
   switch (type) {
     case kPrcTessBase: return QvBaseTessData().Deserialize2(this);
     case kPrcModellerAttribute: return QvModellerAttribute().Deserialize2(this);
