@@ -9,19 +9,19 @@ unsigned int QvReferenceOnTopoItem::TopoItemTypeFromFile(unsigned int prcType) {
     unsigned int stored;
     unsigned int runtime;
   } kinds[] = {
-      {141, 1000014},  // context
-      {143, 1000003},  // vertex, of several points
-      {144, 1000002},  // vertex
-      {145, 1000017},  // edge of a wire
-      {146, 1000006},  // edge
-      {147, 1000007},  // coedge
-      {148, 1000008},  // loop
-      {149, kTypeFace},
-      {150, 1000010},  // shell
-      {151, 1000011},  // connected shells
-      {153, 1000018},  // body of a single wire
-      {154, kTypeBrepData},
-      {157, 1000019},  // body of wires
+      {kPrcTopoContext, kTypeTopoContext},
+      {kPrcMultipleVertex, kTypeMultipleVertex},
+      {kPrcUniqueVertex, kTypeVertex},
+      {kPrcWireEdge, kTypeWireEdge},
+      {kPrcEdge, kTypeEdge},
+      {kPrcCoEdge, kTypeCoEdge},
+      {kPrcLoop, kTypeLoop},
+      {kPrcFace, kTypeFace},
+      {kPrcShell, kTypeShell},
+      {kPrcConnex, kTypeConnex},
+      {kPrcSingleWireBody, kTypeSingleWireBody},
+      {kPrcBrepData, kTypeBrepData},
+      {kPrcWireBody, kTypeWireBody},
   };
   for (const auto& kind : kinds) {
     if (kind.stored == prcType) return kind.runtime;
