@@ -6,6 +6,7 @@
 #include "geometry/analytic/QvgCircle.h"
 #include "geometry/analytic/QvgLine.h"
 #include "geometry/core/QvgBoundingBox.h"
+#include "tests/support/FormulaShapes.h"
 #include "tests/support/Random.h"
 
 static gp_Pnt Pnt(const QvgVector3d& v) { return {v.x, v.y, v.z}; }
@@ -184,19 +185,28 @@ TEST(QvgCurve, AnUnscaledCopyHasTheSamePoints) {
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
     const QvPtr<QvgCurve> line = SpaceCurve(c.scale, 2);
-    QvgCurve* made = nullptr;
-    bool scaled = true;
-    double factor = 77;
-    ASSERT_EQ(kStatusOk, line->CreateUnscaledCanonique(made, scaled, factor));
-    const QvPtr<QvgCurve> copy = made;
-    EXPECT_EQ(c.scaled, scaled);
-    EXPECT_EQ(c.factor, factor);
-    EXPECT_TRUE(!scaled || std::fabs(copy->GetTransform().GetScale().x) == 1);
-    const double k = scaled ? factor : 1;
-    EXPECT_NEAR(line->GetInterval().Max() * k, copy->GetInterval().Max(), 1e-14);
-    for (const double share : {0.0, 0.3, 1.0}) {
-      const double t = line->GetInterval().ParameterAt(share);
-      EXPECT_LT(PointAt(*line, t).Distance(PointAt(*copy, t * k)), 1e-13);
+    for (const QvPtr<QvgCurve>& curve : {line, QvPtr<QvgCurve>(FormulaCurve::Helix())}) {
+      const bool isLine = curve == line;
+      if (!isLine) {
+        QvgTransform transform;
+        transform.SetScale(c.scale);
+        curve->SetTransform(transform);
+      }
+      QvgCurve* made = nullptr;
+      bool scaled = true;
+      double factor = 77;
+      ASSERT_EQ(kStatusOk, curve->CreateUnscaledCanonique(made, scaled, factor));
+      const QvPtr<QvgCurve> copy = made;
+      // A formula cannot grow: its copy keeps the factors.
+      EXPECT_EQ(isLine && c.scaled, scaled);
+      EXPECT_EQ(isLine ? c.factor : 77, factor);
+      EXPECT_TRUE(!scaled || std::fabs(copy->GetTransform().GetScale().x) == 1);
+      const double k = scaled ? factor : 1;
+      EXPECT_NEAR(curve->GetInterval().Max() * k, copy->GetInterval().Max(), 1e-14);
+      for (const double share : {0.0, 0.3, 1.0}) {
+        const double t = curve->GetInterval().ParameterAt(share);
+        EXPECT_LT(PointAt(*curve, t).Distance(PointAt(*copy, t * k)), 1e-13);
+      }
     }
   }
 }

@@ -293,3 +293,18 @@ enum_QvStatus QvgGeomEvalCurve_FrenetAndCurvature(const QvgCurve& curve, double 
   return kStatusOk;
 }
 
+enum_QvStatus QvgGeomEvalSurface_Curvature(const QvgSurface& surface, const QvgVector2d& uv,
+                                           double tol, bool onExtension, double& gaussian,
+                                           double& mean) {
+  QvgVector3d at[9];
+  QV_RETURN_IF_FAILED(surface.Evaluate(uv, 2, tol, onExtension, at));
+  const QvgVector3d &su = at[3], &sv = at[1];
+  QvgVector3d normal = su * sv;
+  QV_RETURN_IF_FAILED(normal.normalize());
+  // The two fundamental forms: lengths along the surface, and how it bends away from its tangents.
+  const double e = su.lengthSqr(), f = su.dot(sv), g = sv.lengthSqr();
+  const double l = at[6].dot(normal), m = at[4].dot(normal), n = at[2].dot(normal);
+  gaussian = (l * n - m * m) / (e * g - f * f);
+  mean = (e * n - 2 * f * m + g * l) / (2 * (e * g - f * f));
+  return kStatusOk;
+}

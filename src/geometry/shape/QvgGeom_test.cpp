@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "geometry/core/QvgInterval.h"
+#include "tests/support/FormulaShapes.h"
 #include "tests/support/Random.h"
 
 // Of two segments, the distance of the nearest points, over a grid that closes in on them.
@@ -146,4 +146,20 @@ TEST(QvgGeom, SpecialPositionsAnswerAStatus) {
   EXPECT_EQ(0u, points.GetSize());
   EXPECT_EQ(kStatusOk, QvgGeomIntersect_LineCoPlanarCircle(y, x, o, z, 1, 1e-9, params));
   EXPECT_EQ(1u, params.GetSize());
+}
+
+TEST(QvgGeom, AHelixBendsEverywhereAlike) {
+  const QvPtr<QvgCurve> helix = FormulaCurve::Helix();
+  const double r = 2, slope = 0.5;
+  for (const double t : {0.0, 1.0, 5.0}) {
+    QvgVector3d point, tangent, normal, binormal;
+    double curvature = 0;
+    ASSERT_EQ(kStatusOk, QvgGeomEvalCurve_FrenetAndCurvature(*helix, t, 1e-9, false, point, tangent,
+                                                             normal, binormal, curvature));
+    EXPECT_NEAR(r / (r * r + slope * slope), curvature, 1e-14);
+    EXPECT_LT(tangent.Distance({-r * std::sin(t), r * std::cos(t), slope}), 1e-14);
+    EXPECT_LT(normal.Distance({-std::cos(t), -std::sin(t), 0}), 1e-14);
+    EXPECT_NEAR(0, binormal.dot(tangent), 1e-14);
+    EXPECT_LT(binormal.Distance(normal * tangent / tangent.length()), 1e-14);
+  }
 }

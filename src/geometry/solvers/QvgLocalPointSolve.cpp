@@ -123,6 +123,8 @@ class CurveSolve {
     Place place;
     QV_RETURN_IF_FAILED(Evaluate(1, place));
     if (place.speedSqr == 0.0) return kStatusSevere;
+    // The way leads on beyond the end, so that there is no foot before it.
+    if (place.along * step > 0.0 && !m_extend && !GoesRound()) return kStatusOk;
     return Halve(from, step, m_t);
   }
 

@@ -1,0 +1,94 @@
+// Points, derivatives and projections of a circle, asked for through the base class as callers do,
+// each beside OpenCASCADE on the same circle.
+#include <GeomAPI_ProjectPointOnCurve.hxx>
+#include <Geom_Circle.hxx>
+#include <benchmark/benchmark.h>
+
+#include "geometry/analytic/QvgCircle.h"
+
+static QvPtr<QvgCurve> OurCircle() {
+  const QvgAxis2Placement place({1, 2, 3}, {0, 0.6, 0.8}, {1, 0, 0});
+  QvgCircle* circle = nullptr;
+  QvgCircle::CreateRad(place, 5, circle);
+  return circle;
+}
+
+static Handle(Geom_Curve) TheirCircle() {
+  return new Geom_Circle(gp_Ax2(gp_Pnt(1, 2, 3), gp_Dir(0, 0.6, 0.8), gp_Dir(1, 0, 0)), 5);
+}
+
+// Calls `work` with parameters all round the circle, and shows the sum of what it answers.
+template <class Work>
+static void AllRound(benchmark::State& state, Work work) {
+  double sum = 0;
+  for (auto _ : state) {
+    sum = 0;
+    for (int i = 0; i < 1000; ++i) sum += work(i * 0.006);
+    benchmark::DoNotOptimize(sum);
+  }
+  state.counters["sum"] = sum;
+  state.SetItemsProcessed(state.iterations() * 1000);
+}
+
+static void BM_EvaluatePoint(benchmark::State& state) {
+  const QvPtr<QvgCurve> circle = OurCircle();
+  AllRound(state, [&](double t) {
+    QvgVector3d point;
+    circle->EvaluatePoint(t, 1e-9, /*onExtension=*/false, point);
+    return point.x + point.y;
+  });
+}
+BENCHMARK(BM_EvaluatePoint);
+
+static void BM_EvaluatePointOpenCascade(benchmark::State& state) {
+  const Handle(Geom_Curve) circle = TheirCircle();
+  AllRound(state, [&](double t) {
+    gp_Pnt point;
+    circle->D0(t, point);
+    return point.X() + point.Y();
+  });
+}
+BENCHMARK(BM_EvaluatePointOpenCascade);
+
+static void BM_EvaluateDerivative(benchmark::State& state) {
+  const QvPtr<QvgCurve> circle = OurCircle();
+  AllRound(state, [&](double t) {
+    QvgVector3d at[2];
+    circle->Evaluate(t, 1, 1e-9, /*onExtension=*/false, at);
+    return at[0].x + at[1].y;
+  });
+}
+BENCHMARK(BM_EvaluateDerivative);
+
+static void BM_EvaluateDerivativeOpenCascade(benchmark::State& state) {
+  const Handle(Geom_Curve) circle = TheirCircle();
+  AllRound(state, [&](double t) {
+    gp_Pnt point;
+    gp_Vec d1;
+    circle->D1(t, point, d1);
+    return point.X() + d1.Y();
+  });
+}
+BENCHMARK(BM_EvaluateDerivativeOpenCascade);
+
+static void BM_Project(benchmark::State& state) {
+  const QvPtr<QvgCurve> circle = OurCircle();
+  const QvgInterval all = circle->GetInterval();
+  QvTStructArray<QvgProjPtOnCrv> found;
+  AllRound(state, [&](double t) {
+    circle->ProjectPoint(all, {t, 3 - t, 1}, /*closestOnly=*/true, nullptr, 1e-9,
+                         /*onExtension=*/false, found);
+    return found[0].distance;
+  });
+}
+BENCHMARK(BM_Project);
+
+static void BM_ProjectOpenCascade(benchmark::State& state) {
+  GeomAPI_ProjectPointOnCurve project;
+  project.Init(TheirCircle(), 0, 2 * M_PI);
+  AllRound(state, [&](double t) {
+    project.Perform(gp_Pnt(t, 3 - t, 1));
+    return project.LowerDistance();
+  });
+}
+BENCHMARK(BM_ProjectOpenCascade);

@@ -1,0 +1,65 @@
+#include "geometry/solvers/QvgLocalPointSolve.h"
+
+#include <gtest/gtest.h>
+
+#include "geometry/analytic/QvgCircle.h"
+#include "tests/support/FormulaShapes.h"
+#include "tests/support/Random.h"
+
+// The straight way x = atan t: Newton's steps from 1.45 towards 0 swing to and fro, farther each
+// time.
+static FormulaCurve* SlowingDown() {
+  return new FormulaCurve({-10, 10}, [](double t, int order) {
+    const double speed = 1 / (1 + t * t);
+    const double x = order == 0 ? std::atan(t) : order == 1 ? speed : -2 * t * speed * speed;
+    return QvgVector3d(x, 0, 0);
+  });
+}
+
+TEST(QvgLocalPointSolve, HalvesTheWayWhereStepsSwing) {
+  const QvPtr<QvgCurve> curve = SlowingDown();
+  for (const double guess : {1.3, 1.3917452, 1.45, 3.0, -8.0}) {
+    SCOPED_TRACE(guess);
+    bool found = false;
+    double t = 77;
+    ASSERT_EQ(kStatusOk, QvgLocalPointSolve(*curve, {0, 1, 0}, guess, 1e-9, found, t,
+                                            /*extend=*/false, /*overSeam=*/false));
+    EXPECT_TRUE(found);
+    EXPECT_NEAR(0, t, 1e-8);
+  }
+}
+
+TEST(QvgLocalPointSolve, EveryAnswerIsAFootOrAnEnd) {
+  Random random;
+  const QvPtr<QvgCurve> helix = FormulaCurve::Helix();
+  const QvgInterval all = helix->GetInterval();
+  int found = 0;
+  for (int i = 0; i < 1000; ++i) {
+    const QvgVector3d point = random.Vector(-4, 4);
+    bool isFound = false;
+    double t = 0;
+    QvgLocalPointSolve(*helix, point, all.ParameterAt(random(0, 1)), 1e-9, isFound, t, false, false);
+    if (!isFound) continue;
+    ++found;
+    QvgVector3d at[2];
+    ASSERT_TRUE(all.IsPointIn(t, false));
+    ASSERT_EQ(kStatusOk, helix->Evaluate(t, 1, 1e-9, false, at));
+    const double along = (point - at[0]).dot(at[1]);
+    EXPECT_TRUE(std::fabs(along) < 1e-8 || (t == all.Min() && along < 0) ||
+                (t == all.Max() && along > 0))
+        << i << ": " << along << " at " << t;
+  }
+  EXPECT_GT(found, 990);
+}
+
+TEST(QvgLocalPointSolve, PassesTheSeamOnlyWhenAllowed) {
+  const QvgCircle circle({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, QvgMath::Pi2()}, 1, 3);
+  for (const bool overSeam : {false, true}) {
+    bool found = false;
+    double t = 0;
+    EXPECT_EQ(kStatusOk, QvgLocalPointSolve(circle, {3, -0.3, 0}, 0.2, 1e-9, found, t,
+                                            /*extend=*/false, overSeam));
+    EXPECT_TRUE(found);
+    EXPECT_NEAR(overSeam ? QvgMath::Pi2() - std::atan(0.1) : 0, t, 1e-9);
+  }
+}
