@@ -52,7 +52,9 @@ static double stMoveInto(const QvgInterval& interval, const QvgParam1d& param, d
   double period = 0.0;
   if (QvFailed(param.GetPeriod(period))) return interval.ClosestPoint(t);
   t -= period * std::floor((t - interval.Min()) / period);
-  if (t <= interval.Max() || QvgMath::IsEqual(interval.Length(), period)) return t;
+  if (t <= interval.Max() || QvgMath::IsEqual(interval.Length(), period)) {
+    return interval.ClosestPoint(t);
+  }
   const double toStart = std::fabs(period - (t - interval.Min()));
   return toStart < std::fabs(t - interval.Max()) ? interval.Min() : interval.Max();
 }
