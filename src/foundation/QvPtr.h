@@ -80,6 +80,33 @@ class QvPtr : public QvPtrQvgCountedObject {
 template <class T>
 using QvCstPtr = QvPtr<const T>;
 
+/// Takes over an object that an operation hands out through a `T*&`: the pointer holds it once the
+/// call is over, also where a failure leaves the function at once.
+///
+///     QvPtr<QvgCurve> iso;
+///     QV_RETURN_IF_FAILED(surface.CreateIso(value, tol, /*isU=*/true, QvOut(iso)));
+///
+/// The operation finds null in its output.  Where it sets nothing, the pointer ends up empty.
+template <class Pointer, class T>
+class QvTakenOver {
+ public:
+  explicit QvTakenOver(Pointer& holder) : m_holder(holder) {}
+  ~QvTakenOver() { m_holder = m_object; }
+  QvTakenOver(const QvTakenOver&) = delete;
+  QvTakenOver& operator=(const QvTakenOver&) = delete;
+
+  operator T*&() && { return m_object; }
+
+ private:
+  Pointer& m_holder;
+  T* m_object = nullptr;
+};
+
+template <class T>
+QvTakenOver<QvPtr<T>, T> QvOut(QvPtr<T>& pointer) {
+  return QvTakenOver<QvPtr<T>, T>(pointer);
+}
+
 /// Keeps an object alive for the length of a scope, and never deletes it.  With it a function
 /// that was handed a plain pointer, perhaps to an object that nobody counts, can pass the object
 /// through temporary counted pointers.

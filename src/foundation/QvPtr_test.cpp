@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "foundation/QvArrays.h"
+#include "foundation/QvStatus.h"
 
 namespace {
 
@@ -160,6 +161,32 @@ TEST(QvPtr, RandomUseDeletesEachObjectOnce) {
           break;
       }
     }
+  }
+  EXPECT_EQ(0, Animal::alive);
+}
+
+// An operation that hands out a new object, as many do.
+static enum_QvStatus stMakeBird(bool make, bool succeed, Animal*& out) {
+  EXPECT_EQ(nullptr, out);
+  if (make) out = new Bird;
+  return succeed ? kStatusOk : kStatusSevere;
+}
+
+TEST(QvOut, TakesOverWhatAnOperationHandsOut) {
+  {
+    QvPtr<Animal> animal;
+    const auto make = [&](bool make, bool succeed) {
+      QV_RETURN_IF_FAILED(stMakeBird(make, succeed, QvOut(animal)));
+      EXPECT_TRUE(animal) << "held before the next statement";
+      return kStatusOk;
+    };
+    EXPECT_EQ(kStatusOk, make(true, true));
+    EXPECT_EQ(1, animal->CountRef());
+    EXPECT_EQ(kStatusSevere, make(true, false));
+    EXPECT_EQ(1, animal->CountRef()) << "held although the function was left at once";
+    EXPECT_EQ(1, Animal::alive) << "the one before has gone";
+    EXPECT_EQ(kStatusSevere, make(false, false));
+    EXPECT_FALSE(animal);
   }
   EXPECT_EQ(0, Animal::alive);
 }
