@@ -95,7 +95,7 @@ static void BM_WalkTriangles(benchmark::State& state) {
     QvTessDataIteratorTriangleNormal walk(tessellation.FaceTessData()[0], tessellation);
     int corners[6];
     const unsigned char* colours[3];
-    while (walk.GetNext(corners, colours) == 0) {
+    while (!QvFailed(walk.GetNext(corners, colours))) {
       for (const int index : corners) sum += index / 3;
     }
   }

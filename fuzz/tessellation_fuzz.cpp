@@ -23,7 +23,7 @@ static void Walk(Qv3DTessData& mesh) {
     int corners[6];
     const unsigned int* textures[3];
     const unsigned char* colors[3];
-    while (walk.GetNext(corners, textures, colors) == 0) {
+    while (!QvFailed(walk.GetNext(corners, textures, colors))) {
       for (int corner = 0; corner < 3; ++corner) {
         theSum = theSum + mesh.Coords()[corners[2 * corner] + 2];
         theSum = theSum + mesh.Normals()[corners[2 * corner + 1] + 2];
@@ -45,7 +45,7 @@ static void Walk(const Qv3DWireTessData& wires) {
   QvTessDataIterator3DWire walk(wires);
   int ends[2];
   const unsigned char* colors[2];
-  while (walk.GetNextBiPoints(ends, colors) == 0) {
+  while (!QvFailed(walk.GetNextBiPoints(ends, colors))) {
     theSum = theSum + wires.Coords()[ends[0] + 2] + wires.Coords()[ends[1] + 2];
     if (colors[0]) theSum = theSum + colors[0][2];
   }

@@ -226,18 +226,18 @@ double QvMatrix::Distance(const QvMatrix& o) const {
   return sum;
 }
 
-int QvMatrix::ComputeTransformBehaviour(bool planar, unsigned char& bits) const {
+enum_QvStatus QvMatrix::ComputeTransformBehaviour(bool planar, unsigned char& bits) const {
   using M = QvgMath;
   const QvgVector3d t = Column(3), lengths = VectScale();
   bits = t.lengthSqr() > M::ZeroTolSq() ? kBehaviourTranslate : 0;
   QvgVector3d axes[3] = {Column(0), Column(1), Column(2)};
   for (QvgVector3d& axis : axes) {
-    if (QvFailed(axis.normalize())) return -1;
+    if (QvFailed(axis.normalize())) return kStatusSevere;
   }
   const QvgVector3d &x = axes[0], &y = axes[1], &z = axes[2];
   if (planar && !(M::IsZero(t.z) && M::IsZero(x.z) && M::IsZero(y.z) && M::IsZero(z.x) &&
                   M::IsZero(z.y) && M::IsEqual(z.z, 1.0))) {
-    return -1;
+    return kStatusSevere;
   }
 
   // An axis that is only turned round counts as aligned: two of them are no rotation.
@@ -266,5 +266,5 @@ int QvMatrix::ComputeTransformBehaviour(bool planar, unsigned char& bits) const 
       !M::IsEqual(m_[15], 1.0)) {
     bits |= kBehaviourHomogeneous;
   }
-  return 0;
+  return kStatusOk;
 }

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "foundation/QvPtr.h"
+#include "foundation/QvStatus.h"
 #include "foundation/QvgVector.h"
 
 class QvCartesianTransformation3d;
@@ -98,7 +99,7 @@ class QvMatrix {
   double Distance(const QvMatrix& o) const;
   /// Finds the QvTransformBehaviour bits.  `planar` is for matrices that act on the XY plane.
   /// Answers 0, or -1 when an axis has no length or a planar matrix leaves its plane.
-  int ComputeTransformBehaviour(bool planar, unsigned char& bits) const;
+  enum_QvStatus ComputeTransformBehaviour(bool planar, unsigned char& bits) const;
   /// The frame at T along X and Y.  `scales`, if given, receives the lengths of X, Y and Z.  Stands
   /// in QvgAxis2Placement.cpp, since this room knows no frames.
   int CreatePlacement(QvgAxis2Placement& placement, QvgVector3d* scales) const;

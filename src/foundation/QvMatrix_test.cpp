@@ -119,24 +119,24 @@ TEST(QvMatrix, ClassifiesTransformations) {
     const char* what;
     QvMatrix m;
     bool planar;
-    int status;
+    enum_QvStatus status;
     int bits;
   } cases[] = {
-      {"identity", QvMatrix(), false, 0, 0},
-      {"translation", FromColumns(x, y, z, {1, 2, 3}), false, 0, 0x01},
-      {"quarter turn", FromColumns(y, -x, z), false, 0, 0x02},
-      {"half turn", FromColumns(-x, -y, z), false, 0, 0},
-      {"mirror", FromColumns(-x, y, z), false, 0, 0x04},
-      {"turned mirror", FromColumns(y, x, z), false, 0, 0x06},
-      {"scale", FromColumns(x * 2, y * 2, z * 2), false, 0, 0x08},
-      {"one axis scaled", FromColumns(x * 2, y, z), false, 0, 0x10},
-      {"slanted", FromColumns({0.6, 0.8, 0}, y, z), false, 0, 0x20},
-      {"slanted and longer", FromColumns({1, 1, 0}, y, z), false, 0, 0x30},
-      {"flat", FromColumns(x, {}, z), false, -1, 0},
-      {"planar, z scaled", FromColumns(x, y, z * 2), true, 0, 0},
-      {"planar, mirror", FromColumns(x, -y, z), true, 0, 0x04},
-      {"planar, but lifted", FromColumns(x, y, z, z), true, -1, 0x01},
-      {"planar, but tilted", FromColumns(x, z, -y), true, -1, 0},
+      {"identity", QvMatrix(), false, kStatusOk, 0},
+      {"translation", FromColumns(x, y, z, {1, 2, 3}), false, kStatusOk, 0x01},
+      {"quarter turn", FromColumns(y, -x, z), false, kStatusOk, 0x02},
+      {"half turn", FromColumns(-x, -y, z), false, kStatusOk, 0},
+      {"mirror", FromColumns(-x, y, z), false, kStatusOk, 0x04},
+      {"turned mirror", FromColumns(y, x, z), false, kStatusOk, 0x06},
+      {"scale", FromColumns(x * 2, y * 2, z * 2), false, kStatusOk, 0x08},
+      {"one axis scaled", FromColumns(x * 2, y, z), false, kStatusOk, 0x10},
+      {"slanted", FromColumns({0.6, 0.8, 0}, y, z), false, kStatusOk, 0x20},
+      {"slanted and longer", FromColumns({1, 1, 0}, y, z), false, kStatusOk, 0x30},
+      {"flat", FromColumns(x, {}, z), false, kStatusSevere, 0},
+      {"planar, z scaled", FromColumns(x, y, z * 2), true, kStatusOk, 0},
+      {"planar, mirror", FromColumns(x, -y, z), true, kStatusOk, 0x04},
+      {"planar, but lifted", FromColumns(x, y, z, z), true, kStatusSevere, 0x01},
+      {"planar, but tilted", FromColumns(x, z, -y), true, kStatusSevere, 0},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
@@ -147,7 +147,7 @@ TEST(QvMatrix, ClassifiesTransformations) {
   QvMatrix perspective;
   perspective[3] = 0.5;
   unsigned char bits = 0;
-  EXPECT_EQ(0, perspective.ComputeTransformBehaviour(false, bits));
+  EXPECT_EQ(kStatusOk, perspective.ComputeTransformBehaviour(false, bits));
   EXPECT_EQ(0x40, bits);
 }
 

@@ -1,8 +1,8 @@
 #include "foundation/QvStatus.h"
 
 #include <cstdio>
-#include <cwchar>
 #include <initializer_list>
+#include <ostream>
 
 const char* stStatusText(enum_QvStatus status) {
   switch (status) {
@@ -42,20 +42,13 @@ const char* stStatusText(enum_QvStatus status) {
   return number;
 }
 
-// The message is not part of the line: no caller has one.
-void QvErrorMessageW(enum_QvStatus status, const wchar_t* file, unsigned int line,
-                     const wchar_t*) {
-  wchar_t report[1024] = {};
-  std::swprintf(report, 1024, L"%s File %ls:%u\n", stStatusText(status), file ? file : L"???",
-                line);
-  report[1023] = 0;  // a line that does not fit is left without its end
+void PrintTo(enum_QvStatus status, std::ostream* out) {
+  *out << stStatusText(status) << " (" << static_cast<int>(status) << ")";
 }
 
-void QvErrorMessageA(enum_QvStatus status, const char* file, unsigned int line, const char*) {
-  char report[1024];
-  std::snprintf(report, sizeof report, "%s File %s:%u\n", stStatusText(status),
-                file ? file : "???", line);
-}
+void QvErrorMessageW(enum_QvStatus, const wchar_t*, unsigned int, const wchar_t*) {}
+
+void QvErrorMessageA(enum_QvStatus, const char*, unsigned int, const char*) {}
 
 enum_QvStatus GetGreatestTopologyError(enum_QvStatus a, enum_QvStatus b) {
   const auto oneOf = [b](std::initializer_list<enum_QvStatus> severer) {

@@ -1,53 +1,61 @@
 #pragma once
 
-/// The answer of every kernel operation: 0 is success, anything else a fault.  Test it with
-/// QvFailed alone, so that it is never taken for the 1 and 0 of the readers.
+#include <iosfwd>
+
+/// The answer of every kernel operation: 0 is success, anything else a fault.  The type keeps it
+/// apart from the 1 and 0 of the readers: it is no number, and is tested with QvFailed alone.
 ///
-///     const enum_QvStatus status = curve.EvaluatePoint(t, tol, true, point);
-///     if (QvFailed(status)) return status;
-enum enum_QvStatus : int {
-  kStatusSevere = -1,  // every failure that has no code of its own
-  kStatusOk = 0,
+///     QV_RETURN_IF_FAILED(curve.EvaluatePoint(t, tol, /*extended=*/true, point));
+enum class enum_QvStatus : int {};
 
-  // What the checks of a body's topology find.
-  kStatusVerticesMissing = 1,
-  kStatusCoedgeOrientation = 2,
-  kStatusGeometryMissing = 3,
-  kStatusLoopOrientation = 4,
-  kStatusFaceOrientation = 5,
-  kStatusWrongTolerances = 6,
-  kStatusUpdate = 7,
-  kStatusConsistency = 8,
-  kStatusConvertSurface = 10,
-  kStatusConvertUVCurve = 11,
-  kStatusConvert3DCurve = 12,
-  kStatusConvertNurbs = 13,
-  kStatusSplitAtSeams = 14,
-  kStatusComputeUV = 15,
-  kStatusCompute3D = 16,
-  kStatusClampUVCurve = 17,
-  kStatusUnitizeParam = 18,
-  kStatusDuplicateEntity = 19,
-  kStatusInvalidInput = 20,
-  kStatusNonConnexShell = 21,
+inline constexpr enum_QvStatus kStatusSevere{-1};  // every failure that has no code of its own
+inline constexpr enum_QvStatus kStatusOk{0};
 
-  kStatusUndefinedFunction = 22,  // this kind of curve or surface has no such operation
-  kStatusNoBox = 100,
-  kStatusNullPointer = 200,  // a required object is missing, or none could be made
-  kStatusBreak = 300,
-  kStatusException = 301,     // an allocation or a call into the exact kernel threw
-  kStatusFullSolution = 302,  // infinitely many solutions
-  kStatusNoSolution = 303,
-  kStatusNotConverging = 304,
-};
+// What the checks of a body's topology find.
+inline constexpr enum_QvStatus kStatusVerticesMissing{1};
+inline constexpr enum_QvStatus kStatusCoedgeOrientation{2};
+inline constexpr enum_QvStatus kStatusGeometryMissing{3};
+inline constexpr enum_QvStatus kStatusLoopOrientation{4};
+inline constexpr enum_QvStatus kStatusFaceOrientation{5};
+inline constexpr enum_QvStatus kStatusWrongTolerances{6};
+inline constexpr enum_QvStatus kStatusUpdate{7};
+inline constexpr enum_QvStatus kStatusConsistency{8};
+inline constexpr enum_QvStatus kStatusConvertSurface{10};
+inline constexpr enum_QvStatus kStatusConvertUVCurve{11};
+inline constexpr enum_QvStatus kStatusConvert3DCurve{12};
+inline constexpr enum_QvStatus kStatusConvertNurbs{13};
+inline constexpr enum_QvStatus kStatusSplitAtSeams{14};
+inline constexpr enum_QvStatus kStatusComputeUV{15};
+inline constexpr enum_QvStatus kStatusCompute3D{16};
+inline constexpr enum_QvStatus kStatusClampUVCurve{17};
+inline constexpr enum_QvStatus kStatusUnitizeParam{18};
+inline constexpr enum_QvStatus kStatusDuplicateEntity{19};
+inline constexpr enum_QvStatus kStatusInvalidInput{20};
+inline constexpr enum_QvStatus kStatusNonConnexShell{21};
 
-inline bool QvFailed(enum_QvStatus status) { return status != kStatusOk; }
+// This kind of curve or surface has no such operation.
+inline constexpr enum_QvStatus kStatusUndefinedFunction{22};
+inline constexpr enum_QvStatus kStatusNoBox{100};
+// A required object is missing, or none could be made.
+inline constexpr enum_QvStatus kStatusNullPointer{200};
+inline constexpr enum_QvStatus kStatusBreak{300};
+// An allocation or a call into OpenCASCADE threw.
+inline constexpr enum_QvStatus kStatusException{301};
+inline constexpr enum_QvStatus kStatusFullSolution{302};  // infinitely many solutions
+inline constexpr enum_QvStatus kStatusNoSolution{303};
+inline constexpr enum_QvStatus kStatusNotConverging{304};
+
+constexpr bool QvFailed(enum_QvStatus status) { return status != kStatusOk; }
 
 /// The text of a status.  That of a number without a text of its own lasts until the next one.
 const char* stStatusText(enum_QvStatus status);
 
-/// Every failure that is passed on is reported here, with the place that noticed it.  Nothing is
-/// shown: a log, or a debugger's breakpoint, has its one place here.
+/// How a failed test names a status.
+void PrintTo(enum_QvStatus status, std::ostream* out);
+
+/// Every failure that is passed on is reported here, with the place that noticed it.  Nobody
+/// listens, so nothing is formatted: solvers fail as a matter of course.  A log, or a debugger's
+/// breakpoint, has its one place here.
 void QvErrorMessageW(enum_QvStatus status, const wchar_t* file, unsigned int line,
                      const wchar_t* message = nullptr);
 void QvErrorMessageA(enum_QvStatus status, const char* file, unsigned int line,
@@ -61,6 +69,13 @@ inline enum_QvStatus QvReported(enum_QvStatus status, const char* file = __built
   if (QvFailed(status)) QvErrorMessageA(status, file, line);
   return status;
 }
+
+/// Passes a failure on: leaves the function with the status of `operation` when that failed.
+#define QV_RETURN_IF_FAILED(operation)                                     \
+  do {                                                                     \
+    const enum_QvStatus statusOfOperation = (operation);                   \
+    if (QvFailed(statusOfOperation)) return QvReported(statusOfOperation); \
+  } while (false)
 
 /// The more severe of two findings about a body's topology.
 enum_QvStatus GetGreatestTopologyError(enum_QvStatus a, enum_QvStatus b);

@@ -4,7 +4,7 @@
 
 TEST(QvStatus, HasATextForEveryNumber) {
   EXPECT_STREQ("NULL Pointer", stStatusText(kStatusNullPointer));
-  EXPECT_STREQ("Error 9", stStatusText(static_cast<enum_QvStatus>(9)));
+  EXPECT_STREQ("Error 9", stStatusText(enum_QvStatus{9}));
   EXPECT_EQ(kStatusNullPointer, QvReported(kStatusNullPointer));
 }
 
@@ -12,8 +12,19 @@ TEST(QvStatus, RanksTopologyErrors) {
   const int cases[][3] = {{1, 3, 1},   {3, 1, 1},  {6, 2, 2}, {3, 6, 3},  {0, 7, 7},
                           {2, 21, 21}, {4, 2, 4},  {5, 4, 5}, {21, 2, 21}, {2, -1, -1}};
   for (const auto& c : cases) {
-    EXPECT_EQ(c[2], GetGreatestTopologyError(static_cast<enum_QvStatus>(c[0]),
-                                             static_cast<enum_QvStatus>(c[1])))
-        << c[0] << " and " << c[1];
+    const enum_QvStatus a{c[0]}, b{c[1]}, greatest{c[2]};
+    EXPECT_EQ(greatest, GetGreatestTopologyError(a, b)) << c[0] << " and " << c[1];
   }
+}
+
+TEST(QvStatus, LeavesTheFunctionThatFails) {
+  int steps = 0;
+  const auto run = [&](enum_QvStatus first) {
+    QV_RETURN_IF_FAILED(first);
+    ++steps;
+    return kStatusNoBox;
+  };
+  EXPECT_EQ(kStatusBreak, run(kStatusBreak));
+  EXPECT_EQ(0, steps);
+  EXPECT_EQ(kStatusNoBox, run(kStatusOk));
 }

@@ -16,14 +16,14 @@ TEST(QvgVector, RefusesToNormalizeWhatHasNoDirection) {
   const struct {
     const char* what;
     QvgVector3d in;
-    int status;
+    enum_QvStatus status;
     QvgVector3d out;
   } cases[] = {
-      {"ordinary", {0, 3, 4}, 0, {0, 0.6, 0.8}},
-      {"just long enough", {0, 1.1e-12, 0}, 0, {0, 1, 0}},
-      {"1e-12 long", {1e-12, 0, 0}, -1, {}},
-      {"squared length overflows", {1e200, 0, 0}, -1, {}},
-      {"no number", {0, inf - inf, 0}, -1, {}},
+      {"ordinary", {0, 3, 4}, kStatusOk, {0, 0.6, 0.8}},
+      {"just long enough", {0, 1.1e-12, 0}, kStatusOk, {0, 1, 0}},
+      {"1e-12 long", {1e-12, 0, 0}, kStatusSevere, {}},
+      {"squared length overflows", {1e200, 0, 0}, kStatusSevere, {}},
+      {"no number", {0, inf - inf, 0}, kStatusSevere, {}},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
@@ -52,17 +52,17 @@ TEST(QvgVector, DerivesItsDirection) {
 
 TEST(QvgVector, MeasuresAngles) {
   double angle = 7;
-  EXPECT_EQ(-1, QvgVector3d(1, 0, 0).Angle(QvgVector3d(), angle));
+  EXPECT_EQ(kStatusSevere, QvgVector3d(1, 0, 0).Angle(QvgVector3d(), angle));
   EXPECT_EQ(7, angle);
   // Rounding alone would give 1.5e-8 for some of these.
   for (double t = 0.1; t < 10; t += 0.1) {
     const QvgVector3d v(t, 1 / t, 0.3);
-    ASSERT_EQ(0, v.Angle(v * 0.7, angle));
+    ASSERT_EQ(kStatusOk, v.Angle(v * 0.7, angle));
     EXPECT_EQ(0, angle);
-    ASSERT_EQ(0, v.Angle(v * -0.7, angle));
+    ASSERT_EQ(kStatusOk, v.Angle(v * -0.7, angle));
     EXPECT_EQ(std::acos(-1.0), angle);
   }
-  EXPECT_EQ(0, QvgVector2d(1, 0).Angle(QvgVector2d(-1, -1), angle));
+  EXPECT_EQ(kStatusOk, QvgVector2d(1, 0).Angle(QvgVector2d(-1, -1), angle));
   EXPECT_NEAR(2.356194490192345, angle, 1e-15);
 
   EXPECT_EQ(1, QvgVector3d(1, 0, 0).IsParallelTo(QvgVector3d(5, 0.01, 0), 0.01));

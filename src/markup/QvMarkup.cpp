@@ -46,16 +46,16 @@ QvMarkup::~QvMarkup() { LeaveSons(); }
 
 // Links
 
-int QvMarkup::AddLinkedItem(const QvPtr<QvMarkupLinkedItem>& item) {
-  if (!item) return -1;
+enum_QvStatus QvMarkup::AddLinkedItem(const QvPtr<QvMarkupLinkedItem>& item) {
+  if (!item) return kStatusSevere;
   if (m_linkedItems.AddUnique(item) >= 0) item->AddReferenceOnFather(this, /*withOccurence=*/true);
   if (item->Reference() && !QvCast<QvMarkup>(item->Reference().Value())) m_isLinkToGeom = true;
-  return 0;
+  return kStatusOk;
 }
 
-int QvMarkup::RemoveLinkedItem(const QvPtr<QvMarkupLinkedItem>& item) {
+enum_QvStatus QvMarkup::RemoveLinkedItem(const QvPtr<QvMarkupLinkedItem>& item) {
   const QvPtr<QvMarkupLinkedItem> removed = item;  // `item` may be the list's own
-  if (!removed || m_linkedItems.Remove(removed) < 0) return -1;
+  if (!removed || m_linkedItems.Remove(removed) < 0) return kStatusSevere;
   return removed->RemoveReferenceOnFather(this, /*withOccurence=*/true);
 }
 
@@ -71,8 +71,8 @@ const QvPtr<QvMarkupLinkedItem>* QvMarkup::MarkupLinkedItems(unsigned int& count
   return m_linkedItems.GetDataArray();
 }
 
-int QvMarkup::AddLeader(const QvPtr<QvMarkupLeader>& leader) {
-  return leader && m_leaders.AddUnique(leader) >= 0 ? 0 : -1;
+enum_QvStatus QvMarkup::AddLeader(const QvPtr<QvMarkupLeader>& leader) {
+  return leader && m_leaders.AddUnique(leader) >= 0 ? kStatusOk : kStatusSevere;
 }
 
 void QvMarkup::SetOwnerView(QvView* view) {

@@ -2,6 +2,7 @@
 
 #include "foundation/QvArrays.h"
 #include "foundation/QvPtr.h"
+#include "foundation/QvStatus.h"
 #include "prc/model/QvStep.h"
 
 class QvMarkupLeader;
@@ -31,16 +32,16 @@ class QvMarkup : public QvKind<QvMarkup, QvStep, kTypeMarkup, kPrcMarkup> {
 
   const QvSArray<QvPtr<QvMarkupLinkedItem>>& LinkedItems() const { return m_linkedItems; }
   /// Adds a link, once, and makes the markup known to its targets.  -1 for null.
-  int AddLinkedItem(const QvPtr<QvMarkupLinkedItem>& item);
+  enum_QvStatus AddLinkedItem(const QvPtr<QvMarkupLinkedItem>& item);
   /// -1 when the markup has no such link.
-  int RemoveLinkedItem(const QvPtr<QvMarkupLinkedItem>& item);
+  enum_QvStatus RemoveLinkedItem(const QvPtr<QvMarkupLinkedItem>& item);
   /// Whether a link was ever added whose target is no markup.
   bool IsLinkToGeom() const { return m_isLinkToGeom; }
   bool IsLinkToMarkup() const;
 
   const QvSArray<QvPtr<QvMarkupLeader>>& Leaders() const { return m_leaders; }
   /// -1 for null, and for a leader that the markup has already.
-  int AddLeader(const QvPtr<QvMarkupLeader>& leader);
+  enum_QvStatus AddLeader(const QvPtr<QvMarkupLeader>& leader);
 
   /// The view to whose annotations the markup belongs; null when there is none, or no longer.
   QvView* OwnerView() const { return m_ownerView; }

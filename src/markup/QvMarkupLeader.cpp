@@ -55,14 +55,14 @@ void QvMarkupLeader::SetAnchorPoint(int pointType, int frame) {
   m_line.anchorFrame = frame;
 }
 
-int QvMarkupLeader::SetNext(const QvPtr<QvMarkupLeader>& next) {
+enum_QvStatus QvMarkupLeader::SetNext(const QvPtr<QvMarkupLeader>& next) {
   // A leader that follows no other can't be reached, unless it is `next` itself.
   for (const QvMarkupLeader* leader = next; leader; leader = m_isNext ? leader->m_next : nullptr) {
-    if (leader == this) return -1;
+    if (leader == this) return kStatusSevere;
   }
   if (next) next->m_isNext = true;
   m_next = next;
-  return 0;
+  return kStatusOk;
 }
 
 int QvMarkupLeader::Deserialize2(QvDeserialization* reader) {

@@ -2,6 +2,7 @@
 
 #include "foundation/QvArrays.h"
 #include "foundation/QvPtr.h"
+#include "foundation/QvStatus.h"
 #include "prc/model/QvStep.h"
 
 class QvMarkupLinkedItem;
@@ -27,7 +28,7 @@ class QvMarkupLeader
 
   const QvPtr<QvMarkupLeader>& Next() const { return m_next; }
   /// -1, and no change, when the chain would lead back to this leader.
-  int SetNext(const QvPtr<QvMarkupLeader>& next);
+  enum_QvStatus SetNext(const QvPtr<QvMarkupLeader>& next);
 
   // How the line was made.  The drawing has it all, and files don't tell it.
 

@@ -3,25 +3,27 @@
 #include "prc/model/QvProductOccurence.h"
 #include "prc/reading/QvDeserialization.h"
 
-int QvMarkupLinkedItem::AddReferenceOnFather(QvPRCAllBase* father, bool withOccurence) {
+enum_QvStatus QvMarkupLinkedItem::AddReferenceOnFather(QvPRCAllBase* father, bool withOccurence) {
   if (withOccurence && TargetProductOccurence()) {
     TargetProductOccurence()->AddCyclicReferenceFather(father);
   }
-  if (!Reference() || !Reference()->IsEligibleForCyclicReference()) return -1;
+  if (!Reference() || !Reference()->IsEligibleForCyclicReference()) return kStatusSevere;
   return Reference()->AddCyclicReferenceFather(father);
 }
 
-int QvMarkupLinkedItem::RemoveReferenceOnFather(QvPRCAllBase* father, bool withOccurence) {
+enum_QvStatus QvMarkupLinkedItem::RemoveReferenceOnFather(QvPRCAllBase* father,
+                                                          bool withOccurence) {
   if (withOccurence && TargetProductOccurence()) {
     TargetProductOccurence()->RemoveCyclicReferenceFather(father);
   }
-  if (!Reference()) return 0;
-  if (!Reference()->IsEligibleForCyclicReference()) return -1;
+  if (!Reference()) return kStatusOk;
+  if (!Reference()->IsEligibleForCyclicReference()) return kStatusSevere;
   return Reference()->RemoveCyclicReferenceFather(father);
 }
 
-int QvMarkupLinkedItem::SetTargetOccurenceEntityAndFather(QvProductOccurence* occurence,
-                                                          QvStep* entity, QvPRCAllBase* father) {
+enum_QvStatus QvMarkupLinkedItem::SetTargetOccurenceEntityAndFather(QvProductOccurence* occurence,
+                                                                    QvStep* entity,
+                                                                    QvPRCAllBase* father) {
   RemoveReferenceOnFather(father, /*withOccurence=*/true);
   SetTargetProductOccurence(occurence);
   SetReference(entity);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "foundation/QvStatus.h"
 #include "prc/model/QvStepEntityReference.h"
 
 /// Ties a markup, a leader or a view to what it is about: an item, a face, another markup,
@@ -25,13 +26,13 @@ class QvMarkupLinkedItem : public QvKind<QvMarkupLinkedItem, QvStepExtendedEntit
 
   /// Makes `father` known to the target entity, and to the target occurrence.  -1 when there is
   /// no target entity that keeps fathers.
-  int AddReferenceOnFather(QvPRCAllBase* father, bool withOccurence);
-  int RemoveReferenceOnFather(QvPRCAllBase* father, bool withOccurence);
+  enum_QvStatus AddReferenceOnFather(QvPRCAllBase* father, bool withOccurence);
+  enum_QvStatus RemoveReferenceOnFather(QvPRCAllBase* father, bool withOccurence);
   /// Aims the link, which `father` lists, at other targets; null for none.
-  int SetTargetOccurenceEntityAndFather(QvProductOccurence* occurence, QvStep* entity,
-                                        QvPRCAllBase* father);
-  int ReloadOccurenceEntityWithFather(QvProductOccurence* occurence, QvStep* entity,
-                                      QvPRCAllBase* father) {
+  enum_QvStatus SetTargetOccurenceEntityAndFather(QvProductOccurence* occurence, QvStep* entity,
+                                                  QvPRCAllBase* father);
+  enum_QvStatus ReloadOccurenceEntityWithFather(QvProductOccurence* occurence, QvStep* entity,
+                                                QvPRCAllBase* father) {
     return SetTargetOccurenceEntityAndFather(occurence, entity, father);
   }
 

@@ -228,17 +228,17 @@ TEST(QvMarkup, IsKnownToItsTargetsWhileItLinksToThem) {
   const QvPtr<QvProductOccurence> occurence = new QvProductOccurence;
   const QvPtr<QvMarkup> other = new QvMarkup, markup = new QvMarkup;
   const QvPtr<QvMarkupLinkedItem> toOther = Link(other), toPoints = Link(points, occurence);
-  EXPECT_EQ(-1, markup->AddLinkedItem(nullptr));
-  EXPECT_EQ(0, markup->AddLinkedItem(toOther));
+  EXPECT_EQ(kStatusSevere, markup->AddLinkedItem(nullptr));
+  EXPECT_EQ(kStatusOk, markup->AddLinkedItem(toOther));
   EXPECT_TRUE(markup->IsLinkToMarkup());
   EXPECT_FALSE(markup->IsLinkToGeom());
-  for (int i = 0; i < 2; ++i) EXPECT_EQ(0, markup->AddLinkedItem(toPoints)) << "added once";
+  for (int i = 0; i < 2; ++i) EXPECT_EQ(kStatusOk, markup->AddLinkedItem(toPoints)) << "added once";
   EXPECT_EQ(2u, markup->LinkedItems().GetSize());
   EXPECT_EQ(1u, points->CyclicReferenceFathers().at(markup));
   EXPECT_EQ(1u, occurence->CyclicReferenceFathers().at(markup));
 
-  EXPECT_EQ(0, markup->RemoveLinkedItem(markup->LinkedItems()[1]));
-  EXPECT_EQ(-1, markup->RemoveLinkedItem(toPoints));
+  EXPECT_EQ(kStatusOk, markup->RemoveLinkedItem(markup->LinkedItems()[1]));
+  EXPECT_EQ(kStatusSevere, markup->RemoveLinkedItem(toPoints));
   EXPECT_FALSE(points->HasCyclicReferencesFathers());
   EXPECT_FALSE(occurence->HasCyclicReferencesFathers());
   EXPECT_TRUE(markup->IsLinkToGeom()) << "it was linked to geometry once";
@@ -333,12 +333,12 @@ TEST(QvMarkupLeader, FormsLongChainsButNoRings) {
   const QvPtr<QvMarkupLeader> last = first;
   for (int i = 1; i < length; ++i) {
     const QvPtr<QvMarkupLeader> leader = new QvMarkupLeader;
-    EXPECT_EQ(0, leader->SetNext(first));
+    EXPECT_EQ(kStatusOk, leader->SetNext(first));
     first = leader;
   }
-  EXPECT_EQ(-1, last->SetNext(first));
-  EXPECT_EQ(-1, last->SetNext(last));
-  EXPECT_EQ(0, last->SetNext(nullptr));
+  EXPECT_EQ(kStatusSevere, last->SetNext(first));
+  EXPECT_EQ(kStatusSevere, last->SetNext(last));
+  EXPECT_EQ(kStatusOk, last->SetNext(nullptr));
 
   QvPtr<QvMarkupLeader> copy = first->Clone();
   int copied = 0;

@@ -31,7 +31,7 @@ void VisitWires(const Qv3DTessData& tessellation, Visit visit) {
   const unsigned int* const indexes = tessellation.WireIndices().begin();
   for (const QvFaceTessData& face : tessellation.FaceTessData()) {
     QvTessDataIteratorWire wires(face);
-    for (int wire[5]; wires.GetNext(wire) == 0;) {
+    for (int wire[5]; !QvFailed(wires.GetNext(wire));) {
       const bool isDrawn = wire[4] == 0;
       if (isDrawn && wire[2] > 0) visit(indexes + wire[1], wire[2]);
     }
@@ -156,7 +156,7 @@ class Builder {
     const auto getNext = [&] {
       return isPlain ? triangles.GetNext(corners) : triangles.GetNext(corners, textures, colours);
     };
-    for (; next < end && getNext() == 0; ++next) {
+    for (; next < end && !QvFailed(getNext()); ++next) {
       if (face.IsMulticolor()) look = lookOf(triangles.GetCurrentEntity());
       m_mesh.faceMaterials[next] = look->material;
       SetCorners(m_mesh.faces[next], points, corners[0] / 3u, corners[2] / 3u, corners[4] / 3u);

@@ -46,7 +46,7 @@ bool AddSegments(e3_MESH& mesh, const Qv3DWireTessData& wires) {
   const auto isPoint = [&](int index) { return index >= 0 && index / 3 < mesh.vertexCount; };
   int ends[2];
   const unsigned char* colours[2];
-  for (int i = 0; i < mesh.lineCount && segments.GetNextBiPoints(ends, colours) == 0; ++i) {
+  for (int i = 0; i < mesh.lineCount && !QvFailed(segments.GetNextBiPoints(ends, colours)); ++i) {
     if (isPoint(ends[0]) && isPoint(ends[1])) mesh.lines[i] = {{ends[0] / 3, ends[1] / 3}};
   }
   return true;
@@ -58,7 +58,7 @@ bool ColourSegments(e3_MESH& mesh, const Qv3DWireTessData& wires) {
   QvTessDataIterator3DWire segments(wires);
   int ends[2];
   const unsigned char* colours[2];
-  for (int i = 0; i < mesh.lineCount && segments.GetNextBiPoints(ends, colours) == 0; ++i) {
+  for (int i = 0; i < mesh.lineCount && !QvFailed(segments.GetNextBiPoints(ends, colours)); ++i) {
     if (const unsigned char* rgb = colours[0]) {
       mesh.lineColours[i] = {rgb[0] / 255.0f, rgb[1] / 255.0f, rgb[2] / 255.0f};
     }

@@ -40,7 +40,7 @@ struct Meshes {
     colours += map.ColorList().GetSize();
     for (const QvFaceTessData& face : mesh.FaceTessData()) {
       QvTessDataIteratorTriangleNormal walk(face, mesh);
-      for (int corners[6]; walk.GetNext(corners) == 0;) {
+      for (int corners[6]; !QvFailed(walk.GetNext(corners));) {
         const QvgVector3d a = Point(mesh, corners[0]), b = Point(mesh, corners[2]);
         const QvgVector3d c = Point(mesh, corners[4]);
         area += ((b - a) * (c - a)).length() / 2;

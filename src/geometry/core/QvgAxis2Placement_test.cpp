@@ -50,7 +50,7 @@ TEST(QvgAxis2Placement, MakesExactFrames) {
     const double angle = std::pow(10.0, -(round % 12));
     const QvgVector3d y = x * random() + random.Vector() * angle;
     QvgAxis2Placement place;
-    ASSERT_EQ(0, place.Init({}, x, y, /*fromZ=*/false));
+    ASSERT_EQ(kStatusOk, place.Init({}, x, y, /*fromZ=*/false));
     skewness = std::max(skewness, Skewness(place));
     // Rounding moves Z by more, the closer the two are to parallel.
     const LongVector z = LongVector(x).Unit().Cross(LongVector(y).Unit());
@@ -69,27 +69,27 @@ TEST(QvgAxis2Placement, CompletesOrRefusesDirections) {
     const char* what;
     QvgVector3d first, third;
     bool fromZ;
-    int status;
+    enum_QvStatus status;
     QvgVector3d x, z;
   } cases[] = {
-      {"Y only fixes the plane", x * 2, {1, 1, 0}, false, 0, x, z},
-      {"X parallel to Z", z, z, true, 0, y, z},
-      {"X missing, Z along Y", {}, y * 2, true, 0, z, y},
-      {"X bent to Z", {1, 0, 1}, z, true, 0, x, z},
-      {"parallel", x, x * 2, false, 301, {}, {}},
-      {"parallel but for rounding", slanted, slanted * 0.7, false, 301, {}, {}},
-      {"no Z", x, {}, true, 301, {}, {}},
-      {"no number", x, {0, NAN, 0}, false, 301, {}, {}},
-      {"overflowing Z", x, {0, 1e200, 0}, true, 301, {}, {}},
+      {"Y only fixes the plane", x * 2, {1, 1, 0}, false, kStatusOk, x, z},
+      {"X parallel to Z", z, z, true, kStatusOk, y, z},
+      {"X missing, Z along Y", {}, y * 2, true, kStatusOk, z, y},
+      {"X bent to Z", {1, 0, 1}, z, true, kStatusOk, x, z},
+      {"parallel", x, x * 2, false, kStatusException, {}, {}},
+      {"parallel but for rounding", slanted, slanted * 0.7, false, kStatusException, {}, {}},
+      {"no Z", x, {}, true, kStatusException, {}, {}},
+      {"no number", x, {0, NAN, 0}, false, kStatusException, {}, {}},
+      {"overflowing Z", x, {0, 1e200, 0}, true, kStatusException, {}, {}},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
     place = QvgAxis2Placement();
     EXPECT_EQ(c.status, place.Init(o, c.first, c.third, c.fromZ));
     EXPECT_LT(Skewness(place), 1e-15);
-    if (c.status == 0) ExpectFrame(c.x, c.z, place);
+    if (!QvFailed(c.status)) ExpectFrame(c.x, c.z, place);
   }
-  ASSERT_EQ(0, place.InitFromZDirection(o, x));
+  ASSERT_EQ(kStatusOk, place.InitFromZDirection(o, x));
   ExpectFrame(z, x, place);
   EXPECT_THROW(QvgAxis2Placement(o, z, z), Standard_Failure);
 }
@@ -115,19 +115,19 @@ TEST(QvgAxis2Placement, MapsAndCombines) {
     EXPECT_LT(mapped.Distance(ma * mb * p), 1e-14);
 
     const QvgVector3d point = random.Vector(), axis = random.Vector();
-    ASSERT_EQ(0, a.Rotated(point, axis, 0.8, same));
+    ASSERT_EQ(kStatusOk, a.Rotated(point, axis, 0.8, same));
     expected.Rotation(point, axis, 0.8, false);
     same.TransformPoint(p, mapped);
     EXPECT_LT(mapped.Distance(expected * ma * p), 1e-13);
 
     QvgMatrix mirror(1, 4, 1, 4);
-    ASSERT_EQ(0, a.GetMirrorMatrix(mirror));
+    ASSERT_EQ(kStatusOk, a.GetMirrorMatrix(mirror));
     expected.Symmetry(a.GetLocation(), a.GetZDirection());
     for (int i = 0; i < 16; ++i) EXPECT_NEAR(expected[i], mirror(i % 4 + 1, i / 4 + 1), 1e-13);
   }
   QvgAxis2Placement still;
-  EXPECT_EQ(301, still.Rotate({}, {}, 1));
+  EXPECT_EQ(kStatusException, still.Rotate({}, {}, 1));
   EXPECT_TRUE(still.IsIdentity());
   QvgMatrix small(0, 2, 0, 3);
-  EXPECT_EQ(20, still.GetMatrix(small));
+  EXPECT_EQ(kStatusInvalidInput, still.GetMatrix(small));
 }

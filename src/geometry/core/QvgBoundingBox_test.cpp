@@ -79,16 +79,16 @@ TEST(QvgBoundingBox, MeetsLines) {
   const struct {
     const char* what;
     QvgVector3d point, direction;
-    int status;
+    enum_QvStatus status;
     bool hit;
     double tMin, tMax;
   } cases[] = {
-      {"through", {-1, 0.5, 0.5}, {1, 0, 0}, 0, true, 1, 2},
-      {"backwards and slanted", {2, 2, 0.5}, {-1, -1, 0}, 0, true, 1, 2},
-      {"past", {-1, 2, 0.5}, {1, 0, 0}, 0, false, -DBL_MAX, DBL_MAX},
-      {"past a corner", {-1, 0.5, 0.5}, {1, 1, 0}, 0, false, -DBL_MAX, DBL_MAX},
-      {"along an edge's point", {1, 1, 0.5}, {1, -1, 0}, 0, true, 0, 0},
-      {"direction too short", {-1, 0.5, 0.5}, {0.0001, 0, 0}, 20, false, 7, 7},
+      {"through", {-1, 0.5, 0.5}, {1, 0, 0}, kStatusOk, true, 1, 2},
+      {"backwards and slanted", {2, 2, 0.5}, {-1, -1, 0}, kStatusOk, true, 1, 2},
+      {"past", {-1, 2, 0.5}, {1, 0, 0}, kStatusOk, false, -DBL_MAX, DBL_MAX},
+      {"past a corner", {-1, 0.5, 0.5}, {1, 1, 0}, kStatusOk, false, -DBL_MAX, DBL_MAX},
+      {"along an edge's point", {1, 1, 0.5}, {1, -1, 0}, kStatusOk, true, 0, 0},
+      {"direction too short", {-1, 0.5, 0.5}, {0.0001, 0, 0}, kStatusInvalidInput, false, 7, 7},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
@@ -124,7 +124,7 @@ TEST(QvgDomain, KeepsItsSmallPrint) {
   EXPECT_TRUE(unit.IncludesTol({{-1e-13, 0}, {1, 0.5}}, true));
   EXPECT_FALSE(unit.IncludesTol({{0, 0}, {1, 1}}, true));
   QvgVector2d corners[4];
-  EXPECT_EQ(0, unit.GetCorners(corners));
+  EXPECT_EQ(kStatusOk, unit.GetCorners(corners));
   EXPECT_TRUE(corners[1] == QvgVector2d(1, 0) && corners[2] == QvgVector2d(1, 1));
 
   double tMin = 0, tMax = 0;
@@ -136,5 +136,5 @@ TEST(QvgDomain, KeepsItsSmallPrint) {
 
   unit.Enlarge(-1);
   EXPECT_TRUE(unit.Min() == QvgVector2d(-1, -1) && unit.Max() == QvgVector2d(2, 2));
-  EXPECT_EQ(-1, QvgDomain().GetCorners(corners));
+  EXPECT_EQ(kStatusSevere, QvgDomain().GetCorners(corners));
 }

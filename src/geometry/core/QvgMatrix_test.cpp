@@ -16,21 +16,21 @@ TEST(QvgMatrix, SolvesAndInverts) {
   QvgVector b(1, 2), x(1, 2, 7.0);
   b(1) = 4;
   b(2) = 10;
-  ASSERT_EQ(0, a.Gauss_Solve(b, x));
+  ASSERT_EQ(kStatusOk, a.Gauss_Solve(b, x));
   EXPECT_DOUBLE_EQ(1, x(1));
   EXPECT_DOUBLE_EQ(2, x(2));
   EXPECT_DOUBLE_EQ(10, (a * x)(2));
   EXPECT_EQ(2, a.Determinant());
 
   QvgMatrix inverse = a;
-  ASSERT_EQ(0, inverse.Invert());
+  ASSERT_EQ(kStatusOk, inverse.Invert());
   EXPECT_DOUBLE_EQ(1, (a * inverse)(1, 1));
   EXPECT_DOUBLE_EQ(0, (a * inverse)(2, 1));
 
   QvgMatrix singular(1, 2, 1, 2, 1.0);
-  EXPECT_EQ(301, singular.Gauss_Solve(b, x));
+  EXPECT_EQ(kStatusException, singular.Gauss_Solve(b, x));
   EXPECT_DOUBLE_EQ(2, x(2));
-  EXPECT_EQ(301, singular.Invert());
+  EXPECT_EQ(kStatusException, singular.Invert());
   EXPECT_EQ(1, singular(2, 2));
   EXPECT_EQ(5, (QvgMatrix(0, 2, 0, 2) * QvgVector(1, 2, 5.0))(1)) << "sizes don't fit: v itself";
   EXPECT_THROW(a.Row(3, x), Standard_Failure);
@@ -92,8 +92,8 @@ TEST(QvgResolvePoly, AnswersOddPolynomials) {
   EXPECT_EQ(0u, Solve({1, 0, 1}, roots));
   EXPECT_EQ(1u, Solve({0, 2, -1}, roots));
   EXPECT_EQ(0.5, roots[0]);
-  EXPECT_EQ(-1, QvgResolvePoly::QvgResovePoly2(1, NAN, 0, count, roots));
+  EXPECT_EQ(kStatusSevere, QvgResolvePoly::QvgResovePoly2(1, NAN, 0, count, roots));
   EXPECT_EQ(77u, count);
-  EXPECT_EQ(302, QvgResolvePoly::QvgResovePoly4(0, 0, 0, 0, 0, count, roots));
+  EXPECT_EQ(kStatusFullSolution, QvgResolvePoly::QvgResovePoly4(0, 0, 0, 0, 0, count, roots));
   EXPECT_EQ(0u, count);
 }

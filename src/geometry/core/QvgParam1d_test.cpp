@@ -65,7 +65,7 @@ TEST(QvgParam1d, ConvertsThereAndBackForEveryKind) {
       // Every third trim is a full turn.
       const double length = period > 0 ? userPeriod * (round % 3 ? random(0, 1) : 1) : random(0, 9);
       const QvgInterval trim(min, min + length);
-      ASSERT_EQ(0, param.SetTrimInterval(trim));
+      ASSERT_EQ(kStatusOk, param.SetTrimInterval(trim));
       SCOPED_TRACE(::testing::Message() << "kind " << param.GetType() << " round " << round);
 
       const double t = random(trim.Min(), trim.Max());
@@ -77,7 +77,7 @@ TEST(QvgParam1d, ConvertsThereAndBackForEveryKind) {
       for (const QvgInterval& interval : {part, trim, QvgInterval(t, t)}) {
         for (const bool keepWhole : {false, true}) {
           QvTStructArray<QvgInterval> pieces;
-          ASSERT_EQ(0, param.ConvIntervalToAnalyticInterval(interval, pieces, keepWhole));
+          ASSERT_EQ(kStatusOk, param.ConvIntervalToAnalyticInterval(interval, pieces, keepWhole));
           EXPECT_NEAR(std::fabs(a) * interval.Length(), Measure(pieces), 1e-9);
           for (double share = 0; share <= 1; share += 0.25) {
             EXPECT_TRUE(AnyHolds(pieces, a * interval.ParameterAt(share) + b, period));
@@ -95,7 +95,7 @@ TEST(QvgParam1d, ConvertsThereAndBackForEveryKind) {
       const double from = random(-10, 10);
       const QvgInterval analytic(from, from + (period > 0 ? period * random(0, 1) : 3));
       QvTStructArray<QvgInterval> pieces;
-      ASSERT_EQ(0, param.ConvAnalyticIntervalToInterval(analytic, pieces));
+      ASSERT_EQ(kStatusOk, param.ConvAnalyticIntervalToInterval(analytic, pieces));
       EXPECT_NEAR(analytic.Length() / std::fabs(a), Measure(pieces), 1e-9);
       for (double share = 0; share <= 1; share += 0.25) {
         EXPECT_TRUE(AnyHolds(pieces, (analytic.ParameterAt(share) - b) / a, userPeriod));
@@ -110,28 +110,28 @@ TEST(QvgParam1d, KeepsEveryPointWhenTheParameterChanges) {
     SCOPED_TRACE(param.GetType());
     param.GetCoeffA() = -0.5;
     param.GetCoeffB() = 0.25;
-    ASSERT_EQ(0, param.SetTrimInterval({1, 4}));
+    ASSERT_EQ(kStatusOk, param.SetTrimInterval({1, 4}));
     const auto analyticAt = [&](double share) {
       return param.ConvParamToAnalyticParam(param.GetInterval().ParameterAt(share));
     };
     const double at0 = analyticAt(0.2), at1 = analyticAt(0.8);
 
-    ASSERT_EQ(0, param.Reparametrize({10, 20}));
+    ASSERT_EQ(kStatusOk, param.Reparametrize({10, 20}));
     EXPECT_LT(Apart(at0, analyticAt(0.2), kind.period), 1e-12);
-    EXPECT_EQ(-1, param.Reparametrize({3, 3}));
+    EXPECT_EQ(kStatusSevere, param.Reparametrize({3, 3}));
     EXPECT_EQ(20, param.GetMax());
-    ASSERT_EQ(0, param.Reverse());
+    ASSERT_EQ(kStatusOk, param.Reverse());
     EXPECT_FALSE(param.IsReversed());
     EXPECT_LT(Apart(at1, analyticAt(0.2), kind.period), 1e-12);
     double factor = 0;
-    ASSERT_EQ(0, param.ConvToDeg(&factor));
+    ASSERT_EQ(kStatusOk, param.ConvToDeg(&factor));
     EXPECT_DOUBLE_EQ(20 * factor, param.GetMax());
     EXPECT_LT(Apart(at1, analyticAt(0.2), kind.period), 1e-12);
 
     QvgParam1d* copy = nullptr;
     QvgParam1d* stick = nullptr;
-    ASSERT_EQ(0, param.Copy(copy));
-    ASSERT_EQ(0, param.MakeStick(stick));
+    ASSERT_EQ(kStatusOk, param.Copy(copy));
+    ASSERT_EQ(kStatusOk, param.MakeStick(stick));
     EXPECT_EQ(param.GetType(), copy->GetType());
     EXPECT_EQ(param.IsPeriodic(), stick->IsPeriodic());
     EXPECT_EQ(param.IsAngular(), stick->IsAngular());
@@ -159,14 +159,14 @@ TEST(QvgPeriodicParam1d, KeepsItsTwoWindows) {
   EXPECT_EQ(0, turn.ConvAnalyticParamToParam(6.28, &reference, &tolerance));
 
   QvgAngleRadParam1d acrossSeam;
-  ASSERT_EQ(0, acrossSeam.SetTrimInterval({1.5 * kPi, 2.5 * kPi}));
+  ASSERT_EQ(kStatusOk, acrossSeam.SetTrimInterval({1.5 * kPi, 2.5 * kPi}));
   QvTStructArray<QvgInterval> pieces;
-  ASSERT_EQ(0, acrossSeam.ConvIntervalToAnalyticInterval(acrossSeam.GetInterval(), pieces));
+  ASSERT_EQ(kStatusOk, acrossSeam.ConvIntervalToAnalyticInterval(acrossSeam.GetInterval(), pieces));
   ASSERT_EQ(2u, pieces.GetSize());
   EXPECT_DOUBLE_EQ(1.5 * kPi, pieces[0].Min());
   EXPECT_DOUBLE_EQ(0.5 * kPi, pieces[1].Max());
-  EXPECT_EQ(20, acrossSeam.ConvIntervalToAnalyticInterval({0, 7}, pieces));
-  EXPECT_EQ(-1, acrossSeam.SetTrimInterval({0, 7}));
+  EXPECT_EQ(kStatusInvalidInput, acrossSeam.ConvIntervalToAnalyticInterval({0, 7}, pieces));
+  EXPECT_EQ(kStatusSevere, acrossSeam.SetTrimInterval({0, 7}));
   EXPECT_EQ(1.5 * kPi, acrossSeam.GetMin());
 
   EXPECT_TRUE(acrossSeam.ContainsValue(0, true));
@@ -179,14 +179,14 @@ TEST(QvgPeriodicParam1d, MakesAnotherTheSame) {
   QvgAngleDegParam1d degrees;
   QvgAngleRadParam1d reversed({0, 2 * kPi});
   reversed.Reverse();
-  ASSERT_EQ(0, reversed.Trim({1, 3}));
-  ASSERT_EQ(0, reversed.MakeSame(degrees));
+  ASSERT_EQ(kStatusOk, reversed.Trim({1, 3}));
+  ASSERT_EQ(kStatusOk, reversed.MakeSame(degrees));
   double period = 0;
   degrees.GetPeriod(period);
   EXPECT_DOUBLE_EQ(2 * kPi, period);
   EXPECT_TRUE(degrees.IsReversed());
   EXPECT_EQ(3, degrees.GetMax());
-  ASSERT_EQ(0, reversed.MakeSame(degrees));
+  ASSERT_EQ(kStatusOk, reversed.MakeSame(degrees));
   EXPECT_TRUE(degrees.IsReversed());
 }
 
@@ -196,24 +196,24 @@ TEST(QvgParam1d, BecomesTheKindThatAFileNames) {
     const char* what;
     unsigned int type;
     double start, period;
-    int status;
+    enum_QvStatus status;
   } cases[] = {
-      {"plain", kTypeParam1d, 0, 0, 0},
-      {"periodic", kTypePeriodicParam1d, 1, 5, 0},
-      {"degrees", kTypeAngleDegParam1d, 0, 0, 0},
-      {"radians", kTypeAngleRadParam1d, 0, 0, 0},
-      {"any angle", kTypeAngleParam1d, 0, 0, 200},
-      {"no period", kTypePeriodicParam1d, 1, 0, 20},
-      {"negative period", kTypePeriodicParam1d, 1, -5, 20},
-      {"endless period", kTypePeriodicParam1d, 1, INFINITY, 20},
-      {"no number", kTypePeriodicParam1d, NAN, 5, 20},
+      {"plain", kTypeParam1d, 0, 0, kStatusOk},
+      {"periodic", kTypePeriodicParam1d, 1, 5, kStatusOk},
+      {"degrees", kTypeAngleDegParam1d, 0, 0, kStatusOk},
+      {"radians", kTypeAngleRadParam1d, 0, 0, kStatusOk},
+      {"any angle", kTypeAngleParam1d, 0, 0, kStatusNullPointer},
+      {"no period", kTypePeriodicParam1d, 1, 0, kStatusInvalidInput},
+      {"negative period", kTypePeriodicParam1d, 1, -5, kStatusInvalidInput},
+      {"endless period", kTypePeriodicParam1d, 1, INFINITY, kStatusInvalidInput},
+      {"no number", kTypePeriodicParam1d, NAN, 5, kStatusInvalidInput},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
     QvgParam1d* out = nullptr;
     EXPECT_EQ(c.status, stored.ReconstructFromType(c.type, c.start, c.period, out));
     const std::unique_ptr<QvgParam1d> made(out);
-    if (c.status != 0) {
+    if (QvFailed(c.status)) {
       EXPECT_EQ(nullptr, out);
       continue;
     }
@@ -222,7 +222,8 @@ TEST(QvgParam1d, BecomesTheKindThatAFileNames) {
     EXPECT_EQ(1, made->GetMax());
     EXPECT_EQ(1.5, made->ConvParamToAnalyticParam(0.5));
     if (c.type != kTypeParam1d) {
-      EXPECT_EQ(-1, made->ReconstructFromType(kTypeParam1d, 0, 0, out)) << "only from a plain one";
+      EXPECT_EQ(kStatusSevere, made->ReconstructFromType(kTypeParam1d, 0, 0, out))
+          << "only from a plain one";
     }
   }
 

@@ -49,7 +49,7 @@ TEST(QvgTransform, ComposesLikeTheExactKernel) {
       const QvgTransform first(random.Placement(), &mirror);
       const QvgAxis2Placement place = random.Placement();
       QvgTransform moved = first;
-      ASSERT_EQ(0, moved.Transform(place, &scale));
+      ASSERT_EQ(kStatusOk, moved.Transform(place, &scale));
       ExpectSameMapping(Mapping(place, scale) * Mapping(first, mirror), moved);
     }
   }
@@ -61,13 +61,13 @@ TEST(QvgTransform, ChangesNothingByTheIdentity) {
   for (const QvgVector3d& scale : scales) {
     const QvgTransform before(random.Placement(), &scale);
     QvgTransform after = before;
-    EXPECT_EQ(0, after.Transform(QvgAxis2Placement(), nullptr));
+    EXPECT_EQ(kStatusOk, after.Transform(QvgAxis2Placement(), nullptr));
     EXPECT_TRUE(after.GetScale() == scale);
     EXPECT_TRUE(after.GetYDirection() == before.GetYDirection());
   }
   // A flat one can't be moved on, and stays as it was.
   QvgTransform flat(QvgAxis2Placement(), &scales[2]);
-  EXPECT_EQ(-1, flat.Transform(random.Placement(), nullptr));
+  EXPECT_EQ(kStatusSevere, flat.Transform(random.Placement(), nullptr));
   EXPECT_TRUE(flat.GetScale() == scales[2] && flat.QvgAxis2Placement::IsIdentity());
 }
 
@@ -84,7 +84,7 @@ TEST(QvgTransform, MapsBoxesThatHoldEveryMappedPoint) {
     box.Set(random.Vector());
     box.Set(random.Vector());
     QvgBoundingBox aabb;
-    ASSERT_EQ(0, transform.TransformAnalyticBox(box, &aabb, &mapped));
+    ASSERT_EQ(kStatusOk, transform.TransformAnalyticBox(box, &aabb, &mapped));
     ASSERT_TRUE(mapped.IsValid());
     QvgVector3d axes[3];
     QvgInterval ranges[3];
@@ -109,18 +109,18 @@ TEST(QvgTransform, KeepsBoxesOfCanonicalAxesTight) {
   const QvgTransform transform({0, 0, 5}, {1, 0, 0}, {0, 1, 0}, &scale);
   QvgOrientedBox box;
   QvgBoundingBox aabb({0, 0, 0}, {1, 1, 1});
-  ASSERT_EQ(0, transform.TransformAnalyticBox(box, &aabb, &box));
+  ASSERT_EQ(kStatusOk, transform.TransformAnalyticBox(box, &aabb, &box));
   EXPECT_FALSE(box.IsValid() || aabb.IsValid()) << "an empty box stays empty";
 
   box.SetIntervals({0, 1}, {0, 1}, {0, 1});
-  ASSERT_EQ(0, transform.TransformAnalyticBox(box, &aabb, &box));
+  ASSERT_EQ(kStatusOk, transform.TransformAnalyticBox(box, &aabb, &box));
   QvgVector3d corners[8];
-  ASSERT_EQ(0, box.GetCorners(corners));
+  ASSERT_EQ(kStatusOk, box.GetCorners(corners));
   EXPECT_TRUE(corners[0] == QvgVector3d(0, 0, 2) && corners[6] == QvgVector3d(1, 2, 5));
   EXPECT_TRUE(aabb.Min() == corners[0] && aabb.Max() == corners[6]);
 
   QvgMatrix m(0, 3, 0, 3);
-  ASSERT_EQ(0, transform.GetMatrix(m));
+  ASSERT_EQ(kStatusOk, transform.GetMatrix(m));
   EXPECT_EQ(2, m(1, 1));
   EXPECT_EQ(-3, m(2, 2));
   EXPECT_EQ(5, m(2, 3));
@@ -128,7 +128,7 @@ TEST(QvgTransform, KeepsBoxesOfCanonicalAxesTight) {
 
 TEST(QvgOrientedBox, RefusesAxesWithoutLength) {
   QvgOrientedBox box;
-  EXPECT_EQ(-1, box.SetAxis({2, 0, 0}, {0, 0, 0}, {0, 3, 0}));
+  EXPECT_EQ(kStatusSevere, box.SetAxis({2, 0, 0}, {0, 0, 0}, {0, 3, 0}));
   QvgVector3d a, b, c;
   box.Axis(a, b, c);
   EXPECT_TRUE(a == QvgVector3d(1, 0, 0) && b == QvgVector3d() && c == QvgVector3d(0, 3, 0));

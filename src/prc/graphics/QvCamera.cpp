@@ -3,10 +3,11 @@
 #include "geometry/core/QvgAxis2Placement.h"
 #include "prc/reading/QvDeserialization.h"
 
-int QvCamera::CalculateAxisPlacement(QvgAxis2Placement& placement) const {
+enum_QvStatus QvCamera::CalculateAxisPlacement(QvgAxis2Placement& placement) const {
   QvgVector3d direction = m_lookAt - m_location;
-  if (direction.normalize() != 0) return -1;
-  return placement.Init(m_location, direction * m_up, m_up, /*fromZ=*/false) == 0 ? 0 : -1;
+  QV_RETURN_IF_FAILED(direction.normalize());
+  const QvgVector3d x = direction * m_up;
+  return QvFailed(placement.Init(m_location, x, m_up, /*fromZ=*/false)) ? kStatusSevere : kStatusOk;
 }
 
 int QvCamera::Deserialize2(QvDeserialization* reader) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "foundation/QvStatus.h"
 #include "foundation/QvgMath.h"
 #include "foundation/QvgVector.h"
 #include "prc/model/QvPRCBase.h"
@@ -22,7 +23,7 @@ class QvCamera : public QvKind<QvCamera, QvPRCBase, kTypeCamera, kPrcCamera> {
 
   /// The camera's frame: it stands at the eye, and its Z axis points away from what is seen.  0,
   /// or -1 when the eye is where it looks, or looks along `Up`.
-  int CalculateAxisPlacement(QvgAxis2Placement& placement) const;
+  enum_QvStatus CalculateAxisPlacement(QvgAxis2Placement& placement) const;
 
   // See QvPRCAllBase.
   int Deserialize2(QvDeserialization* reader) override;

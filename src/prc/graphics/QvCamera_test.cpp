@@ -26,12 +26,12 @@ QvPtr<QvCamera> At(const PrcPoint& location, const PrcPoint& lookAt, const PrcPo
 
 TEST(QvCamera, LooksAgainstTheZAxisOfItsFrame) {
   QvgAxis2Placement frame;
-  EXPECT_EQ(0, At({0, 0, 10}, {0, 0, 0}, {0, 1, 0})->CalculateAxisPlacement(frame));
+  EXPECT_EQ(kStatusOk, At({0, 0, 10}, {0, 0, 0}, {0, 1, 0})->CalculateAxisPlacement(frame));
   EXPECT_EQ(QvgVector3d(0, 0, 10), frame.GetLocation());
   EXPECT_EQ(QvgVector3d(1, 0, 0), frame.GetXDirection());
   EXPECT_EQ(QvgVector3d(0, 0, 1), frame.GetZDirection());
-  EXPECT_EQ(-1, At({1, 2, 3}, {1, 2, 3}, {0, 1, 0})->CalculateAxisPlacement(frame));
-  EXPECT_EQ(-1, At({0, 0, 10}, {0, 0, 0}, {0, 0, 1})->CalculateAxisPlacement(frame));
+  EXPECT_EQ(kStatusSevere, At({1, 2, 3}, {1, 2, 3}, {0, 1, 0})->CalculateAxisPlacement(frame));
+  EXPECT_EQ(kStatusSevere, At({0, 0, 10}, {0, 0, 0}, {0, 0, 1})->CalculateAxisPlacement(frame));
 
   std::mt19937 random;
   const auto point = [&]() -> PrcPoint {
@@ -40,7 +40,7 @@ TEST(QvCamera, LooksAgainstTheZAxisOfItsFrame) {
   };
   for (int i = 0; i < 1000 && !HasFailure(); ++i) {
     const PrcPoint eye = point(), target = point(), up = point();
-    ASSERT_EQ(0, At(eye, target, up)->CalculateAxisPlacement(frame));
+    ASSERT_EQ(kStatusOk, At(eye, target, up)->CalculateAxisPlacement(frame));
     // The exact kernel makes the same frame about another axis: up, with the view along its X.
     const gp_Ax3 expected(gp_Pnt(eye[0], eye[1], eye[2]), gp_Dir(up[0], up[1], up[2]),
                           gp_Dir(target[0] - eye[0], target[1] - eye[1], target[2] - eye[2]));

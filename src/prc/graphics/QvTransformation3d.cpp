@@ -9,7 +9,7 @@ static QvPtr<QvTransformation3d> stCreateCartesian(const QvMatrix& matrix) {
   unsigned char behaviour = 0;
   QvgAxis2Placement placement;
   QvgVector3d scale;
-  if (matrix.ComputeTransformBehaviour(/*planar=*/false, behaviour) != 0 ||
+  if (QvFailed(matrix.ComputeTransformBehaviour(/*planar=*/false, behaviour)) ||
       behaviour & (kBehaviourNonOrtho | kBehaviourHomogeneous) ||
       !matrix.CreatePlacement(placement, &scale)) {
     return nullptr;
@@ -19,7 +19,7 @@ static QvPtr<QvTransformation3d> stCreateCartesian(const QvMatrix& matrix) {
 
 QvPtr<QvTransformation3d> QvTransformation3d::CreateWithMatrix(const QvMatrix& matrix) {
   unsigned char behaviour = 0;
-  if (matrix.ComputeTransformBehaviour(/*planar=*/false, behaviour) != 0) return nullptr;
+  if (QvFailed(matrix.ComputeTransformBehaviour(/*planar=*/false, behaviour))) return nullptr;
   if (!QvgMath::IsZero(matrix.Determinant())) {
     if (QvPtr<QvTransformation3d> cartesian = stCreateCartesian(matrix)) return cartesian;
   }

@@ -2,10 +2,10 @@
 
 #include "prc/reading/QvDeserialization.h"
 
-int QvBrepModel::RootBrepModel(QvTArray<const QvBrepModel*>& models) const {
+enum_QvStatus QvBrepModel::RootBrepModel(QvTArray<const QvBrepModel*>& models) const {
   models.ReSet();
   models.Add(this);
-  return 0;
+  return kStatusOk;
 }
 
 int QvBrepModel::Deserialize2(QvDeserialization* reader) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "foundation/QvStatus.h"
 #include "prc/model/QvRepresentationItem.h"
 
 /// An item with exact geometry.  It shows the triangles that the file stores with it.
@@ -11,7 +12,7 @@ class QvBrepModel : public QvKind<QvBrepModel, QvRepresentationItem, kTypeBrepMo
   unsigned int GetOldType() const { return m_oldType; }
 
   // See QvRepresentationItem and QvStep.
-  int RootBrepModel(QvTArray<const QvBrepModel*>& models) const override;
+  enum_QvStatus RootBrepModel(QvTArray<const QvBrepModel*>& models) const override;
   bool HasNoGeometry() const override { return true; }
   QvBrepModel* Clone() const override { return new QvBrepModel(*this); }
 

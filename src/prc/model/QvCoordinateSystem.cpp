@@ -34,23 +34,22 @@ enum_QvStatus QvCoordinateSystem::GetGlobalMatrix(QvMatrix& matrix) const {
   return kStatusOk;
 }
 
-int QvCoordinateSystem::MovePlace(const QvCoordinateSystem*& place,
-                                  const QvTransformation3d& transformation) {
+enum_QvStatus QvCoordinateSystem::MovePlace(const QvCoordinateSystem*& place,
+                                            const QvTransformation3d& transformation) {
   const auto* cartesian = QvCast<QvCartesianTransformation3d>(&transformation);
-  if (cartesian && cartesian->IsIdentity()) return 0;
+  if (cartesian && cartesian->IsIdentity()) return kStatusOk;
   const QvPtr<QvCoordinateSystem> moved = place ? place->Clone() : new QvCoordinateSystem;
-  const int status = moved->Transform(transformation);
-  if (status != 0) return status;
+  QV_RETURN_IF_FAILED(moved->Transform(transformation));
   thepStepSession->InsertCoordSystem(moved);
   place = moved;
-  return 0;
+  return kStatusOk;
 }
 
-int QvCoordinateSystem::Transform(const QvTransformation3d& transformation) {
+enum_QvStatus QvCoordinateSystem::Transform(const QvTransformation3d& transformation) {
   m_globalMatrix = nullptr;
   m_axisSet = m_axisSet ? m_axisSet->CreateByMultiply(transformation)
                         : QvPtr<QvTransformation3d>(transformation.Clone());
-  return m_axisSet ? 0 : kStatusSevere;
+  return m_axisSet ? kStatusOk : kStatusSevere;
 }
 
 int QvCoordinateSystem::Deserialize2(QvDeserialization* reader) {

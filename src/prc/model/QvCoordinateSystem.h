@@ -26,10 +26,11 @@ class QvCoordinateSystem : public QvKind<QvCoordinateSystem, QvRepresentationIte
 
   /// Moves what stands in `place`, an entry of the session's table or null: it gets an entry of its
   /// own, since others may share this one.  0, or a status, with `place` unchanged.
-  static int MovePlace(const QvCoordinateSystem*& place, const QvTransformation3d& transformation);
+  static enum_QvStatus MovePlace(const QvCoordinateSystem*& place,
+                                 const QvTransformation3d& transformation);
 
   // See QvRepresentationItem.
-  int Transform(const QvTransformation3d& transformation) override;
+  enum_QvStatus Transform(const QvTransformation3d& transformation) override;
   QvCoordinateSystem* Clone() const override { return new QvCoordinateSystem(*this); }
 
   // See QvPRCAllBase.

@@ -42,24 +42,24 @@ QvArrayOfModellerAttributes* QvPRCAllBase::GetModellerAttributes() {
       static_cast<const QvPRCAllBase*>(this)->QvPRCAllBase::GetModellerAttributes());
 }
 
-int QvPRCAllBase::AddModellerAttribute(const QvModellerAttribute& attribute) {
+enum_QvStatus QvPRCAllBase::AddModellerAttribute(const QvModellerAttribute& attribute) {
   QvArrayOfModellerAttributes* attributes = QvPRCAllBase::GetModellerAttributes();
   if (!attributes) {
     attributes = new QvArrayOfModellerAttributes;
     AddAdditionalData(attributes);
   }
   attributes->ModellerAttributes().AddUnique(attribute);
-  return 0;
+  return kStatusOk;
 }
 
-int QvPRCAllBase::RemoveModellerAttribute(const QvModellerAttribute& attribute) {
+enum_QvStatus QvPRCAllBase::RemoveModellerAttribute(const QvModellerAttribute& attribute) {
   QvArrayOfModellerAttributes* attributes = QvPRCAllBase::GetModellerAttributes();
-  if (!attributes) return -1;
+  if (!attributes) return kStatusSevere;
   attributes->ModellerAttributes().Remove(attribute);
   if (attributes->ModellerAttributes().GetSize() == 0) {
     RemoveAdditionalData(QvArrayOfModellerAttributes::kIdentifier);
   }
-  return 0;
+  return kStatusOk;
 }
 
 int QvPRCAllBase::Deserialize2(QvDeserialization* reader) {
@@ -84,25 +84,25 @@ QvPRCAllBase::Links& QvPRCAllBase::MakeLinks() {
   return *m_links;
 }
 
-int QvPRCAllBase::AddCyclicReferenceFather(QvPRCAllBase* father) {
+enum_QvStatus QvPRCAllBase::AddCyclicReferenceFather(QvPRCAllBase* father) {
   ++MakeLinks().fathers[father];
   ++father->MakeLinks().sons[this];
-  return 0;
+  return kStatusOk;
 }
 
-int QvPRCAllBase::RemoveCyclicReferenceFather(QvPRCAllBase* father) {
-  if (!HasCyclicReferencesFathers()) return -1;
+enum_QvStatus QvPRCAllBase::RemoveCyclicReferenceFather(QvPRCAllBase* father) {
+  if (!HasCyclicReferencesFathers()) return kStatusSevere;
   const auto found = m_links->fathers.find(father);
-  if (found == m_links->fathers.end()) return 0;
+  if (found == m_links->fathers.end()) return kStatusOk;
   if (--found->second == 0) {
     m_links->fathers.erase(found);
     father->m_links->sons.erase(this);
   }
-  return 0;
+  return kStatusOk;
 }
 
-int QvPRCAllBase::RemoveCyclicReferences() {
-  if (!HasCyclicReferencesFathers()) return 0;
+enum_QvStatus QvPRCAllBase::RemoveCyclicReferences() {
+  if (!HasCyclicReferencesFathers()) return kStatusOk;
   // Taken off first: clearing a link may change the fathers' own lists.
   std::unordered_map<QvPRCAllBase*, unsigned int> fathers;
   fathers.swap(m_links->fathers);
@@ -110,7 +110,7 @@ int QvPRCAllBase::RemoveCyclicReferences() {
     entry.first->m_links->sons.erase(this);
     entry.first->ForgetSon(this);
   }
-  return 0;
+  return kStatusOk;
 }
 
 void QvPRCAllBase::ForgetSon(const QvPRCAllBase* son) {

@@ -5,6 +5,7 @@
 
 #include "foundation/QvArrays.h"
 #include "foundation/QvPtr.h"
+#include "foundation/QvStatus.h"
 #include "foundation/QvString.h"
 #include "foundation/QvTypeCodes.h"
 #include "geometry/core/QvMemoryManageableObject.h"
@@ -42,8 +43,10 @@ class QvPRCAllBase : public QvMemoryManageableObject {
   virtual QvArrayOfModellerAttributes* GetModellerAttributes();
   virtual const QvArrayOfModellerAttributes* GetModellerAttributes() const;
   bool HasModellerAttribute() const { return GetModellerAttributes() != nullptr; }
-  int AddModellerAttribute(const QvModellerAttribute& attribute);     // equal ones are kept once
-  int RemoveModellerAttribute(const QvModellerAttribute& attribute);  // -1 without attributes
+  /// Equal ones are kept once.
+  enum_QvStatus AddModellerAttribute(const QvModellerAttribute& attribute);
+  /// Fails without attributes.
+  enum_QvStatus RemoveModellerAttribute(const QvModellerAttribute& attribute);
 
   /// Reads the entity's record, all but the type code in front of it.  1, or 0 with the reader's
   /// error set.  Each class reads the record of its base first.
@@ -52,10 +55,11 @@ class QvPRCAllBase : public QvMemoryManageableObject {
   /// The markups and views that link to this entity: its fathers.  Neither side keeps the other
   /// alive: a father that dies is forgotten, and a dying entity leaves no link to itself behind.
   bool IsEligibleForCyclicReference() const;
-  int AddCyclicReferenceFather(QvPRCAllBase* father);     // one more link from `father`
-  int RemoveCyclicReferenceFather(QvPRCAllBase* father);  // one link less; -1 without fathers
+  /// One more link from `father`, or one less, which fails without fathers.
+  enum_QvStatus AddCyclicReferenceFather(QvPRCAllBase* father);
+  enum_QvStatus RemoveCyclicReferenceFather(QvPRCAllBase* father);
   /// Clears every link to this entity, and forgets the fathers.
-  int RemoveCyclicReferences();
+  enum_QvStatus RemoveCyclicReferences();
   bool HasCyclicReferencesFathers() const { return m_links && !m_links->fathers.empty(); }
   /// Each father with the number of its links.
   std::unordered_map<QvPRCAllBase*, unsigned int> CyclicReferenceFathers() const;

@@ -15,12 +15,12 @@ static QvModellerAttribute Attribute(int value) {
 
 TEST(QvPRCAllBase, KeepsEqualAttributesOnceAndCopiesThem) {
   const QvPtr<QvPolyWire> wire = new QvPolyWire;
-  EXPECT_EQ(-1, wire->RemoveModellerAttribute(Attribute(1)));
+  EXPECT_EQ(kStatusSevere, wire->RemoveModellerAttribute(Attribute(1)));
   for (const int value : {1, 1, 2}) wire->AddModellerAttribute(Attribute(value));
   const QvPtr<QvPolyWire> copy = wire->Clone();
   EXPECT_EQ(2u, wire->GetModellerAttributes()->ModellerAttributes().GetSize());
-  EXPECT_EQ(0, wire->RemoveModellerAttribute(Attribute(1)));
-  EXPECT_EQ(0, wire->RemoveModellerAttribute(Attribute(2)));
+  EXPECT_EQ(kStatusOk, wire->RemoveModellerAttribute(Attribute(1)));
+  EXPECT_EQ(kStatusOk, wire->RemoveModellerAttribute(Attribute(2)));
   EXPECT_FALSE(wire->HasModellerAttribute());
   EXPECT_EQ(nullptr, wire->ArrayOfAdditionalData());
   EXPECT_EQ(2u, copy->GetModellerAttributes()->ModellerAttributes().GetSize());

@@ -15,7 +15,7 @@ int QvPRCBase::Deserialize2(QvDeserialization* reader) {
   return reader->CheckSchemaForNewData(kPrcEntityBase) ? 1 : reader->Fail();
 }
 
-int QvPRCBase::SetFromStep(const QvStep& step) {
+enum_QvStatus QvPRCBase::SetFromStep(const QvStep& step) {
   if (const QvSource* source = step.Source()) {
     m_modellerData = source->ModellerData();
     m_name.SetNameVal(source->NameVal());
@@ -23,7 +23,7 @@ int QvPRCBase::SetFromStep(const QvStep& step) {
   if (const QvgArrayOfAdditionalData* data = step.ArrayOfAdditionalData()) {
     SetArrayOfAdditionalData(data->MakeCopy(), /*keepOld=*/false);
   }
-  return 0;
+  return kStatusOk;
 }
 
 bool QvPRCBase::operator==(const QvPRCBase& other) const {

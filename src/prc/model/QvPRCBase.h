@@ -1,5 +1,6 @@
 #pragma once
 
+#include "foundation/QvStatus.h"
 #include "prc/model/QvModellerData.h"
 #include "prc/model/QvPRCAllBase.h"
 #include "prc/model/QvPRCBaseName.h"
@@ -28,7 +29,7 @@ class QvPRCBase : public QvKind<QvPRCBase, QvPRCAllBase, kTypePRCBase> {
   const QvModellerData& ModellerData() const { return m_modellerData; }
 
   /// Takes over the name, the identifiers and a copy of the attributes.
-  int SetFromStep(const QvStep& step);
+  enum_QvStatus SetFromStep(const QvStep& step);
 
   /// Entities with additional data are equal only to themselves.
   bool operator==(const QvPRCBase& other) const;

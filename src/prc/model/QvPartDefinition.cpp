@@ -42,17 +42,17 @@ unsigned int QvPartDefinition::TotalRepresentationItemsCount() const {
   return count;
 }
 
-int QvPartDefinition::ReadingPostTreatment(const QvReadParameters& readParameters) {
+enum_QvStatus QvPartDefinition::ReadingPostTreatment(const QvReadParameters& readParameters) {
   const QvReadGraphicParameters& graphics = readParameters.GraphicParameters();
-  if (!graphics.TessellateAtReading()) return 0;
+  if (!graphics.TessellateAtReading()) return kStatusOk;
   const QvPtr<QvProductTessellation> tessellation = new QvProductTessellation(graphics);
-  const int status = tessellation->Populate(*this);
-  if (status == 0) m_productTessellation = tessellation;
-  return status;
+  QV_RETURN_IF_FAILED(tessellation->Populate(*this));
+  m_productTessellation = tessellation;
+  return kStatusOk;
 }
 
-int QvPartDefinition::CalculateTessellation() {
-  return m_productTessellation ? m_productTessellation->Populate(*this) : -1;
+enum_QvStatus QvPartDefinition::CalculateTessellation() {
+  return m_productTessellation ? m_productTessellation->Populate(*this) : kStatusSevere;
 }
 
 QvProductTessellation* QvPartDefinition::ProductTessellation() const {

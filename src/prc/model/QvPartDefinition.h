@@ -1,5 +1,6 @@
 #pragma once
 
+#include "foundation/QvStatus.h"
 #include "geometry/core/QvgBoundingBox.h"
 #include "prc/model/QvAnnotatedStep.h"
 #include "prc/reading/QvReadingLevels.h"
@@ -42,9 +43,9 @@ class QvPartDefinition
   void ResetBox() { m_box = QvgBoundingBox(); }
 
   /// Prepares the part for display, once its file structure is read.  0, or a status.
-  int ReadingPostTreatment(const QvReadParameters& readParameters);
+  enum_QvStatus ReadingPostTreatment(const QvReadParameters& readParameters);
   /// Prepares it once more, after a change; -1 when it was never prepared.
-  int CalculateTessellation();
+  enum_QvStatus CalculateTessellation();
   QvProductTessellation* ProductTessellation() const;
 
   /// Empties the part when its product is unknown again or failed to load; see

@@ -6,7 +6,7 @@ int QvPoint::Deserialize2(QvDeserialization* reader) {
   return reader->FileVersion() <= 6299 ? 1 : reader->Fail();
 }
 
-int QvPointSet::ConvertToQvPoint(const QvPointSet& set, QvPtr<QvPoint>& point) {
+enum_QvStatus QvPointSet::ConvertToQvPoint(const QvPointSet& set, QvPtr<QvPoint>& point) {
   point = nullptr;
   if (set.m_points.GetSize() != 1) return kStatusInvalidInput;
   point = new QvPoint(set.m_points[0]);
@@ -15,7 +15,7 @@ int QvPointSet::ConvertToQvPoint(const QvPointSet& set, QvPtr<QvPoint>& point) {
   if (const QvgArrayOfAdditionalData* data = set.ArrayOfAdditionalData()) {
     point->SetArrayOfAdditionalData(data->MakeCopy(), /*keepOld=*/false);
   }
-  return 0;
+  return kStatusOk;
 }
 
 int QvPointSet::Deserialize2(QvDeserialization* reader) {

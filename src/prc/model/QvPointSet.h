@@ -2,6 +2,7 @@
 
 #include <optional>
 
+#include "foundation/QvStatus.h"
 #include "foundation/QvgVector.h"
 #include "prc/model/QvRepresentationItem.h"
 
@@ -30,10 +31,12 @@ class QvPointSet : public QvKind<QvPointSet, QvRepresentationItem, kTypePointSet
 
   /// The only point of `set`, with the set's source, place and additional data.  0, or a status
   /// for a set of another size, with `point` null.
-  static int ConvertToQvPoint(const QvPointSet& set, QvPtr<QvPoint>& point);
+  static enum_QvStatus ConvertToQvPoint(const QvPointSet& set, QvPtr<QvPoint>& point);
 
   // See QvRepresentationItem.
-  int PopulateProductTessellation(bool, QvProductTessellation&) override { return 0; }
+  enum_QvStatus PopulateProductTessellation(bool, QvProductTessellation&) override {
+    return kStatusOk;
+  }
   QvPointSet* Clone() const override { return new QvPointSet(*this); }
 
   // See QvPRCAllBase.

@@ -12,15 +12,15 @@ TEST(QvPointSet, BecomesAPointWhenItHasOne) {
   set.SetNameVal(L"tip");
   set.SetCoordinateSystemPointer(place);
   QvPtr<QvPoint> point = new QvPoint;
-  EXPECT_NE(0, QvPointSet::ConvertToQvPoint(set, point));
+  EXPECT_NE(kStatusOk, QvPointSet::ConvertToQvPoint(set, point));
   EXPECT_FALSE(point);
   set.Points().Add({1, 2, 3});
-  ASSERT_EQ(0, QvPointSet::ConvertToQvPoint(set, point));
+  ASSERT_EQ(kStatusOk, QvPointSet::ConvertToQvPoint(set, point));
   EXPECT_EQ(3, point->Value()->z);
   EXPECT_STREQ(L"tip", point->NameVal());
   EXPECT_EQ(place, point->CoordinateSystem());
   set.Points().Add({4, 5, 6});
-  EXPECT_NE(0, QvPointSet::ConvertToQvPoint(set, point));
+  EXPECT_NE(kStatusOk, QvPointSet::ConvertToQvPoint(set, point));
 
   const QvPtr<QvPolyWire> wire = QvPolyWire::CreateFrom(set.Points());
   const QvPtr<QvPolyWire> copy = wire->Clone();

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "foundation/QvStatus.h"
 #include "foundation/QvgVector.h"
 #include "prc/model/QvRepresentationItem.h"
 
@@ -10,7 +11,9 @@ class QvPolyWire : public QvKind<QvPolyWire, QvRepresentationItem, kTypePolyWire
   static QvPtr<QvPolyWire> CreateFrom(const QvTStructArray<QvgVector3d>& points);
 
   // See QvRepresentationItem.
-  int PopulateProductTessellation(bool, QvProductTessellation&) override { return 0; }
+  enum_QvStatus PopulateProductTessellation(bool, QvProductTessellation&) override {
+    return kStatusOk;
+  }
   bool HasNoGeometry() const override { return true; }
   QvPolyWire* Clone() const override { return new QvPolyWire(*this); }
 

@@ -72,25 +72,26 @@ void QvProductOccurence::RemoveOccurences() {
   m_unfoldedSize = 0;
 }
 
-int QvProductOccurence::SetProductPrototypeData(const QvPtr<QvProductOccurence>& prototype) {
-  if (!AcceptLink(prototype)) return -1;
+enum_QvStatus QvProductOccurence::SetProductPrototypeData(
+    const QvPtr<QvProductOccurence>& prototype) {
+  if (!AcceptLink(prototype)) return kStatusSevere;
   m_prototype = prototype;
-  return 0;
+  return kStatusOk;
 }
 
-int QvProductOccurence::SetExternal(const QvPtr<QvProductOccurence>& external) {
-  if (!AcceptLink(external)) return -1;
+enum_QvStatus QvProductOccurence::SetExternal(const QvPtr<QvProductOccurence>& external) {
+  if (!AcceptLink(external)) return kStatusSevere;
   const QvPtr<QvProductOccurence> old = m_external;
   m_external = external;
   if (m_external) m_external->m_father = this;
   Leave(old);
-  return 0;
+  return kStatusOk;
 }
 
-int QvProductOccurence::SetProductPrototype(const QvPtr<QvProductOccurence>& prototype,
-                                            bool withSons) {
-  if (prototype->UnfoldedSize() > kMaxUnfoldedOccurences) return -1;
-  if (SetProductPrototypeData(prototype) != 0) return -1;
+enum_QvStatus QvProductOccurence::SetProductPrototype(const QvPtr<QvProductOccurence>& prototype,
+                                                      bool withSons) {
+  if (prototype->UnfoldedSize() > kMaxUnfoldedOccurences) return kStatusSevere;
+  QV_RETURN_IF_FAILED(SetProductPrototypeData(prototype));
   m_status.SetIsInternal(prototype->m_status.IsInternal());
   m_status.SetIsTerminal(prototype->m_status.IsTerminal());
   const auto makeInstance = [](const QvPtr<QvProductOccurence>& of) {
@@ -106,7 +107,7 @@ int QvProductOccurence::SetProductPrototype(const QvPtr<QvProductOccurence>& pro
     }
   }
   if (prototype->m_external) SetExternal(makeInstance(prototype->m_external));
-  return 0;
+  return kStatusOk;
 }
 
 int QvProductOccurence::DuplicateProductOccurence(const QvProductOccurence& source) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "foundation/QvStatus.h"
 #include "prc/model/QvAnnotatedStep.h"
 #include "prc/model/QvProductOccurenceStatus.h"
 #include "prc/model/QvProductSettings.h"
@@ -76,13 +77,13 @@ class QvProductOccurence : public QvKind<QvProductOccurence, QvAnnotatedStep,
   const QvPtr<QvTransformation3d>& LocationData() const { return m_location; }
   void SetLocationData(const QvPtr<QvTransformation3d>& location) { m_location = location; }
   const QvPtr<QvProductOccurence>& ProductPrototype() const { return m_prototype; }
-  int SetProductPrototypeData(const QvPtr<QvProductOccurence>& prototype);
+  enum_QvStatus SetProductPrototypeData(const QvPtr<QvProductOccurence>& prototype);
   /// Also makes an instance of the prototype's external data and, with `withSons`, of each of its
   /// sons, down to the last: they can then be changed one by one.  -1, with nothing made, when
   /// these would be more than kMaxUnfoldedOccurences.
-  int SetProductPrototype(const QvPtr<QvProductOccurence>& prototype, bool withSons);
+  enum_QvStatus SetProductPrototype(const QvPtr<QvProductOccurence>& prototype, bool withSons);
   const QvPtr<QvProductOccurence>& ExternalData() const { return m_external; }
-  int SetExternal(const QvPtr<QvProductOccurence>& external);
+  enum_QvStatus SetExternal(const QvPtr<QvProductOccurence>& external);
   const QvPtr<QvProductInformation>& LocalProductInformationData() const { return m_information; }
   void SetProductInformation(const QvPtr<QvProductInformation>& information) {
     m_information = information;

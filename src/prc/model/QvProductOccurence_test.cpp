@@ -282,7 +282,7 @@ TEST(QvProductOccurence, IsCopiedWithItsSons) {
   wheel->SetSuppressed(true);
 
   const auto instance = Make(L"instance");
-  EXPECT_EQ(0, instance->SetProductPrototype(car, /*withSons=*/true));
+  EXPECT_EQ(kStatusOk, instance->SetProductPrototype(car, /*withSons=*/true));
   EXPECT_EQ(L"instance(wheel, wheel)", Stored(*instance));
   EXPECT_TRUE(instance->ProductOccurenceStatusData().IsInternal());
   const QvProductOccurence& son = *instance->ProductOccurencesData()[1];
@@ -344,7 +344,7 @@ TEST(QvProductOccurence, AnswersAtOnceWhateverTheLinks) {
   last->SetFullyLoaded();
   EXPECT_FALSE(last->ShouldReread(options));
   EXPECT_EQ(-1, Make(L"copy")->DuplicateProductOccurence(*last));
-  EXPECT_EQ(-1, Make(L"instance")->SetProductPrototype(last, /*withSons=*/true));
+  EXPECT_EQ(kStatusSevere, Make(L"instance")->SetProductPrototype(last, /*withSons=*/true));
   last->ResetToMode(kReadingUnknown);
   EXPECT_EQ(kReadingUnknown, first->NextLowestReadingMode());
 }

@@ -15,23 +15,25 @@ QvRepresentationItem::QvRepresentationItem(const QvRepresentationItem& other)
   if (Source()) Source()->Graphics().SetReserved1(false);
 }
 
-int QvRepresentationItem::Transform(const QvTransformation3d& transformation) {
+enum_QvStatus QvRepresentationItem::Transform(const QvTransformation3d& transformation) {
   return QvCoordinateSystem::MovePlace(m_coordinateSystem, transformation);
 }
 
-int QvRepresentationItem::PopulateProductTessellation(bool, QvProductTessellation&) { return -1; }
+enum_QvStatus QvRepresentationItem::PopulateProductTessellation(bool, QvProductTessellation&) {
+  return kStatusSevere;
+}
 
-int QvRepresentationItem::SetBaseTessData(QvBaseTessData* tessData) {
+enum_QvStatus QvRepresentationItem::SetBaseTessData(QvBaseTessData* tessData) {
   if (tessData && (TessellationKind() == 0 || !tessData->IsKindOf(TessellationKind()))) {
     return kStatusNullPointer;
   }
   m_tessellation = tessData;
-  return 0;
+  return kStatusOk;
 }
 
 QvBaseTessData* QvRepresentationItem::BaseTessData() const { return m_tessellation; }
 
-int QvRepresentationItem::RemoveBaseTessData() { return SetBaseTessData(nullptr); }
+enum_QvStatus QvRepresentationItem::RemoveBaseTessData() { return SetBaseTessData(nullptr); }
 
 int QvRepresentationItem::Deserialize2(QvDeserialization* reader) {
   if (!QvStep::Deserialize2(reader)) return 0;

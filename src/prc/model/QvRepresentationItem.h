@@ -1,5 +1,6 @@
 #pragma once
 
+#include "foundation/QvStatus.h"
 #include "prc/model/QvStep.h"
 
 class QvBaseTessData;
@@ -22,17 +23,18 @@ class QvRepresentationItem : public QvKind<QvRepresentationItem, QvStep, kTypeRe
 
   /// Moves the item by `transformation`; items that share its placement stay where they are.
   /// 0, or a status, with the item unchanged.
-  virtual int Transform(const QvTransformation3d& transformation);
+  virtual enum_QvStatus Transform(const QvTransformation3d& transformation);
 
   /// Adds the item to the tessellation of its part, which is for exact geometry.  -1 when there is
   /// nothing to add.
-  virtual int PopulateProductTessellation(bool force, QvProductTessellation& tessellation);
+  virtual enum_QvStatus PopulateProductTessellation(bool force,
+                                                    QvProductTessellation& tessellation);
 
   /// The tessellation stored with the item, or null.
   QvBaseTessData* BaseTessData() const;
   /// Null removes it.  One of a kind that the item can't use answers a status and changes nothing.
-  int SetBaseTessData(QvBaseTessData* tessData);
-  int RemoveBaseTessData();
+  enum_QvStatus SetBaseTessData(QvBaseTessData* tessData);
+  enum_QvStatus RemoveBaseTessData();
 
   /// Whether the item has no exact geometry.
   virtual bool HasNoGeometry() const { return false; }

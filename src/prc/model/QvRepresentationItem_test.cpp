@@ -174,11 +174,11 @@ TEST(QvRepresentationItem, MovesWithoutThoseThatShareItsPlace) {
     return matrix[12];
   };
   const QvPtr<QvPointSet> first = new QvPointSet, second = new QvPointSet;
-  EXPECT_EQ(0, first->Transform(QvCartesianTransformation3d()));
+  EXPECT_EQ(kStatusOk, first->Transform(QvCartesianTransformation3d()));
   EXPECT_EQ(nullptr, first->CoordinateSystem());
-  EXPECT_EQ(0, first->Transform(step));
+  EXPECT_EQ(kStatusOk, first->Transform(step));
   second->SetCoordinateSystemPointer(first->CoordinateSystem());
-  EXPECT_EQ(0, second->Transform(step));
+  EXPECT_EQ(kStatusOk, second->Transform(step));
   EXPECT_EQ(1, xOf(*first));
   EXPECT_EQ(2, xOf(*second));
 }

@@ -3,21 +3,21 @@
 #include "foundation/QvStrongAssertFailed.h"
 #include "prc/reading/QvDeserialization.h"
 
-int QvSet::PopulateProductTessellation(bool force, QvProductTessellation& tessellation) {
+enum_QvStatus QvSet::PopulateProductTessellation(bool force, QvProductTessellation& tessellation) {
   for (const QvPtr<QvRepresentationItem>& item : m_items) {
     item->PopulateProductTessellation(force, tessellation);
   }
-  return 0;
+  return kStatusOk;
 }
 
-int QvSet::RootBrepModel(QvTArray<const QvBrepModel*>& models) const {
+enum_QvStatus QvSet::RootBrepModel(QvTArray<const QvBrepModel*>& models) const {
   models.ReSet();
   QvTArray<const QvBrepModel*> found;
   for (const QvPtr<QvRepresentationItem>& item : m_items) {
     item->RootBrepModel(found);
     models.Append(found);
   }
-  return 0;
+  return kStatusOk;
 }
 
 int QvSet::Deserialize2(QvDeserialization* reader) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "foundation/QvStatus.h"
 #include "prc/model/QvRepresentationItem.h"
 
 /// A group of items, which may hold further groups.
@@ -12,8 +13,9 @@ class QvSet : public QvKind<QvSet, QvRepresentationItem, kTypeSet, kPrcSet> {
   unsigned int EstimatedSize() const override { return m_items.GetSize(); }
   unsigned int TotalRepresentationItemsCount() const override { return m_items.GetSize(); }
   unsigned int NodeCount() const override { return m_nodeCount; }
-  int PopulateProductTessellation(bool force, QvProductTessellation& tessellation) override;
-  int RootBrepModel(QvTArray<const QvBrepModel*>& models) const override;
+  enum_QvStatus PopulateProductTessellation(bool force,
+                                            QvProductTessellation& tessellation) override;
+  enum_QvStatus RootBrepModel(QvTArray<const QvBrepModel*>& models) const override;
   QvSet* Clone() const override { return new QvSet(*this); }
 
   // See QvPRCAllBase.

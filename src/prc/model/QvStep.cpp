@@ -41,7 +41,7 @@ int QvStep::Deserialize2(QvDeserialization* reader) {
   return reader->CheckSchemaForNewData(kPrcEntityBaseWithGraphics) ? 1 : reader->Fail();
 }
 
-int QvStep::RootBrepModel(QvTArray<const QvBrepModel*>& models) const {
+enum_QvStatus QvStep::RootBrepModel(QvTArray<const QvBrepModel*>& models) const {
   models.ReSet();
-  return 0;
+  return kStatusOk;
 }

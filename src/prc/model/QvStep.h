@@ -2,6 +2,7 @@
 
 #include <memory>
 
+#include "foundation/QvStatus.h"
 #include "prc/model/QvPRCAllBase.h"
 #include "prc/model/QvSource.h"
 
@@ -37,7 +38,7 @@ class QvStep : public QvKind<QvStep, QvPRCAllBase, kTypeStep> {
 
   /// The exact bodies at the root of this entity: an exact body answers itself, a set those of
   /// its items, anything else none.
-  virtual int RootBrepModel(QvTArray<const QvBrepModel*>& models) const;
+  virtual enum_QvStatus RootBrepModel(QvTArray<const QvBrepModel*>& models) const;
 
  private:
   template <class Entity>

@@ -19,7 +19,7 @@ void QvStepEntityReference::AddCoordinateSystem(const QvPtr<QvCoordinateSystem>&
   m_coordinateSystem = system;
 }
 
-int QvStepEntityReference::Transform(const QvTransformation3d& transformation) {
+enum_QvStatus QvStepEntityReference::Transform(const QvTransformation3d& transformation) {
   return QvCoordinateSystem::MovePlace(m_coordinateSystem, transformation);
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "foundation/QvStatus.h"
 #include "prc/model/QvStep.h"
 
 class QvCoordinateSystem;
@@ -28,7 +29,7 @@ class QvStepEntityReference : public QvKind<QvStepEntityReference, QvStep, kType
   /// The same for one that the session does not have yet.
   void AddCoordinateSystem(const QvPtr<QvCoordinateSystem>& system);
   /// See QvRepresentationItem.
-  int Transform(const QvTransformation3d& transformation);
+  enum_QvStatus Transform(const QvTransformation3d& transformation);
 
   /// Lets go of everything that the reference names.  The model does this when it dies, since
   /// references can close rings.

@@ -13,15 +13,15 @@
 
 QvStepSession* thepStepSession = nullptr;
 
-int InitStep30() {
+enum_QvStatus InitStep30() {
   thepStepSession = new QvStepSession;
-  return 0;
+  return kStatusOk;
 }
 
-int EndStep30() {
+enum_QvStatus EndStep30() {
   delete std::exchange(thepStepSession, nullptr);
   gettxt_free();
-  return 0;
+  return kStatusOk;
 }
 
 QvStepSession::QvStepSession() { AddStandardPatterns(m_linePatterns); }

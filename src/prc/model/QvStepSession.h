@@ -4,6 +4,7 @@
 
 #include "foundation/QvArrays.h"
 #include "foundation/QvPtr.h"
+#include "foundation/QvStatus.h"
 #include "prc/graphics/QvSessionTables.h"
 #include "prc/model/QvProductSettings.h"
 #include "prc/reading/QvReadingLevels.h"
@@ -80,5 +81,5 @@ class QvStepSession {
 /// The current session; null between two imports.
 extern QvStepSession* thepStepSession;
 
-int InitStep30();
-int EndStep30();
+enum_QvStatus InitStep30();
+enum_QvStatus EndStep30();

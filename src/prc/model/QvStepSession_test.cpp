@@ -58,7 +58,7 @@ TEST_F(Session, KeepsThePlacesOfReferences) {
   EXPECT_EQ(1u, session.CoordSystems().GetSize());
   QvMatrix shift;
   shift.SetTranslation({5, 0, 0});
-  EXPECT_EQ(0, reference.Transform(*QvTransformation3d::CreateWithMatrix(shift)));
+  EXPECT_EQ(kStatusOk, reference.Transform(*QvTransformation3d::CreateWithMatrix(shift)));
   EXPECT_EQ(place, twin.CoordinateSystem()) << "only one of them moved";
   QvMatrix matrix;
   reference.CoordinateSystem()->GetGlobalMatrix(matrix);

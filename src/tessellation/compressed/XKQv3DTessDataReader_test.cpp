@@ -102,7 +102,7 @@ void ExpectSame(const PrcShape& mesh, PrcCompression compression, bool asBlocks)
   for (unsigned face = 0; face < record.FaceTessData().GetSize(); ++face) {
     QvTessDataIteratorTriangleNormal triangles(record.FaceTessData()[face], record);
     int corners[6];
-    while (triangles.GetNext(corners) == 0) {
+    while (!QvFailed(triangles.GetNext(corners))) {
       std::array<unsigned, 3> points;
       for (int i = 0; i < 3; ++i) points[i] = compression.points[corners[2 * i] / 3];
       found.push_back(MakeTriangle(face, points));

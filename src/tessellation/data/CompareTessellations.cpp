@@ -173,12 +173,12 @@ static QvCompareTriangleGroupData stTree(const std::vector<Triangle>& triangles)
   return QvCompareTriangleGroupData(std::move(kept));
 }
 
-int CompareTessellations(const QvComparedTriangles& a, const QvComparedTriangles& b,
-                         double tolerance, bool& same, double* maxDistance) {
+enum_QvStatus CompareTessellations(const QvComparedTriangles& a, const QvComparedTriangles& b,
+                                   double tolerance, bool& same, double* maxDistance) {
   const std::vector<Triangle> trianglesA = stTriangles(a), trianglesB = stTriangles(b);
   double farthest = 0.0;
   same = stAreNear(a, trianglesA, stTree(trianglesB), tolerance, farthest) &&
          stAreNear(b, trianglesB, stTree(trianglesA), tolerance, farthest);
   if (maxDistance) *maxDistance = farthest;
-  return 0;
+  return kStatusOk;
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "foundation/QvArrays.h"
+#include "foundation/QvStatus.h"
 #include "foundation/QvgVector.h"
 
 /// One of two sets of triangles that are compared.
@@ -15,8 +16,8 @@ struct QvComparedTriangles {
 /// Measures how far the centre of each triangle lies from the other set, and says whether none lies
 /// farther than `tolerance`.  The second set's triangles are measured only when the first set's are
 /// all near.  `maxDistance`, if given, becomes the largest distance.  Always 0.
-int CompareTessellations(const QvComparedTriangles& a, const QvComparedTriangles& b,
-                         double tolerance, bool& same, double* maxDistance = nullptr);
+enum_QvStatus CompareTessellations(const QvComparedTriangles& a, const QvComparedTriangles& b,
+                                   double tolerance, bool& same, double* maxDistance = nullptr);
 
 /// The squared distance from a point to a triangle, which may be as thin as a line.  `closest`, if
 /// given, becomes the triangle's nearest point.

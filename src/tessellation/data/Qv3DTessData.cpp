@@ -189,12 +189,12 @@ static bool stReadText(std::FILE* file, const char* format, QvTArray<T>& list) {
   return true;
 }
 
-int Qv3DTessData::CreateFromFile(std::FILE* file, QvPtr<Qv3DTessData>& tessellation) {
+enum_QvStatus Qv3DTessData::CreateFromFile(std::FILE* file, QvPtr<Qv3DTessData>& tessellation) {
   tessellation = new Qv3DTessData;
   Qv3DTessData& read = *tessellation;
   int behaviour = 0;
-  if (!stReadText(file, "%f", read.Coords())) return -1;
-  if (std::fscanf(file, "%d", &behaviour) != 1) return -1;
+  if (!stReadText(file, "%f", read.Coords())) return kStatusSevere;
+  if (std::fscanf(file, "%d", &behaviour) != 1) return kStatusSevere;
   read.SetIsFaceTopology(behaviour & 0x01);
   read.SetTessIsCalculated(behaviour & 0x02);
   read.SetIsLoopTopology(behaviour & 0x04);
@@ -202,7 +202,7 @@ int Qv3DTessData::CreateFromFile(std::FILE* file, QvPtr<Qv3DTessData>& tessellat
   if (!stReadText(file, "%f", read.m_normals) || !stReadText(file, "%f", read.m_textureUV) ||
       !stReadText(file, "%u", read.m_wireIndices) ||
       !stReadText(file, "%u", read.m_triangleIndices)) {
-    return -1;
+    return kStatusSevere;
   }
 
   // What follows may be missing.
@@ -219,5 +219,5 @@ int Qv3DTessData::CreateFromFile(std::FILE* file, QvPtr<Qv3DTessData>& tessellat
     read.m_normalsRecalculationFlags = static_cast<unsigned char>(flags);
   }
   read.CheckConsistencyAtReading();
-  return 0;
+  return kStatusOk;
 }

@@ -4,6 +4,7 @@
 
 #include "foundation/QvArrays.h"
 #include "foundation/QvPtr.h"
+#include "foundation/QvStatus.h"
 #include "tessellation/data/QvBaseTessData.h"
 #include "tessellation/data/QvFaceTessData.h"
 #include "tessellation/data/QvTessBoundingSphere.h"
@@ -13,7 +14,7 @@
 ///     for (const QvFaceTessData& face : tessellation.FaceTessData()) {
 ///       QvTessDataIteratorTriangleNormal triangles(face, tessellation);
 ///       int corners[6];  // point and normal of each
-///       while (triangles.GetNext(corners) == 0) ...
+///       while (!QvFailed(triangles.GetNext(corners))) ...
 ///     }
 ///
 /// Every index is the place of a first number: 3 x the number of a point or normal, 2 x that of a
@@ -60,7 +61,7 @@ class Qv3DTessData : public QvKind<Qv3DTessData, QvBaseTessData, kType3DTessData
 
   /// Reads the numbers of a tessellation as plain text.  0, or -1 when one of the lists can't be
   /// read: `tessellation` then holds what came before.
-  static int CreateFromFile(std::FILE* file, QvPtr<Qv3DTessData>& tessellation);
+  static enum_QvStatus CreateFromFile(std::FILE* file, QvPtr<Qv3DTessData>& tessellation);
 
   // See QvBaseTessData.
   int Deserialize2(QvDeserialization* reader) override;

@@ -14,11 +14,11 @@ static unsigned int stPack(const unsigned char* color, unsigned int stride) {
 
 static unsigned int stHash(unsigned int color) { return color * 2654435761u; }
 
-int Qv3DTessDataColorAndTextureMap::Initialize(const Qv3DTessData& tessellation) {
+enum_QvStatus Qv3DTessDataColorAndTextureMap::Initialize(const Qv3DTessData& tessellation) {
   *this = Qv3DTessDataColorAndTextureMap();
   ListColors(tessellation);
   ListTexturedLineStyles(tessellation);
-  return m_colors.GetSize() > 0 || m_texturedLineStyles.GetSize() > 0 ? 0 : -1;
+  return m_colors.GetSize() > 0 || m_texturedLineStyles.GetSize() > 0 ? kStatusOk : kStatusSevere;
 }
 
 void Qv3DTessDataColorAndTextureMap::ListColors(const Qv3DTessData& tessellation) {

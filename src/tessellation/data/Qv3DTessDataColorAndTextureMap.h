@@ -1,6 +1,7 @@
 #pragma once
 
 #include "foundation/QvArrays.h"
+#include "foundation/QvStatus.h"
 
 class Qv3DTessData;
 
@@ -9,7 +10,7 @@ class Qv3DTessData;
 class Qv3DTessDataColorAndTextureMap {
  public:
   /// 0, or -1 when there are neither colours nor textures.
-  int Initialize(const Qv3DTessData& tessellation);
+  enum_QvStatus Initialize(const Qv3DTessData& tessellation);
 
   /// In ascending order, each packed into a word: red in the highest byte, then green, blue, alpha.
   const QvTArray<unsigned int>& ColorList() const { return m_colors; }

@@ -10,14 +10,14 @@ TEST(Qv3DTessDataColorAndTextureMap, EachVertexFindsItsOwnColour) {
   std::mt19937 random(1);
   Qv3DTessData tessellation;
   Qv3DTessDataColorAndTextureMap map;
-  EXPECT_EQ(-1, map.Initialize(tessellation));
+  EXPECT_EQ(kStatusSevere, map.Initialize(tessellation));
   for (const unsigned stride : {3u, 4u}) {
     QvFaceTessData face;
     face.ArrayPointsColor().Add(stride == 4);
     for (unsigned i = 0; i < 3000 * stride; ++i) face.ArrayPointsColor().Add(random() % 3 * 127);
     tessellation.FaceTessData().Add(face);
   }
-  ASSERT_EQ(0, map.Initialize(tessellation));
+  ASSERT_EQ(kStatusOk, map.Initialize(tessellation));
   EXPECT_TRUE(map.HasRGBA());
   EXPECT_EQ(27u + 81u, map.ColorList().GetSize());  // alpha 255 against 0, 127 and 254
   for (const QvFaceTessData& face : tessellation.FaceTessData()) {

@@ -132,7 +132,7 @@ std::vector<Triangle> Walk(const Qv3DTessData& tessellation, const QvFaceTessDat
   int corners[6];
   const unsigned* textures[3];
   const unsigned char* colours[3];
-  while (walk.GetNext(corners, textures, colours) == 0) {
+  while (!QvFailed(walk.GetNext(corners, textures, colours))) {
     Triangle triangle;
     triangle.entity = walk.GetCurrentEntity();
     for (int i = 0; i < 3; ++i) {
@@ -146,7 +146,7 @@ std::vector<Triangle> Walk(const Qv3DTessData& tessellation, const QvFaceTessDat
     }
     triangles.push_back(triangle);
   }
-  EXPECT_EQ(-1, walk.GetNext(corners));
+  EXPECT_EQ(kStatusSevere, walk.GetNext(corners));
   return triangles;
 }
 
@@ -209,9 +209,9 @@ TEST(Qv3DTessData, TrianglesAreTheSameInEveryForm) {
       int corners[6], places[6], entity = -1;
       const float* pointers[6];
       unsigned facets = 0;
-      while (byNumber.GetNext(corners, uv.data()) == 0) {
-        ASSERT_EQ(0, byPointer.GetNext(pointers, uvPointers));
-        ASSERT_EQ(0, byPlace.GetTriIndice(places));
+      while (!QvFailed(byNumber.GetNext(corners, uv.data()))) {
+        ASSERT_EQ(kStatusOk, byPointer.GetNext(pointers, uvPointers));
+        ASSERT_EQ(kStatusOk, byPlace.GetTriIndice(places));
         for (int i = 0; i < 6; ++i) {
           EXPECT_EQ(corners[i], int(mesh.TriangleIndices()[places[i]]));
           EXPECT_EQ(corners[i], pointers[i] - (i % 2 ? mesh.GetNormals() : mesh.GetCoords()));
@@ -261,7 +261,7 @@ TEST(Qv3DTessData, AStyleSelectsItsTextureCoordinates) {
   int corners[6], uv[3] = {};
   QvTessDataIteratorTriangleNormal walk(face, mesh);
   EXPECT_EQ(1u, walk.NumberOfUVCoordinates());
-  EXPECT_EQ(0, walk.GetNext(corners, uv));
+  EXPECT_EQ(kStatusOk, walk.GetNext(corners, uv));
   EXPECT_TRUE(uv[0] == 20 && uv[1] == 22 && uv[2] == 24);
   for (const unsigned short style : {1, 2, 3}) {  // beyond the face's, none, no such style
     EXPECT_EQ(0u, QvTessDataIteratorTriangleNormal(face, mesh, style).NumberOfUVCoordinates());
@@ -270,7 +270,7 @@ TEST(Qv3DTessData, AStyleSelectsItsTextureCoordinates) {
   Qv3DTessDataColorAndTextureMap map;
   for (const unsigned short style : {7, 2, 0}) face.AddEntitiesInitialLineAttr(style);
   mesh.FaceTessData().Add(face);
-  EXPECT_EQ(0, map.Initialize(mesh));
+  EXPECT_EQ(kStatusOk, map.Initialize(mesh));
   const unsigned short textured[] = {0, 2};
   EXPECT_EQ(QvTArray<unsigned short>(2, textured), map.TexturedLineStyles());
 }
@@ -428,13 +428,13 @@ TEST(Qv3DTessData, NormalsOfStripsAndFansAreComputed) {
 TEST(Qv3DTessData, IsReadFromText) {
   const struct {
     const char* text;
-    int result;
+    enum_QvStatus result;
   } cases[] = {
-      {"3 1 2 3 4 3 0 0 1 2 .5 .5 2 0 0 6 0 0 0 0 0 0 2 1 2 3 1 1 0 30", 0},
-      {"3 1 2 3 4 3 0 0 1 2 .5 .5 2 0 0 6 0 0 0 0 0 0", 0},  // the rest may be missing
-      {"3 1 2 3 4 3 0 0", -1},
-      {"2000000000 1 2 3", -1},
-      {"-3", -1},
+      {"3 1 2 3 4 3 0 0 1 2 .5 .5 2 0 0 6 0 0 0 0 0 0 2 1 2 3 1 1 0 30", kStatusOk},
+      {"3 1 2 3 4 3 0 0 1 2 .5 .5 2 0 0 6 0 0 0 0 0 0", kStatusOk},  // the rest may be missing
+      {"3 1 2 3 4 3 0 0", kStatusSevere},
+      {"2000000000 1 2 3", kStatusSevere},
+      {"-3", kStatusSevere},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.text);
@@ -443,7 +443,7 @@ TEST(Qv3DTessData, IsReadFromText) {
     EXPECT_EQ(c.result, Qv3DTessData::CreateFromFile(file, tessellation));
     std::fclose(file);
     ASSERT_TRUE(tessellation);
-    if (c.result != 0) continue;
+    if (QvFailed(c.result)) continue;
     EXPECT_EQ(3, tessellation->Coords()[2]);
     EXPECT_TRUE(tessellation->IsLoopTopology() && !tessellation->IsFaceTopology());
     EXPECT_EQ(6u, tessellation->TriangleIndices().GetSize());

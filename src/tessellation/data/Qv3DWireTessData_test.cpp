@@ -28,10 +28,10 @@ Segments Walk(const Qv3DWireTessData& wires) {
   QvTessDataIterator3DWire walk(wires);
   int ends[2];
   const unsigned char* colours[2];
-  while (walk.GetNextBiPoints(ends, colours) == 0) {
+  while (!QvFailed(walk.GetNextBiPoints(ends, colours))) {
     segments.push_back({ends[0] / 3, ends[1] / 3, colours[0] ? *colours[0] : -1});
   }
-  EXPECT_EQ(-1, walk.GetNextBiPoints(ends));
+  EXPECT_EQ(kStatusSevere, walk.GetNextBiPoints(ends));
   EXPECT_EQ(segments.size(), walk.GetNumberOfBiPoints());
   return segments;
 }

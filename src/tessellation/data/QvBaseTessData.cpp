@@ -12,12 +12,12 @@ int QvBaseTessData::Deserialize2(QvDeserialization* reader) {
   return reader->CheckSchemaForNewData(kPrcTessBase) ? 1 : reader->Fail();
 }
 
-int QvBaseTessData::EvaluateBox(QvgBoundingBox& box, const QvMatrix* matrix) const {
+enum_QvStatus QvBaseTessData::EvaluateBox(QvgBoundingBox& box, const QvMatrix* matrix) const {
   box.Destroy();
   const float* point = m_coords.begin();
   for (unsigned int left = m_coords.GetSize() / 3; left > 0; --left, point += 3) {
     const QvgVector3d placed(point[0], point[1], point[2]);
     box.Set(matrix ? *matrix * placed : placed, /*extend=*/true);
   }
-  return m_coords.GetSize() == 0 ? -1 : 0;
+  return m_coords.GetSize() == 0 ? kStatusSevere : kStatusOk;
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "foundation/QvArrays.h"
+#include "foundation/QvStatus.h"
 #include "foundation/QvTypeCodes.h"
 #include "geometry/core/QvMemoryManageableObject.h"
 
@@ -68,7 +69,7 @@ class QvBaseTessData : public QvKind<QvBaseTessData, QvMemoryManageableObject, k
   virtual void ReSetData() { m_coords.ReSet(); }
 
   /// The box of the points, moved by `matrix` when there is one.  -1 without points.
-  virtual int EvaluateBox(QvgBoundingBox& box, const QvMatrix* matrix) const;
+  virtual enum_QvStatus EvaluateBox(QvgBoundingBox& box, const QvMatrix* matrix) const;
 
  protected:
   template <class T>

@@ -37,9 +37,9 @@ std::uint64_t QvFaceTessData::NumberOfEntities(unsigned short kinds) const {
   return entities;
 }
 
-int QvFaceTessData::GetEntity(const unsigned int* indexes, std::uint64_t number,
-                              const unsigned int*& entity, unsigned int& vertices, bool& oneNormal,
-                              unsigned short& kind) const {
+enum_QvStatus QvFaceTessData::GetEntity(const unsigned int* indexes, std::uint64_t number,
+                                        const unsigned int*& entity, unsigned int& vertices,
+                                        bool& oneNormal, unsigned short& kind) const {
   entity = nullptr;
   vertices = 0;
   oneNormal = false;
@@ -58,7 +58,7 @@ int QvFaceTessData::GetEntity(const unsigned int* indexes, std::uint64_t number,
     kind = run.kind;
     break;
   }
-  return 0;
+  return kStatusOk;
 }
 
 unsigned int QvFaceTessData::GetEntityNumberOfFacets(std::uint64_t number) const {
@@ -175,8 +175,8 @@ void QvFaceTessData::ReSet() {
   *this = std::move(empty);
 }
 
-int QvFaceTessData::PreComputeStripes(const Qv3DTessData& tessellation, int face,
-                                      QvArrayOfEdgeTri& table) const {
+enum_QvStatus QvFaceTessData::PreComputeStripes(const Qv3DTessData& tessellation, int face,
+                                                QvArrayOfEdgeTri& table) const {
   std::vector<std::uint64_t> edges;  // the smaller point above, the larger below
   edges.reserve(ComputeNeededNumberOfColor());  // one for each vertex too
   QvTessDataIteratorEntitiesBounds bounds(*this, tessellation);
@@ -184,7 +184,7 @@ int QvFaceTessData::PreComputeStripes(const Qv3DTessData& tessellation, int face
   const auto addEdge = [&edges](unsigned int a, unsigned int b) {
     edges.push_back(std::uint64_t{std::min(a, b)} << 32 | std::max(a, b));
   };
-  while (bounds.GetNext(loop) == 0) {
+  while (!QvFailed(bounds.GetNext(loop))) {
     const int* const last = loop.end() - 1;
     for (const int* point = loop.begin(); point != last; ++point) addEdge(point[0], point[1]);
     if (*last != *loop.begin()) addEdge(*last, *loop.begin());
@@ -214,7 +214,7 @@ int QvFaceTessData::PreComputeStripes(const Qv3DTessData& tessellation, int face
   const unsigned int knownBefore = known.GetSize();
   known.Append(added);
   std::inplace_merge(known.begin(), known.begin() + knownBefore, known.end());
-  return 0;
+  return kStatusOk;
 }
 
 // Adds a line to the wires of a face.  A size has 14 bits: a longer line is cut into wires that
@@ -231,9 +231,10 @@ static void stAddWires(const QvTArray<unsigned int>& points, QvTArray<unsigned s
   } while (start + 1 < points.GetSize());
 }
 
-int QvFaceTessData::ComputeStripes(Qv3DTessData& tessellation, int face, QvArrayOfEdgeTri& table) {
+enum_QvStatus QvFaceTessData::ComputeStripes(Qv3DTessData& tessellation, int face,
+                                             QvArrayOfEdgeTri& table) {
   const unsigned int edges = table.StartFindStripes(face);
-  if (edges == 0) return 0;
+  if (edges == 0) return kStatusOk;
   if (m_wireSizes.GetSize() == 0) m_startWire = tessellation.WireIndices().GetSize();
   QvTArray<unsigned int> points;
   points.Allocate(edges + 1);
@@ -244,5 +245,5 @@ int QvFaceTessData::ComputeStripes(Qv3DTessData& tessellation, int face, QvArray
     if (closed || count == 0) m_wireSizes.end()[-1] |= kWireClosing;
   }
   m_wireSizes.end()[-1] |= kWireClosing;
-  return 0;
+  return kStatusOk;
 }

@@ -3,6 +3,7 @@
 #include <cstdint>
 
 #include "foundation/QvArrays.h"
+#include "foundation/QvStatus.h"
 #include "prc/model/QvModellerData.h"
 
 class Qv3DTessData;
@@ -95,8 +96,9 @@ class QvFaceTessData {
 
   /// Finds an entity by its number: its first index in the tessellation's `indexes`, its vertices,
   /// whether they share one normal, and its kind.  Null, 0 and false when there is none.  Always 0.
-  int GetEntity(const unsigned int* indexes, std::uint64_t number, const unsigned int*& entity,
-                unsigned int& vertices, bool& oneNormal, unsigned short& kind) const;
+  enum_QvStatus GetEntity(const unsigned int* indexes, std::uint64_t number,
+                          const unsigned int*& entity, unsigned int& vertices, bool& oneNormal,
+                          unsigned short& kind) const;
   unsigned int GetEntityNumberOfFacets(std::uint64_t number) const;
 
   // The wires: its outline, or lines drawn on it.
@@ -121,8 +123,9 @@ class QvFaceTessData {
 
   /// Gives a face without wires its outline.  First the edges at its border are added to the
   /// table; they are free unless another face of the same table has them too.
-  int PreComputeStripes(const Qv3DTessData& tessellation, int face, QvArrayOfEdgeTri& edges) const;
-  int ComputeStripes(Qv3DTessData& tessellation, int face, QvArrayOfEdgeTri& edges);
+  enum_QvStatus PreComputeStripes(const Qv3DTessData& tessellation, int face,
+                                  QvArrayOfEdgeTri& edges) const;
+  enum_QvStatus ComputeStripes(Qv3DTessData& tessellation, int face, QvArrayOfEdgeTri& edges);
 
   /// Reads the face's record, behind its type code.  A face has at most one colour for each of
   /// the tessellation's `storedIndexes`.  1, or 0 with the reader's error set.

@@ -43,7 +43,7 @@ struct Wire {
 std::vector<Wire> Wires(const Qv3DTessData& tessellation, const QvFaceTessData& face) {
   std::vector<Wire> wires;
   QvTessDataIteratorWire walk(face);
-  for (int wire[5]; walk.GetNext(wire) == 0;) {
+  for (int wire[5]; !QvFailed(walk.GetNext(wire));) {
     wires.push_back({{}, wire[3] != 0});
     for (int i = 0; i < wire[2]; ++i) {
       wires.back().points.push_back(tessellation.WireIndices()[wire[1] + i] / 3);
@@ -55,8 +55,8 @@ std::vector<Wire> Wires(const Qv3DTessData& tessellation, const QvFaceTessData& 
 std::vector<Wire> Outline(Qv3DTessData& tessellation, int face) {
   QvArrayOfEdgeTri edges;
   QvFaceTessData& data = tessellation.FaceTessData()[face];
-  EXPECT_EQ(0, data.PreComputeStripes(tessellation, face, edges));
-  EXPECT_EQ(0, data.ComputeStripes(tessellation, face, edges));
+  EXPECT_EQ(kStatusOk, data.PreComputeStripes(tessellation, face, edges));
+  EXPECT_EQ(kStatusOk, data.ComputeStripes(tessellation, face, edges));
   return Wires(tessellation, data);
 }
 
@@ -209,11 +209,12 @@ TEST(QvFaceTessData, EntitiesHaveBoundsAndEdges) {
     face.SetUsedEntities(c.kind);
 
     QvTArray<int> bounds;
-    EXPECT_EQ(0, QvTessDataIteratorEntitiesBounds(face, tessellation).GetNext(bounds));
+    EXPECT_EQ(kStatusOk, QvTessDataIteratorEntitiesBounds(face, tessellation).GetNext(bounds));
     EXPECT_EQ(c.bounds, numbers(bounds));
     QvTessDataIteratorEntitiesEdges walk(face, tessellation);
     std::vector<Line> edges;
-    for (QvTArray<unsigned int> edge; walk.GetNext(edge) == 0;) edges.push_back(numbers(edge));
+    QvTArray<unsigned int> edge;
+    while (!QvFailed(walk.GetNext(edge))) edges.push_back(numbers(edge));
     EXPECT_EQ(c.edges, edges);
   }
 }

@@ -162,8 +162,8 @@ bool QvMarkupTessData::GetAttachPoint(QvgVector3d& point) const {
   return false;
 }
 
-int QvMarkupTessData::EvaluateBox(QvgBoundingBox& box, const QvMatrix*) const {
-  if (Coords().GetSize() == 0 || m_codes.GetSize() == 0) return -1;
+enum_QvStatus QvMarkupTessData::EvaluateBox(QvgBoundingBox& box, const QvMatrix*) const {
+  if (Coords().GetSize() == 0 || m_codes.GetSize() == 0) return kStatusSevere;
   QvTessDataIteratorMarkup entry(*this);
   while (entry.Next()) {
     const unsigned int kind = entry.Kind();
@@ -173,5 +173,5 @@ int QvMarkupTessData::EvaluateBox(QvgBoundingBox& box, const QvMatrix*) const {
     }
     for (unsigned int i = 0; i < entry.PointCount(); ++i) box.Set(entry.Point(i), /*extend=*/true);
   }
-  return box.IsValid() ? 0 : -1;
+  return box.IsValid() ? kStatusOk : kStatusSevere;
 }

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "foundation/QvArrays.h"
+#include "foundation/QvStatus.h"
 #include "foundation/QvString.h"
 #include "foundation/QvgVector.h"
 #include "tessellation/data/QvBaseTessData.h"
@@ -95,7 +96,7 @@ class QvMarkupTessData
 
   /// See QvBaseTessData.  The box grows by that of the lines, points and faces, without the texts.
   /// They are measured where they are stored: neither `matrix` nor the matrices of blocks act.
-  int EvaluateBox(QvgBoundingBox& box, const QvMatrix* matrix) const override;
+  enum_QvStatus EvaluateBox(QvgBoundingBox& box, const QvMatrix* matrix) const override;
   // The drawing's styles, colours, fonts and patterns, which the file numbers by itself, become
   // those of the session.
   int Deserialize2(QvDeserialization* reader) override;

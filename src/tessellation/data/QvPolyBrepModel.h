@@ -25,7 +25,9 @@ class QvPolyBrepModel
   enum_QvStatus MakeGeneralTransform(const QvCartesianTransformation3d& transformation);
 
   // See QvRepresentationItem.  Copies of the item share its triangles.
-  int PopulateProductTessellation(bool, QvProductTessellation&) override { return 0; }
+  enum_QvStatus PopulateProductTessellation(bool, QvProductTessellation&) override {
+    return kStatusOk;
+  }
   bool HasNoGeometry() const override { return true; }
   QvPolyBrepModel* Clone() const override { return new QvPolyBrepModel(*this); }
 

@@ -14,9 +14,9 @@ TEST(QvPolyBrepModel, MovesTheTrianglesThatItsCopiesShare) {
   const QvPtr<Qv3DTessData> triangles = new Qv3DTessData;
   for (const float value : {1, 1, 1, 7}) triangles->Coords().Add(value);  // the last one is alone
   for (const float value : {0, 0, 1}) triangles->Normals().Add(value);
-  EXPECT_EQ(0, body->SetBaseTessData(triangles));
+  EXPECT_EQ(kStatusOk, body->SetBaseTessData(triangles));
   const QvPtr<Qv3DWireTessData> wires = new Qv3DWireTessData;
-  EXPECT_NE(0, body->SetBaseTessData(wires));
+  EXPECT_NE(kStatusOk, body->SetBaseTessData(wires));
   const QvPtr<QvRepresentationItem> copy = body->Clone();
   EXPECT_EQ(triangles.Value(), copy->BaseTessData());
 

@@ -3,8 +3,9 @@
 #include "prc/model/QvPartDefinition.h"
 #include "prc/model/QvRepresentationItem.h"
 
-static int stDefaultProcessTessellationFn(QvRepresentationItem*, const QvGraphicParameters&) {
-  return -1;
+static enum_QvStatus stDefaultProcessTessellationFn(QvRepresentationItem*,
+                                                    const QvGraphicParameters&) {
+  return kStatusSevere;
 }
 
 QvProductTessellation::ProcessTessellationFn QvProductTessellation::stm_PFProcessTessellationFn =
@@ -14,14 +15,14 @@ void QvProductTessellation::stSetProcessTessellationFn(ProcessTessellationFn fun
   stm_PFProcessTessellationFn = function ? function : stDefaultProcessTessellationFn;
 }
 
-int QvProductTessellation::stCallProcessTessellationFn(QvRepresentationItem* item,
-                                                       const QvGraphicParameters& parameters) {
+enum_QvStatus QvProductTessellation::stCallProcessTessellationFn(
+    QvRepresentationItem* item, const QvGraphicParameters& parameters) {
   return stm_PFProcessTessellationFn(item, parameters);
 }
 
-int QvProductTessellation::Populate(const QvPartDefinition& part) {
+enum_QvStatus QvProductTessellation::Populate(const QvPartDefinition& part) {
   for (const QvPtr<QvRepresentationItem>& item : part.RepresentationItems()) {
     if (item) item->PopulateProductTessellation(/*force=*/false, *this);
   }
-  return 0;
+  return kStatusOk;
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "foundation/QvStatus.h"
 #include "geometry/core/QvMemoryManageableObject.h"
 #include "prc/reading/QvReadParameters.h"
 
@@ -21,14 +22,15 @@ class QvProductTessellation : public QvMemoryManageableObject {
   }
 
   /// Asks each item of the part in turn.  Always 0: an item that can't be cut shows nothing.
-  int Populate(const QvPartDefinition& part);
+  enum_QvStatus Populate(const QvPartDefinition& part);
 
   /// Receives an item as soon as it is cut, with the settings that were used.
-  using ProcessTessellationFn = int (*)(QvRepresentationItem*, const QvGraphicParameters&);
+  using ProcessTessellationFn = enum_QvStatus (*)(QvRepresentationItem*,
+                                                  const QvGraphicParameters&);
   static void stSetProcessTessellationFn(ProcessTessellationFn function);  // null for none
   /// -1 when no function is set.
-  static int stCallProcessTessellationFn(QvRepresentationItem* item,
-                                         const QvGraphicParameters& parameters);
+  static enum_QvStatus stCallProcessTessellationFn(QvRepresentationItem* item,
+                                                   const QvGraphicParameters& parameters);
 
  private:
   static ProcessTessellationFn stm_PFProcessTessellationFn;

@@ -12,7 +12,7 @@ namespace {
 std::vector<const QvRepresentationItem*> theDelivered;
 
 struct Item : QvPolyBrepModel {
-  int PopulateProductTessellation(bool force, QvProductTessellation& product) override {
+  enum_QvStatus PopulateProductTessellation(bool force, QvProductTessellation& product) override {
     EXPECT_FALSE(force);
     return product.stCallProcessTessellationFn(this, product.ReadGraphicParameters());
   }
@@ -27,16 +27,16 @@ TEST(QvProductTessellation, AsksEachItemInTurn) {
   QvReadGraphicParameters settings;
   settings.SetChordHeight(0.25);
   const QvPtr<QvProductTessellation> product = new QvProductTessellation(settings);
-  EXPECT_EQ(0, product->Populate(*part)) << "nobody wants the items";
+  EXPECT_EQ(kStatusOk, product->Populate(*part)) << "nobody wants the items";
 
   QvProductTessellation::stSetProcessTessellationFn(
       [](QvRepresentationItem* item, const QvGraphicParameters& parameters) {
         EXPECT_EQ(0.25, parameters.ChordHeight());
         theDelivered.push_back(item);
-        return 7;
+        return kStatusNoBox;
       });
-  EXPECT_EQ(0, product->Populate(*part));
+  EXPECT_EQ(kStatusOk, product->Populate(*part));
   EXPECT_EQ((std::vector<const QvRepresentationItem*>{first, last}), theDelivered);
   QvProductTessellation::stSetProcessTessellationFn(nullptr);
-  EXPECT_EQ(-1, QvProductTessellation::stCallProcessTessellationFn(first, settings));
+  EXPECT_EQ(kStatusSevere, QvProductTessellation::stCallProcessTessellationFn(first, settings));
 }

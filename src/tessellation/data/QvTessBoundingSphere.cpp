@@ -10,31 +10,31 @@ QvgBoundingBox QvTessBoundingSphere::InnerCube() const {
   return QvgBoundingBox(center - corner, center + corner);
 }
 
-int QvTessBoundingSphere::Initialise(const QvgBoundingBox& box) {
-  if (!box.IsValid()) return 1;
+enum_QvStatus QvTessBoundingSphere::Initialise(const QvgBoundingBox& box) {
+  if (!box.IsValid()) return kStatusSevere;
   const QvgVector3d center = box.Center();
   for (int i = 0; i < 3; ++i) m_center[i] = static_cast<float>(center[i]);
   m_radius = static_cast<float>(box.Diagonal().length() / 2);
-  return 0;
+  return kStatusOk;
 }
 
-int QvTessBoundingSphere::AddBBox(const QvgBoundingBox& box) {
+enum_QvStatus QvTessBoundingSphere::AddBBox(const QvgBoundingBox& box) {
   if (m_radius < 0.0f) return Initialise(box);
   QvgBoundingBox both = InnerCube();
   both.Union(box);
   return Initialise(both);
 }
 
-int QvTessBoundingSphere::AddBSphere(const QvTessBoundingSphere& other) {
-  if (other.m_radius < 0.0f) return 0;
+enum_QvStatus QvTessBoundingSphere::AddBSphere(const QvTessBoundingSphere& other) {
+  if (other.m_radius < 0.0f) return kStatusOk;
   if (m_radius >= 0.0f) return AddBBox(other.InnerCube());
   *this = other;
-  return 0;
+  return kStatusOk;
 }
 
-int QvTessBoundingSphere::Scale(double factor) {
-  if (!(factor > 0.0)) return 1;
+enum_QvStatus QvTessBoundingSphere::Scale(double factor) {
+  if (!(factor > 0.0)) return kStatusSevere;
   for (float& coordinate : m_center) coordinate *= static_cast<float>(factor);
   m_radius *= static_cast<float>(factor);
-  return 0;
+  return kStatusOk;
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "foundation/QvStatus.h"
+
 class QvgBoundingBox;
 
 /// A ball that holds a tessellation, in single precision.  A new one is empty: its radius is
@@ -15,15 +17,15 @@ class QvTessBoundingSphere {
   double GetCenterZ() const { return m_center[2]; }
   double GetRadius() const { return m_radius; }
 
-  // Each answers 0, or 1 with the ball unchanged.
+  // A failure leaves the ball unchanged.
 
   /// Becomes the ball around a box; not for an empty one.
-  int Initialise(const QvgBoundingBox& box);
+  enum_QvStatus Initialise(const QvgBoundingBox& box);
   /// Grows to hold the box too.
-  int AddBBox(const QvgBoundingBox& box);
-  int AddBSphere(const QvTessBoundingSphere& other);
+  enum_QvStatus AddBBox(const QvgBoundingBox& box);
+  enum_QvStatus AddBSphere(const QvTessBoundingSphere& other);
   /// Scales the centre too, seen from the origin; not by 0 or less.
-  int Scale(double factor);
+  enum_QvStatus Scale(double factor);
 
   void ReSet() { *this = QvTessBoundingSphere(); }
 

@@ -43,8 +43,8 @@ int QvTessDataIterator3DWire::Point(unsigned int i) const {
   return static_cast<int>(m_wires.StripesIndexes().begin()[m_next - m_points + i]);
 }
 
-int QvTessDataIterator3DWire::GetNextBiPoints(int ends[2]) {
-  if (m_segment == m_segments && !NextWire()) return -1;
+enum_QvStatus QvTessDataIterator3DWire::GetNextBiPoints(int ends[2]) {
+  if (m_segment == m_segments && !NextWire()) return kStatusSevere;
   const unsigned int i = m_segment++;
   if (m_linkedPoint >= 0) {
     ends[0] = i == 0 ? m_linkedPoint : Point(i - 1);
@@ -53,7 +53,7 @@ int QvTessDataIterator3DWire::GetNextBiPoints(int ends[2]) {
     ends[0] = Point(i);
     ends[1] = Point(i + 1 < m_points ? i + 1 : 0);
   }
-  return 0;
+  return kStatusOk;
 }
 
 const unsigned char* QvTessDataIterator3DWire::Color(std::int64_t number) const {
@@ -63,18 +63,19 @@ const unsigned char* QvTessDataIterator3DWire::Color(std::int64_t number) const 
   return place + stride <= colors.GetSize() ? colors.begin() + place : nullptr;
 }
 
-int QvTessDataIterator3DWire::GetNextBiPoints(int ends[2], const unsigned char* colors[2]) {
+enum_QvStatus QvTessDataIterator3DWire::GetNextBiPoints(int ends[2],
+                                                        const unsigned char* colors[2]) {
   colors[0] = colors[1] = nullptr;
-  if (GetNextBiPoints(ends) != 0) return -1;
-  if (!m_wires.HasColors()) return 0;
+  if (QvFailed(GetNextBiPoints(ends))) return kStatusSevere;
+  if (!m_wires.HasColors()) return kStatusOk;
   const std::int64_t color = m_firstColor + m_segment - 1;
   if (HasBiPointsColors()) {
     colors[0] = colors[1] = Color(color);
-    return 0;
+    return kStatusOk;
   }
   // The segment that closes a wire has a colour of its own, behind that of the last point.
   const bool closes = m_linkedPoint < 0 && m_segment == m_points;
   colors[0] = Color(color + (closes ? 1 : 0));
   colors[1] = closes ? colors[0] : Color(color + 1);
-  return 0;
+  return kStatusOk;
 }

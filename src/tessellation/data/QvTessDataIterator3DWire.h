@@ -2,6 +2,8 @@
 
 #include <cstdint>
 
+#include "foundation/QvStatus.h"
+
 class Qv3DWireTessData;
 
 /// Hands out the segments of wires one by one; none where the wires have no list of indexes.
@@ -9,15 +11,15 @@ class Qv3DWireTessData;
 ///     QvTessDataIterator3DWire segments(wires);
 ///     int ends[2];                    // places in the coordinates
 ///     const unsigned char* colors[2]; // red, green, blue at both ends, or nulls
-///     while (segments.GetNextBiPoints(ends, colors) == 0) ...
+///     while (!QvFailed(segments.GetNextBiPoints(ends, colors))) ...
 ///
 /// Both operations answer 0 with a segment, and -1 when there is none left.
 class QvTessDataIterator3DWire {
  public:
   explicit QvTessDataIterator3DWire(const Qv3DWireTessData& wires);
 
-  int GetNextBiPoints(int ends[2]);
-  int GetNextBiPoints(int ends[2], const unsigned char* colors[2]);
+  enum_QvStatus GetNextBiPoints(int ends[2]);
+  enum_QvStatus GetNextBiPoints(int ends[2], const unsigned char* colors[2]);
   /// How many segments there are in all.
   unsigned int GetNumberOfBiPoints() const { return m_total; }
   /// Whether each segment has one colour, and not one at each end.

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "foundation/QvArrays.h"
+#include "foundation/QvStatus.h"
 #include "tessellation/data/QvTessDataIterator.h"
 
 /// Hands out the outline of each entity of a face: of a triangle, a fan or a strip.
@@ -11,5 +12,5 @@ class QvTessDataIteratorEntitiesBounds : public QvTessDataIterator {
 
   /// Fills `loop` with the points of the next outline; the last one leads back to the first.
   /// 0, or -1 when there is none left.
-  int GetNext(QvTArray<int>& loop);
+  enum_QvStatus GetNext(QvTArray<int>& loop);
 };

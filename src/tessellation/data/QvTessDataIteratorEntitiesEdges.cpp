@@ -1,9 +1,9 @@
 #include "tessellation/data/QvTessDataIteratorEntitiesEdges.h"
 
-int QvTessDataIteratorEntitiesEdges::GetNext(QvTArray<unsigned int>& piece) {
+enum_QvStatus QvTessDataIteratorEntitiesEdges::GetNext(QvTArray<unsigned int>& piece) {
   piece.ReSet();
   if (m_piece == m_pieces) {
-    if (!NextEntity()) return -1;
+    if (!NextEntity()) return kStatusSevere;
     m_piece = 0;
     m_pieces = Shape() == QvFaceTessData::kStrips ? 4 : 3;
   }
@@ -22,5 +22,5 @@ int QvTessDataIteratorEntitiesEdges::GetNext(QvTArray<unsigned int>& piece) {
   unsigned int vertex = next.from;
   piece.Add(Point(vertex));
   while (vertex != next.to) piece.Add(Point(vertex += next.step));
-  return 0;
+  return kStatusOk;
 }

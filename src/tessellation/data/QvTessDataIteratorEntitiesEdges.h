@@ -1,6 +1,7 @@
 #pragma once
 
 #include "foundation/QvArrays.h"
+#include "foundation/QvStatus.h"
 #include "tessellation/data/QvTessDataIterator.h"
 
 /// Hands out the outline of each entity of a face, cut at its corners: the three sides of a
@@ -11,7 +12,7 @@ class QvTessDataIteratorEntitiesEdges : public QvTessDataIterator {
       : QvTessDataIterator(face, tessellation) {}
 
   /// Fills `piece` with the points of the next piece.  0, or -1 when there is none left.
-  int GetNext(QvTArray<unsigned int>& piece);
+  enum_QvStatus GetNext(QvTArray<unsigned int>& piece);
 
  private:
   unsigned int m_piece = 0;   // of the current entity, the next one

@@ -139,7 +139,7 @@ TEST(QvMarkupTessData, StaysWithinItselfWhateverItsWordsSay) {
 TEST(QvMarkupTessData, MeasuresWhatItDraws) {
   const Drawing line({0x04600000, 12, 0x04E00000, 3, 0, 6}, 21);
   QvgBoundingBox box;
-  EXPECT_EQ(0, line.EvaluateBox(box, nullptr));
+  EXPECT_EQ(kStatusOk, line.EvaluateBox(box, nullptr));
   EXPECT_EQ(15, box.Min().x) << "quads and positions don't count";
   EXPECT_EQ(20, box.Max().z);
   QvgVector3d point;
@@ -148,6 +148,6 @@ TEST(QvMarkupTessData, MeasuresWhatItDraws) {
 
   const Drawing quads({0x04600000, 12}, 12);
   QvgBoundingBox none;
-  EXPECT_EQ(-1, quads.EvaluateBox(none, nullptr));
+  EXPECT_EQ(kStatusSevere, quads.EvaluateBox(none, nullptr));
   EXPECT_FALSE(quads.GetAttachPoint(point));
 }

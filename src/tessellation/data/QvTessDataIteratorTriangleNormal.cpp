@@ -28,9 +28,9 @@ void QvTessDataIteratorTriangleNormal::SelectUV(unsigned short style, bool allUV
 
 void QvTessDataIteratorTriangleNormal::SetAlwaysGetAllUV(bool on) { SelectUV(0xFFFF, on); }
 
-int QvTessDataIteratorTriangleNormal::GetNext(int corners[6], int uv[],
-                                              const unsigned char* colors[3]) {
-  if (GetNext(corners) != 0) return -1;
+enum_QvStatus QvTessDataIteratorTriangleNormal::GetNext(int corners[6], int uv[],
+                                                        const unsigned char* colors[3]) {
+  if (QvFailed(GetNext(corners))) return kStatusSevere;
   for (const unsigned int corner : m_corners) {
     const unsigned int* const textures = IsTextured() ? Textures(corner) + m_firstUV : nullptr;
     for (unsigned int i = 0; i < m_uvCount; ++i) {
@@ -38,24 +38,25 @@ int QvTessDataIteratorTriangleNormal::GetNext(int corners[6], int uv[],
     }
   }
   if (colors) GetColors(colors);
-  return 0;
+  return kStatusOk;
 }
 
-int QvTessDataIteratorTriangleNormal::GetNext(const float* corners[6],
-                                              const unsigned char* colors[3]) {
+enum_QvStatus QvTessDataIteratorTriangleNormal::GetNext(const float* corners[6],
+                                                        const unsigned char* colors[3]) {
   int places[6];
-  if (GetNext(places) != 0) return -1;
+  if (QvFailed(GetNext(places))) return kStatusSevere;
   for (int i = 0; i < 6; i += 2) {
     corners[i] = m_tessellation.GetCoords() + places[i];
     corners[i + 1] = m_tessellation.GetNormals() + places[i + 1];
   }
   if (colors) GetColors(colors);
-  return 0;
+  return kStatusOk;
 }
 
-int QvTessDataIteratorTriangleNormal::GetNext(const float* corners[6], QvTArray<const float*>& uv,
-                                              const unsigned char* colors[3]) {
-  if (GetNext(corners, colors) != 0) return -1;
+enum_QvStatus QvTessDataIteratorTriangleNormal::GetNext(const float* corners[6],
+                                                        QvTArray<const float*>& uv,
+                                                        const unsigned char* colors[3]) {
+  if (QvFailed(GetNext(corners, colors))) return kStatusSevere;
   uv.SetSize(static_cast<int>(3 * m_uvCount));
   const float** next = uv.begin();
   for (const unsigned int corner : m_corners) {
@@ -63,15 +64,15 @@ int QvTessDataIteratorTriangleNormal::GetNext(const float* corners[6], QvTArray<
       *next++ = IsTextured() ? m_tessellation.GetTextureUV() + Textures(corner)[i] : nullptr;
     }
   }
-  return 0;
+  return kStatusOk;
 }
 
-int QvTessDataIteratorTriangleNormal::GetTriIndice(int places[6]) {
-  if (!NextTriangle()) return -1;
+enum_QvStatus QvTessDataIteratorTriangleNormal::GetTriIndice(int places[6]) {
+  if (!NextTriangle()) return kStatusSevere;
   const unsigned int* const first = m_tessellation.TriangleIndices().begin();
   for (int i = 0; i < 3; ++i) {
     places[2 * i] = static_cast<int>(PointIndex(m_corners[i]) - first);
     places[2 * i + 1] = static_cast<int>(NormalIndex(m_corners[i]) - first);
   }
-  return 0;
+  return kStatusOk;
 }

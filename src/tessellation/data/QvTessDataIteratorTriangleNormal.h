@@ -1,5 +1,6 @@
 #pragma once
 
+#include "foundation/QvStatus.h"
 #include "tessellation/data/QvTessDataIterator.h"
 
 /// Hands out the triangles of a face one by one, whatever mix of triangles, fans and strips it is
@@ -7,7 +8,7 @@
 ///
 ///     QvTessDataIteratorTriangleNormal triangles(face, tessellation);
 ///     int corners[6];  // the point and the normal of each corner
-///     while (triangles.GetNext(corners) == 0) {
+///     while (!QvFailed(triangles.GetNext(corners))) {
 ///       const float* firstPoint = tessellation.Coords().begin() + corners[0];
 ///
 /// Each form of GetNext answers 0 with a triangle, and -1 when there is none left.
@@ -18,27 +19,28 @@ class QvTessDataIteratorTriangleNormal : public QvTessDataIterator {
   QvTessDataIteratorTriangleNormal(const QvFaceTessData& face, const Qv3DTessData& tessellation,
                                    unsigned short style = 0xFFFF, bool allUV = false);
 
-  int GetNext(int corners[6]);
+  enum_QvStatus GetNext(int corners[6]);
   /// `colors` gets the red, green, blue (and alpha) of each corner, or nulls.
-  int GetNext(int corners[6], const unsigned char* colors[3]);
+  enum_QvStatus GetNext(int corners[6], const unsigned char* colors[3]);
   /// `textures` gets the list of each corner, or nulls: as many places in the texture coordinates
   /// as the face has UV coordinates, whichever count.
-  int GetNext(int corners[6], const unsigned int* textures[3], const unsigned char* colors[3]);
+  enum_QvStatus GetNext(int corners[6], const unsigned int* textures[3],
+                        const unsigned char* colors[3]);
 
   /// How many UV coordinates of a corner count.
   unsigned int NumberOfUVCoordinates() const { return m_uvCount; }
   void SetAlwaysGetAllUV(bool on);
   /// `uv` gets their places, corner by corner: 3 x NumberOfUVCoordinates() numbers, -1 for a
   /// triangle without texture.
-  int GetNext(int corners[6], int uv[], const unsigned char* colors[3] = nullptr);
+  enum_QvStatus GetNext(int corners[6], int uv[], const unsigned char* colors[3] = nullptr);
 
   /// The same triangles as pointers to the numbers themselves, null where there are none.
-  int GetNext(const float* corners[6], const unsigned char* colors[3] = nullptr);
-  int GetNext(const float* corners[6], QvTArray<const float*>& uv,
-              const unsigned char* colors[3] = nullptr);
+  enum_QvStatus GetNext(const float* corners[6], const unsigned char* colors[3] = nullptr);
+  enum_QvStatus GetNext(const float* corners[6], QvTArray<const float*>& uv,
+                        const unsigned char* colors[3] = nullptr);
 
   /// The same triangles as the places of their indexes in the tessellation's triangle indexes.
-  int GetTriIndice(int places[6]);
+  enum_QvStatus GetTriIndice(int places[6]);
 
  private:
   void SelectUV(unsigned short style, bool allUV);
@@ -75,8 +77,8 @@ inline bool QvTessDataIteratorTriangleNormal::NextTriangle() {
   return true;
 }
 
-inline int QvTessDataIteratorTriangleNormal::GetNext(int corners[6]) {
-  if (!NextTriangle()) return -1;
+inline enum_QvStatus QvTessDataIteratorTriangleNormal::GetNext(int corners[6]) {
+  if (!NextTriangle()) return kStatusSevere;
   const auto set = [&](int i) {
     corners[2 * i] = static_cast<int>(Point(m_corners[i]));
     corners[2 * i + 1] = static_cast<int>(Normal(m_corners[i]));
@@ -84,7 +86,7 @@ inline int QvTessDataIteratorTriangleNormal::GetNext(int corners[6]) {
   set(0);  // a loop would not be unrolled
   set(1);
   set(2);
-  return 0;
+  return kStatusOk;
 }
 
 inline void QvTessDataIteratorTriangleNormal::GetColors(const unsigned char* colors[3]) const {
@@ -93,17 +95,17 @@ inline void QvTessDataIteratorTriangleNormal::GetColors(const unsigned char* col
   }
 }
 
-inline int QvTessDataIteratorTriangleNormal::GetNext(int corners[6],
-                                                     const unsigned char* colors[3]) {
-  if (GetNext(corners) != 0) return -1;
+inline enum_QvStatus QvTessDataIteratorTriangleNormal::GetNext(int corners[6],
+                                                               const unsigned char* colors[3]) {
+  if (QvFailed(GetNext(corners))) return kStatusSevere;
   GetColors(colors);
-  return 0;
+  return kStatusOk;
 }
 
-inline int QvTessDataIteratorTriangleNormal::GetNext(int corners[6],
-                                                     const unsigned int* textures[3],
-                                                     const unsigned char* colors[3]) {
-  if (GetNext(corners, colors) != 0) return -1;
+inline enum_QvStatus QvTessDataIteratorTriangleNormal::GetNext(int corners[6],
+                                                               const unsigned int* textures[3],
+                                                               const unsigned char* colors[3]) {
+  if (QvFailed(GetNext(corners, colors))) return kStatusSevere;
   for (int i = 0; i < 3; ++i) textures[i] = IsTextured() ? Textures(m_corners[i]) : nullptr;
-  return 0;
+  return kStatusOk;
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "foundation/QvStatus.h"
 #include "tessellation/data/Qv3DTessData.h"
 
 /// Hands out the wires of a face.
@@ -10,8 +11,8 @@ class QvTessDataIteratorWire {
 
   /// Fills `wire` with its number, where it starts in the tessellation's wire indexes, how many
   /// points it has, and whether it closes a loop and is not drawn.  0, or -1 when none is left.
-  int GetNext(int wire[5]) {
-    if (m_number == m_face.NumberOfWire()) return -1;
+  enum_QvStatus GetNext(int wire[5]) {
+    if (m_number == m_face.NumberOfWire()) return kStatusSevere;
     wire[0] = static_cast<int>(m_number);
     wire[1] = static_cast<int>(m_start);
     wire[2] = static_cast<int>(m_face.SizeWire(m_number));
@@ -19,7 +20,7 @@ class QvTessDataIteratorWire {
     wire[4] = m_face.IsWireNotDrawn(m_number) ? 1 : 0;
     m_start += wire[2];
     ++m_number;
-    return 0;
+    return kStatusOk;
   }
 
  private:
