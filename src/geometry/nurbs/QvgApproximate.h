@@ -24,8 +24,8 @@ enum_QvStatus QvApproximateCurve(const QvgCurve& curve, const QvgInterval& inter
 /// (u, v), as far as the budget of control points allows: 40,000 without `maxCtrlPoints`.
 /// `deviation` tells the largest distance that is left, in any case.
 ///
-/// There are knots at `uBreaks` and `vBreaks`.  Where `surface` has no derivatives, those of `guide`
-/// stand in.  All of these may be null.
+/// There are knots at `uBreaks` and `vBreaks`.  Where `surface` has no derivatives, those of
+/// `guide` stand in.  All of these may be null.
 enum_QvStatus QvApproxSurface(const QvgSurface& surface, const QvgDomain& domain,
                               const double& tolerance, const QvTArray<double>* uBreaks,
                               const QvTArray<double>* vBreaks, const QvgSurface* guide,

@@ -111,6 +111,12 @@ class QvgBSplineCurve : public QvgShapeKind<QvgBSplineCurve, QvgCurve, kTypeGeom
   enum_QvStatus GetAABox(const QvgInterval& range, QvgBoundingBox& box) const override;
   enum_QvStatus GetAOBox(const QvgInterval& range, QvgOrientedBox& box) const override;
 
+  /// The first one makes the curve ready for others; see QvgProjectPointManager.
+  enum_QvStatus ProjectPoint(const QvgInterval& interval, const QvgVector3d& point,
+                             bool closestOnly, const double* distance, double tol, bool onExtension,
+                             QvTStructArray<QvgProjPtOnCrv>& results,
+                             const double* limit = nullptr) const override;
+
   /// The curve itself, with its weights, unless the settings ask for Bezier pieces.
   enum_QvStatus MakeQvNurb(const QvgInterval* interval, const QvgApproxParameters& settings,
                            double& error, QvgBSplineCurve*& out) const override;
@@ -156,6 +162,8 @@ class QvgBSplineCurve : public QvgShapeKind<QvgBSplineCurve, QvgCurve, kTypeGeom
   enum_QvStatus InitParam(const bool* periodic);
   enum_QvStatus CollectBoxPoints(const QvgInterval& range,
                                  QvTStructArray<QvgVector3d>& points) const;
+  enum_QvStatus AddFeetBeyondEnds(const QvgVector3d& point, double maxDistance,
+                                  QvTStructArray<QvgProjPtOnCrv>& results) const;
   // Changes a copy and takes it over, so that a failure changes nothing, nor does a shared curve.
   template <class Change>
   enum_QvStatus Edit(Change change);

@@ -146,7 +146,7 @@ class QvgBSplineSurface
   /// A new surface, which the caller owns: this one, and behind its end `other`, whose parameters
   /// move up.  Their common edge may stay a crease.  Answers 301 when weights don't agree along it.
   enum_QvStatus ConcatenateWith(const QvgBSplineSurface* other, bool inU,
-                                        QvgBSplineSurface*& result) const;
+                                QvgBSplineSurface*& result) const;
 
   /// The numbers of the surface as a net.
   enum_QvStatus GetNet(QvgSplineNet& net) const;

@@ -85,9 +85,7 @@ class QvgProjectPointManager {
     std::uint64_t lastUse = 0;  // never runs out, at one use a nanosecond for 500 years
   };
 
-  bool IsUsed(int index) const {
-    return index >= 0 && index < kEntries && m_elems[index].owner;
-  }
+  bool IsUsed(int index) const { return index >= 0 && index < kEntries && m_elems[index].owner; }
   std::uint64_t CountBytes() const {
     std::uint64_t bytes = 0;
     for (const QvgPPMElem& elem : m_elems) {
@@ -106,6 +104,19 @@ class QvgProjectPointManager {
 QvgProjectPointManager<QvgProjectPointOnBCurve, QvgBSplineCurve>* ProjectPointManagerOnBCurve();
 QvgProjectPointManager<QvgProjectPointOnBSurface, QvgBSplineSurface>*
 ProjectPointManagerOnBSurface();
+
+/// The projector of a curve or surface, whose data is `shape`: the one that the manager keeps, or a
+/// new one, which it keeps from now on.  `manager` may be null, `index` is the owner's.
+template <class P, class G, class Shape>
+enum_QvStatus QvgGetProjector(QvgProjectPointManager<P, G>* manager, const G* owner, int& index,
+                              const Shape& shape, QvPtr<P>& projector) {
+  if (index >= 0) {
+    projector = manager->GetProjectPointObject(index);
+    return projector ? kStatusOk : QvReported(kStatusNullPointer);
+  }
+  QV_RETURN_IF_FAILED(P::Create(shape, QvOut(projector)));
+  return manager ? manager->Add(owner, projector, index) : kStatusOk;
+}
 
 /// A session begins with two empty managers, and ends with none.
 void QvgProjectPointManager_Init();

@@ -1,6 +1,7 @@
 #include "prc/model/QvStepSession.h"
 
 #include "foundation/QvMessageCatalogue.h"
+#include "geometry/solvers/QvgProjectPointManager.h"
 #include "prc/graphics/QvCategory1LineStyle.h"
 #include "prc/graphics/QvGraphics.h"
 #include "prc/graphics/QvLinePattern.h"
@@ -24,8 +25,11 @@ enum_QvStatus EndStep30() {
   return kStatusOk;
 }
 
-QvStepSession::QvStepSession() { AddStandardPatterns(m_linePatterns); }
-QvStepSession::~QvStepSession() = default;
+QvStepSession::QvStepSession() {
+  AddStandardPatterns(m_linePatterns);
+  QvgProjectPointManager_Init();
+}
+QvStepSession::~QvStepSession() { QvgProjectPointManager_Destroy(); }
 
 unsigned short QvStepSession::InsertLineStyle(const QvPtr<QvCategory1LineStyle>& style,
                                               const QvSerializationUUID* fileStructure) {

@@ -1,0 +1,464 @@
+#include "geometry/nurbs/QvgBSplineCurve.h"
+
+#include <algorithm>
+#include <cfloat>
+#include <memory>
+
+#include "geometry/core/QvgBoundingBox.h"
+#include "geometry/core/QvgGuarded.h"
+#include "geometry/core/QvgMakeOrthonormal.h"
+#include "geometry/core/QvgOrientedBox.h"
+#include "geometry/core/QvgPeriodicParam1d.h"
+#include "geometry/nurbs/QvgSplineNet.h"
+#include "geometry/solvers/QvgProjectPointManager.h"
+#include "geometry/solvers/QvgProjectPointOnBCurve.h"
+#include "geometry/solvers/QvgSortSolutions.h"
+
+static QvgVector3d stVector(const gp_Pnt& p) { return {p.X(), p.Y(), p.Z()}; }
+
+// ---- Creation ----------------------------------------------------------------------------------
+
+static enum_QvStatus stBuildOccCurve(const QvgSplineNet& net, unsigned int dimension,
+                                     Handle(Geom_BSplineCurve)& curve) {
+  return QvgGuarded([&] {
+    const int size = static_cast<int>(net.poles.GetSize());
+    const int knotCount = static_cast<int>(net.u.knots.GetSize());
+    TColgp_Array1OfPnt poles(1, size);
+    for (int i = 0; i < size; ++i) {
+      const QvgVector3d& p = net.poles[i];
+      poles(i + 1).SetCoord(p.x, p.y, dimension == 3 ? p.z : 0.0);
+    }
+    const TColStd_Array1OfReal knots(net.u.knots[0], 1, knotCount);
+    TColStd_Array1OfInteger mults(1, knotCount);
+    for (int i = 0; i < knotCount; ++i) mults(i + 1) = static_cast<int>(net.u.mults[i]);
+    const int degree = static_cast<int>(net.u.degree);
+    if (net.weights.GetSize() > 0) {
+      const TColStd_Array1OfReal weights(net.weights[0], 1, size);
+      curve = new Geom_BSplineCurve(poles, weights, knots, mults, degree);
+    } else {
+      curve = new Geom_BSplineCurve(poles, knots, mults, degree);
+    }
+  });
+}
+
+// The caller's pointer changes only on success.
+template <class Fill>
+static enum_QvStatus stCreate(QvgBSplineCurve*& out, Fill fill) {
+  std::unique_ptr<QvgBSplineCurve> made;
+  enum_QvStatus status = QvgGuarded([&] { made = std::make_unique<QvgBSplineCurve>(); });
+  if (!QvFailed(status)) status = fill(*made);
+  if (!QvFailed(status)) out = made.release();
+  return status;
+}
+
+QvgBSplineCurve::QvgBSplineCurve(const QvgBSplineCurve& other) : QvgShapeKind(other) {
+  if (!other.m_occCurve.IsNull()) {
+    m_occCurve = Handle(Geom_BSplineCurve)::DownCast(other.m_occCurve->Copy());
+  }
+}
+
+QvgBSplineCurve::~QvgBSplineCurve() { DeleteProjectPointCache(); }
+
+enum_QvStatus QvgBSplineCurve::Create(const QvTStructArray<QvgVector3d>& poles,
+                                      const QvTArray<double>* weights,
+                                      const QvTArray<double>& knots,
+                                      const QvTArray<unsigned int>& mults, unsigned int degree,
+                                      unsigned int dimension, const bool* periodic,
+                                      QvgBSplineCurve*& out) {
+  return stCreate(out, [&](QvgBSplineCurve& made) {
+    return made.CreateFromData(poles, weights, knots, mults, degree, dimension, periodic);
+  });
+}
+
+enum_QvStatus QvgBSplineCurve::Create(const QvTStructArray<QvgVector3d>& poles,
+                                      const QvTArray<double>* weights,
+                                      const QvTArray<double>& flatKnots, unsigned int degree,
+                                      unsigned int dimension, const bool* periodic,
+                                      QvgBSplineCurve*& out) {
+  const QvgKnots folded = QvgKnots::FromFlat(flatKnots, degree);
+  return Create(poles, weights, folded.knots, folded.mults, degree, dimension, periodic, out);
+}
+
+enum_QvStatus QvgBSplineCurve::CreateFromOCC(const Handle(Geom_BSplineCurve)& curve,
+                                             unsigned int dimension, QvgBSplineCurve*& out) {
+  if (curve.IsNull()) return QvReported(kStatusNullPointer);
+  return stCreate(out, [&](QvgBSplineCurve& made) {
+    made.m_occCurve = curve;
+    made.SetDimension(dimension);
+    return made.InitParam(nullptr);
+  });
+}
+
+enum_QvStatus QvgBSplineCurve::CreateLineSegment(const QvgVector3d& start, const QvgVector3d& end,
+                                                 unsigned int dimension, QvgBSplineCurve*& out) {
+  QvTStructArray<QvgVector3d> poles;
+  QvTArray<double> flatKnots;
+  for (int i = 0; i < 2; ++i) {
+    poles.Add(i == 0 ? start : end);
+    flatKnots.Add(i);
+    flatKnots.Add(i);
+  }
+  return Create(poles, nullptr, flatKnots, /*degree=*/1, dimension, nullptr, out);
+}
+
+enum_QvStatus QvgBSplineCurve::CreateDegenerate(const QvgVector3d& point, unsigned int dimension,
+                                                QvgBSplineCurve*& out) {
+  return CreateLineSegment(point, point, dimension, out);
+}
+
+enum_QvStatus QvgBSplineCurve::CreateFromData(const QvTStructArray<QvgVector3d>& poles,
+                                              const QvTArray<double>* weights,
+                                              const QvTArray<double>& knots,
+                                              const QvTArray<unsigned int>& mults,
+                                              unsigned int degree, unsigned int dimension,
+                                              const bool* periodic) {
+  QvgSplineNet net;
+  const enum_QvStatus status = QvgGuarded([&] {
+    net.u = {degree, knots, mults};
+    net.poles = poles;
+    if (weights) net.weights = *weights;
+  });
+  return QvFailed(status) ? status : CreateFromNet(net, dimension, periodic);
+}
+
+enum_QvStatus QvgBSplineCurve::CreateFromNet(QvgSplineNet& net, unsigned int dimension,
+                                             const bool* periodic) {
+  enum_QvStatus status = net.Check(/*isSurface=*/false);
+  if (QvFailed(status)) return QvReported(status);
+  net.ScaleWeights();
+  Handle(Geom_BSplineCurve) curve;
+  status = stBuildOccCurve(net, dimension, curve);
+  if (QvFailed(status)) {
+    status = QvgGuarded([&] { net.Repair(); });
+    if (!QvFailed(status)) status = stBuildOccCurve(net, dimension, curve);
+    if (QvFailed(status)) return QvReported(status);
+  }
+  m_occCurve = curve;
+  SetDimension(dimension);
+  return InitParam(periodic);
+}
+
+enum_QvStatus QvgBSplineCurve::InitParam(const bool* periodic) {
+  const QvgInterval interval = GetInterval();
+  const TColStd_Array1OfReal& knots = m_occCurve->Knots();
+  if (knots.First() != interval.Min() || knots.Last() != interval.Max()) {
+    // The curve begins and ends between its knots.
+    QV_RETURN_IF_FAILED(CutCopy(interval, m_occCurve));
+  }
+  QV_RETURN_IF_FAILED(DeleteProjectPointCache());
+  QV_RETURN_IF_FAILED(SetParam(QvgParam1d(interval, 1.0, 0.0)));
+  if (!(periodic ? *periodic : TestPeriodicity(nullptr))) return kStatusOk;
+  return SetParam(QvgPeriodicParam1d(interval, interval.Min(), interval.Length()));
+}
+
+enum_QvStatus QvgBSplineCurve::DeleteProjectPointCache() const {
+  if (m_projectCacheIndex < 0) return kStatusOk;
+  return QvReported(ProjectPointManagerOnBCurve()->DeleteFromIndex(m_projectCacheIndex));
+}
+
+// ---- Data --------------------------------------------------------------------------------------
+
+unsigned int QvgBSplineCurve::NbKnots() const { return m_occCurve->NbKnots(); }
+unsigned int QvgBSplineCurve::NbCtrlPt() const { return m_occCurve->NbPoles(); }
+unsigned int QvgBSplineCurve::GetDegree() const { return m_occCurve->Degree(); }
+bool QvgBSplineCurve::IsRational() const { return m_occCurve->IsRational(); }
+double QvgBSplineCurve::StartParam() const { return m_occCurve->FirstParameter(); }
+double QvgBSplineCurve::EndParam() const { return m_occCurve->LastParameter(); }
+QvgInterval QvgBSplineCurve::GetInterval() const { return {StartParam(), EndParam()}; }
+
+bool QvgBSplineCurve::IsPeriodic(const double* tol) const {
+  const QvgParam1d* param = GetParam();
+  if (param && param->IsPeriodic()) return true;
+  return tol && *tol > QvgMath::ZeroTol() && TestPeriodicity(tol);
+}
+
+// The lists change only when all has been read.
+template <class OccArray, class List, class Convert>
+static enum_QvStatus stRead(const OccArray& array, List& list, Convert convert) {
+  return QvgGuarded([&] {
+    List read;
+    read.Allocate(array.Length());
+    for (const auto& value : array) read.Add(convert(value));
+    list = std::move(read);
+  });
+}
+
+enum_QvStatus QvgBSplineCurve::GetKnots(QvTArray<double>& knots) const {
+  return stRead(m_occCurve->Knots(), knots, [](double knot) { return knot; });
+}
+
+enum_QvStatus QvgBSplineCurve::GetMult(QvTArray<unsigned int>& mults) const {
+  return stRead(m_occCurve->Multiplicities(), mults, [](int mult) { return mult; });
+}
+
+enum_QvStatus QvgBSplineCurve::GetCtrlPt(QvTStructArray<QvgVector3d>& poles) const {
+  return stRead(m_occCurve->Poles(), poles, stVector);
+}
+
+enum_QvStatus QvgBSplineCurve::GetWeight(QvTArray<double>& weights) const {
+  weights.ReSet();
+  if (!IsRational()) return kStatusOk;
+  return stRead(*m_occCurve->Weights(), weights, [](double weight) { return weight; });
+}
+
+enum_QvStatus QvgBSplineCurve::GetData(QvTStructArray<QvgVector3d>& poles,
+                                       QvTArray<double>& weights, QvTArray<double>& knots,
+                                       QvTArray<unsigned int>& mults, unsigned int& degree,
+                                       unsigned int& dimension, bool& periodic) const {
+  QV_RETURN_IF_FAILED(GetCtrlPt(poles));
+  QV_RETURN_IF_FAILED(GetWeight(weights));
+  QV_RETURN_IF_FAILED(GetKnots(knots));
+  QV_RETURN_IF_FAILED(GetMult(mults));
+  degree = GetDegree();
+  dimension = GetDim();
+  periodic = IsPeriodic(nullptr);
+  return kStatusOk;
+}
+
+enum_QvStatus QvgBSplineCurve::GetNet(QvgSplineNet& net, unsigned int degree) const {
+  if (degree > GetDegree()) {
+    QvgBSplineCurve raised(*this);
+    QV_RETURN_IF_FAILED(raised.IncreaseDegree(degree));
+    return raised.GetNet(net);
+  }
+  unsigned int dimension = 0;
+  bool periodic = false;
+  return GetData(net.poles, net.weights, net.u.knots, net.u.mults, net.u.degree, dimension,
+                 periodic);
+}
+
+// ---- Evaluation --------------------------------------------------------------------------------
+
+constexpr unsigned int kMaxOrder = 4;
+constexpr int kMaxDegree = 25;
+
+// Points with their weight as the last coordinate, already multiplied by it; or plain points.
+template <int kSize>
+struct stCoordinates {
+  double c[kSize];
+};
+
+// The value at u of a spline that has the points `local` on the span of u.  `knots` points to the
+// lower end of that span.
+//
+// De Boor's algorithm: each round replaces neighbours by the point between them that divides their
+// common support as u does, until one is left.
+template <int kSize>
+static stCoordinates<kSize> stDeBoor(const stCoordinates<kSize>* local, const double* knots,
+                                     int degree, double u) {
+  stCoordinates<kSize> x[kMaxDegree + 1];
+  std::copy(local, local + degree + 1, x);
+  for (int r = 1; r <= degree; ++r) {
+    for (int i = degree; i >= r; --i) {
+      const double from = knots[i - degree];
+      const double a = (u - from) / (knots[i - r + 1] - from);
+      for (int k = 0; k < kSize; ++k) x[i].c[k] = a * x[i].c[k] + (1.0 - a) * x[i - 1].c[k];
+    }
+  }
+  return x[degree];
+}
+
+// The derivatives 0 to `order` of the span.  That of a spline is again one, a degree lower, whose
+// points are the differences of the old ones over the width of their common support.
+template <int kSize>
+static void stDerive(stCoordinates<kSize>* local, const double* knots, int degree, double u,
+                     unsigned int order, stCoordinates<kSize>* out) {
+  out[0] = stDeBoor(local, knots, degree, u);
+  for (unsigned int k = 1; k <= order; ++k, --degree) {
+    if (degree == 0) {
+      std::fill(out + k, out + order + 1, stCoordinates<kSize>());
+      return;
+    }
+    for (int i = 0; i < degree; ++i) {
+      const double factor = degree / (knots[i + 1] - knots[i - degree + 1]);
+      for (int c = 0; c < kSize; ++c) {
+        local[i].c[c] = (local[i + 1].c[c] - local[i].c[c]) * factor;
+      }
+    }
+    out[k] = stDeBoor(local, knots, degree - 1, u);
+  }
+}
+
+// Reads the curve in place: this is the innermost step of meshing and projecting.
+static void stEvaluateBSpline(const Geom_BSplineCurve& curve, double u, unsigned int order,
+                              QvgVector3d* out) {
+  const int degree = curve.Degree(), size = curve.NbPoles();
+  const gp_Pnt* poles = &curve.Poles().First();
+  const double* flat = &curve.KnotSequence().First();
+
+  // On an inner knot the span before it counts.
+  u = std::min(std::max(u, flat[degree]), flat[size]);
+  const double* knots = std::lower_bound(flat + degree + 1, flat + size, u) - 1;
+  poles += knots - flat - degree;
+
+  if (!curve.IsRational()) {
+    stCoordinates<3> local[kMaxDegree + 1], derivatives[kMaxOrder + 1];
+    for (int i = 0; i <= degree; ++i) local[i] = {poles[i].X(), poles[i].Y(), poles[i].Z()};
+    stDerive(local, knots, degree, u, order, derivatives);
+    for (unsigned int k = 0; k <= order; ++k) {
+      out[k].set(derivatives[k].c[0], derivatives[k].c[1], derivatives[k].c[2]);
+    }
+    return;
+  }
+
+  const double* weights = &curve.Weights()->First() + (knots - flat - degree);
+  stCoordinates<4> local[kMaxDegree + 1], derivatives[kMaxOrder + 1];
+  for (int i = 0; i <= degree; ++i) {
+    const double w = weights[i];
+    local[i] = {w * poles[i].X(), w * poles[i].Y(), w * poles[i].Z(), w};
+  }
+  stDerive(local, knots, degree, u, order, derivatives);
+  // The point is C = A / w, so that A = w C.  Its k-th derivative is the sum of the products
+  // binomial(k, i) w(i) C(k - i), of which only C(k) is unknown.
+  const double w = derivatives[0].c[3];
+  for (unsigned int k = 0; k <= order; ++k) {
+    QvgVector3d sum(derivatives[k].c[0], derivatives[k].c[1], derivatives[k].c[2]);
+    double binomial = 1.0;
+    for (unsigned int i = 1; i <= k; ++i) {
+      binomial = binomial * (k - i + 1) / i;
+      sum -= binomial * derivatives[i].c[3] * out[k - i];
+    }
+    out[k] = sum / w;
+  }
+}
+
+enum_QvStatus QvgBSplineCurve::Evaluate(double t, unsigned int order, double, bool onExtension,
+                                        QvgVector3d* out, bool, bool) const {
+  if (order > kMaxOrder) return QvReported(kStatusSevere);
+  const double u = ConvParamToAnalyticParam(t);
+  if (!std::isfinite(u)) return QvReported(kStatusInvalidInput);
+  const double beyond = onExtension ? u - GetInterval().ClosestPoint(u) : 0.0;
+  if (beyond == 0.0) {
+    stEvaluateBSpline(*m_occCurve, u, order, out);
+    return kStatusOk;
+  }
+  // The curve goes on along the tangent, at the speed that it has at the end.
+  QvgVector3d end[2];
+  stEvaluateBSpline(*m_occCurve, u, 1, end);
+  out[0] = end[0] + beyond * end[1];
+  if (order > 0) out[1] = end[1];
+  for (unsigned int k = 2; k <= order; ++k) out[k] = QvgVector3d();
+  return kStatusOk;
+}
+
+enum_QvStatus QvgBSplineCurve::EvaluatePoint(double t, double tol, bool onExtension,
+                                             QvgVector3d& point, bool) const {
+  return Evaluate(t, 0, tol, onExtension, &point);
+}
+
+enum_QvStatus QvgBSplineCurve::Continuity(int& continuity) const {
+  continuity = m_occCurve->Continuity();
+  return kStatusOk;
+}
+
+bool QvgBSplineCurve::IsDegenerate() const {
+  QvTStructArray<QvgVector3d> poles;
+  if (QvFailed(GetCtrlPt(poles))) return false;
+  QvgVector3d centre;
+  for (const QvgVector3d& p : poles) centre += p;
+  centre /= poles.GetSize();
+  return std::all_of(poles.begin(), poles.end(), [&](const QvgVector3d& p) {
+    return p.SquareDistance(centre) <= QvgMath::ZeroTolSq();
+  });
+}
+
+// ---- Boxes -------------------------------------------------------------------------------------
+
+enum_QvStatus QvgBSplineCurve::CollectBoxPoints(const QvgInterval& range,
+                                                QvTStructArray<QvgVector3d>& points) const {
+  const QvgInterval whole = GetInterval();
+  const auto addPoint = [&](double t) {
+    QvgVector3d point;
+    QV_RETURN_IF_FAILED(EvaluatePoint(t, QvgMath::ZeroTol(), /*onExtension=*/true, point));
+    points.Add(point);
+    return kStatusOk;
+  };
+  if (std::fabs(range.Min() - range.Max()) < QvgMath::ZeroTol()) return addPoint(range.Min());
+
+  const double from = whole.ClosestPoint(range.Min()), to = whole.ClosestPoint(range.Max());
+  if (std::fabs(from - to) < QvgMath::ZeroTol()) return addPoint(from);
+  if (std::fabs(whole.Min() - range.Min()) <= QvgMath::ZeroTol() &&
+      std::fabs(whole.Max() - range.Max()) <= QvgMath::ZeroTol()) {
+    return GetCtrlPt(points);
+  }
+  Handle(Geom_BSplineCurve) part;
+  QV_RETURN_IF_FAILED(CutCopy({from, to}, part));
+  return stRead(part->Poles(), points, stVector);
+}
+
+enum_QvStatus QvgBSplineCurve::GetAABox(const QvgInterval& range, QvgBoundingBox& box) const {
+  // The curve runs between its control points.
+  QvTStructArray<QvgVector3d> points;
+  QV_RETURN_IF_FAILED(CollectBoxPoints(range, points));
+  box.Destroy();
+  for (const QvgVector3d& p : points) box.Set(p, /*extend=*/true);
+  return kStatusOk;
+}
+
+enum_QvStatus QvgBSplineCurve::GetAOBox(const QvgInterval& range, QvgOrientedBox& box) const {
+  QvTStructArray<QvgVector3d> points;
+  box.Destroy();
+  QV_RETURN_IF_FAILED(CollectBoxPoints(range, points));
+  // Along the chord, and towards a point in the middle.
+  const unsigned int size = points.GetSize();
+  const QvgVector3d last = points[size - 1];
+  QvgVector3d x = last - points[0], y = last - points[(size + 1) / 2 - 1];
+  if (x.lengthSqr() > QvgMath::ZeroTol() && !QvFailed(QvgMakeOrthonormal(x, y))) {
+    QV_RETURN_IF_FAILED(box.SetAxis(x, y, x * y));
+  }
+  for (const QvgVector3d& p : points) box.Set(p);
+  return kStatusOk;
+}
+
+// ---- Projection --------------------------------------------------------------------------------
+
+enum_QvStatus QvgBSplineCurve::ProjectPoint(const QvgInterval& interval, const QvgVector3d& point,
+                                            bool closestOnly, const double* distance, double tol,
+                                            bool onExtension,
+                                            QvTStructArray<QvgProjPtOnCrv>& results,
+                                            const double* limit) const {
+  results.ReSet();
+  QvPtr<QvgProjectPointOnBCurve> projector;
+  QV_RETURN_IF_FAILED(QvgGetProjector(ProjectPointManagerOnBCurve(), this, m_projectCacheIndex,
+                                      m_occCurve, projector));
+  const QvgInterval* range = onExtension ? nullptr : &interval;
+  const bool isFar = distance && *distance != 0.0;
+  if (closestOnly && !(onExtension && isFar)) {
+    QV_RETURN_IF_FAILED(projector->ComputeMinima(point, tol, range, distance, limit, results));
+  } else {
+    QV_RETURN_IF_FAILED(
+        projector->ComputeLocalExtrema(point, tol, range, distance, limit, results));
+  }
+  if (!onExtension) return QvgSortSolutions(results);
+
+  const bool mustTouch = closestOnly && distance && !isFar;
+  QV_RETURN_IF_FAILED(AddFeetBeyondEnds(point, mustTouch ? tol : DBL_MAX, results));
+  QV_RETURN_IF_FAILED(QvgSortSolutions(results));
+  if (!closestOnly || mustTouch) return kStatusOk;
+  unsigned int nearest = 0;
+  while (nearest < results.GetSize() && results[nearest].distance <= results[0].distance + tol) {
+    ++nearest;
+  }
+  results.SetSize(static_cast<int>(nearest));
+  return kStatusOk;
+}
+
+// The straight lines on which the curve goes on have a foot each, unless that lies before the end.
+enum_QvStatus QvgBSplineCurve::AddFeetBeyondEnds(const QvgVector3d& point, double maxDistance,
+                                                 QvTStructArray<QvgProjPtOnCrv>& results) const {
+  if (IsPeriodic(nullptr)) return kStatusOk;
+  for (const bool atEnd : {false, true}) {
+    const double end = atEnd ? EndParam() : StartParam();
+    QvgVector3d d[2];
+    QV_RETURN_IF_FAILED(Evaluate(end, 1, QvgMath::TolEvalPt(), /*onExtension=*/true, d));
+    if (!(d[1].lengthSqr() > QvgMath::ZeroTol())) continue;
+    const double beyond = (point - d[0]).dot(d[1]) / d[1].lengthSqr();
+    if (atEnd ? !(beyond > 0.0) : !(beyond < 0.0)) continue;
+    QvgProjPtOnCrv foot;
+    foot.parameter = end + beyond;
+    foot.derivatives[0] = d[0] + beyond * d[1];
+    foot.distance = foot.Point().Distance(point);
+    if (foot.distance < maxDistance) results.Add(foot);
+  }
+  return kStatusOk;
+}
