@@ -19,6 +19,11 @@ class QvgAngleParam1d : public QvKind<QvgAngleParam1d, QvgPeriodicParam1d, kType
                                                bool keepWhole = false) const override {
     return ToAnalyticPieces(interval, out, keepWhole);
   }
+  enum_QvStatus ConvIntervalToAnalyticPieces(const QvgInterval& interval,
+                                             QvTStructArray<QvgInterval>& out,
+                                             bool keepWhole = false) const override {
+    return ToAnalyticPieces(interval, out, keepWhole);
+  }
   bool IsAngular() const override { return true; }
   double GetCorresPi() const override { return m_corresPi; }
   enum_QvStatus ConvAngleTo(double newPi, double* factor = nullptr) override;

@@ -51,6 +51,13 @@ class QvgParam1d : public QvKindRoot<QvgParam1d, QvgCountedObjectWithType, kType
   virtual enum_QvStatus ConvIntervalToAnalyticInterval(const QvgInterval& interval,
                                                        QvTStructArray<QvgInterval>& out,
                                                        bool keepWhole = false) const;
+  /// The same for what is made piece by piece and joined again.  Where s repeats, a whole turn may
+  /// come as the one interval from the place where s starts; here it begins where `interval` does.
+  virtual enum_QvStatus ConvIntervalToAnalyticPieces(const QvgInterval& interval,
+                                                     QvTStructArray<QvgInterval>& out,
+                                                     bool keepWhole = false) const {
+    return ConvIntervalToAnalyticInterval(interval, out, keepWhole);
+  }
   virtual enum_QvStatus ConvAnalyticIntervalToInterval(const QvgInterval& interval,
                                                        QvTStructArray<QvgInterval>& out) const;
 

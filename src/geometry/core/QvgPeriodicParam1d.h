@@ -32,6 +32,11 @@ class QvgPeriodicParam1d : public QvKind<QvgPeriodicParam1d, QvgParam1d, kTypePe
   enum_QvStatus ConvIntervalToAnalyticInterval(const QvgInterval& interval,
                                                QvTStructArray<QvgInterval>& out,
                                                bool keepWhole = false) const override;
+  enum_QvStatus ConvIntervalToAnalyticPieces(const QvgInterval& interval,
+                                             QvTStructArray<QvgInterval>& out,
+                                             bool = false) const override {
+    return ToAnalyticPieces(interval, out, /*keepWhole=*/false);
+  }
   enum_QvStatus ConvAnalyticIntervalToInterval(const QvgInterval& interval,
                                                QvTStructArray<QvgInterval>& out) const override;
   /// Any interval of at most one period will do here, also one outside the present trim.

@@ -61,8 +61,8 @@ class QvgSurface : public QvKind<QvgSurface, QvgGeometry, kTypeGeomSurface> {
   /// The same for blends between two surfaces, which have a second array to fill: `out2` comes as
   /// the kind gives it, in its own frame.  All other kinds answer -1.
   virtual enum_QvStatus Evaluate(const QvgVector2d& uv, int order, const double& tol,
-                                 bool onExtension, QvgVector3d* out, QvgVector3d* out2,
-                                 bool uSide, bool vSide) const;
+                                 bool onExtension, QvgVector3d* out, QvgVector3d* out2, bool uSide,
+                                 bool vSide) const;
   /// A unit vector along Su x Sv.  Fails where the surface has none, as at an apex.
   virtual enum_QvStatus EvaluateNormal(const QvgVector2d& uv, const double& tol, bool onExtension,
                                        QvgVector3d& normal) const;
@@ -192,8 +192,8 @@ class QvgSurface : public QvKind<QvgSurface, QvgGeometry, kTypeGeomSurface> {
                                            bool keepWhole = false) const {
     return m_param.ConvDomainToAnalyticDomain(domain, out, followSwap, splitFlags, keepWhole);
   }
-  enum_QvStatus ConvAnalyticDomainToDomain(const QvgDomain& adomain,
-                                           QvTStructArray<QvgDomain>& out, bool followSwap) const {
+  enum_QvStatus ConvAnalyticDomainToDomain(const QvgDomain& adomain, QvTStructArray<QvgDomain>& out,
+                                           bool followSwap) const {
     return m_param.ConvAnalyticDomainToDomain(adomain, out, followSwap);
   }
   /// The analytic domains that the whole surface covers: several where it runs over a seam.
@@ -259,8 +259,9 @@ class QvgSurface : public QvKind<QvgSurface, QvgGeometry, kTypeGeomSurface> {
                                                          QvgCurve*& out) const;
   /// The B-spline surface over `adomain`, with the parameters of the kind.  After a 22 the caller
   /// approximates the surface by its points.
-  virtual enum_QvStatus MakeAnalyticNurb(const QvgDomain& adomain, const QvgApproxParameters& params,
-                                         QvgBSplineSurface*& out, double& deviation) const;
+  virtual enum_QvStatus MakeAnalyticNurb(const QvgDomain& adomain,
+                                         const QvgApproxParameters& params, QvgBSplineSurface*& out,
+                                         double& deviation) const;
   /// Replaces what the surface is built from by B-splines.  Here there is nothing to replace.
   virtual enum_QvStatus ConvertToNurbSubGeometry(const QvgApproxParameters& params,
                                                  double& deviation);
@@ -285,15 +286,9 @@ class QvgSurface : public QvKind<QvgSurface, QvgGeometry, kTypeGeomSurface> {
                                                                       QvgVector2d* factor,
                                                                       QvgVector2d* offset);
 
- protected:
-  /// The search from a start value that needs nothing but Evaluate; see AnalyticLocalPointSolve.
-  enum_QvStatus AnalyticLocalPointSolveIteratif(const QvgVector3d& apoint,
-                                                const QvgVector2d& astart,
-                                                const QvgDomain& adomain, double halfTol,
-                                                double tol, bool onExtension, bool& found,
-                                                QvgVector2d& result, bool seamCrossing) const;
-
  private:
+  enum_QvStatus DerivativesToModel(int order, QvgVector3d* d) const;
+
   std::unique_ptr<QvgTransform> m_transform;  // null for the identity
   QvgParam2d m_param;
 };

@@ -1,0 +1,282 @@
+// The nearest points of a surface.  A kind says where the feet of the perpendiculars are, in its
+// simple frame; here they are taken into the model, kept inside the domain and ranked.
+
+#include <cfloat>
+#include <cmath>
+
+#include "geometry/core/QvgPeriodicParam1d.h"
+#include "geometry/shape/QvgProjectedPoint.h"
+#include "geometry/shape/QvgSurface.h"
+#include "geometry/solvers/QvgSortSolutions.h"
+
+// A tolerance for one of two coordinates at right angles: together they make up the whole one.
+constexpr double kSqrt2 = 1.4142135623730951;
+
+static bool stIsFinite(const QvgVector3d& p) {
+  return std::isfinite(p.x) && std::isfinite(p.y) && std::isfinite(p.z);
+}
+
+// Moves a foot outside the domain to the nearest place on its edge: straight in u or in v, or to a
+// corner when both are outside.  `distance` is measured there; it stays for a foot inside.
+static enum_QvStatus stClampToDomainByDistance(const QvgSurface& surface, const QvgDomain& domain,
+                                               const QvgVector3d& point, double tol,
+                                               bool lowerWinsTies, QvgVector2d& uv,
+                                               double& distance) {
+  const auto squareDistance = [&](const QvgVector2d& at, double& squared) {
+    QvgVector3d p;
+    QV_RETURN_IF_FAILED(surface.Evaluate(at, /*order=*/0, tol, /*onExtension=*/false, &p));
+    squared = p.SquareDistance(point);
+    return kStatusOk;
+  };
+  const bool isInU = domain.Range(0).IsPointIn(uv.x, /*strict=*/false);
+  const bool isInV = domain.Range(1).IsPointIn(uv.y, /*strict=*/false);
+  if (isInU && isInV) return kStatusOk;
+
+  if (!isInU && !isInV) {
+    double best = DBL_MAX;
+    for (int corner = 0; corner < 4; ++corner) {
+      const QvgVector2d at = domain.Corner(corner / 2, corner % 2);
+      double squared = 0.0;
+      QV_RETURN_IF_FAILED(squareDistance(at, squared));
+      if (!(squared < best)) continue;
+      best = squared;
+      uv = at;
+    }
+    distance = std::sqrt(best);
+    return kStatusOk;
+  }
+
+  const int axis = isInU ? 1 : 0;
+  QvgVector2d lower = uv, upper = uv;
+  lower[axis] = domain.Min()[axis];
+  upper[axis] = domain.Max()[axis];
+  double toLower = 0.0, toUpper = 0.0;
+  QV_RETURN_IF_FAILED(squareDistance(lower, toLower));
+  QV_RETURN_IF_FAILED(squareDistance(upper, toUpper));
+  const bool isLower = lowerWinsTies ? toLower <= toUpper : toLower < toUpper;
+  uv = isLower ? lower : upper;
+  distance = std::sqrt(isLower ? toLower : toUpper);
+  return kStatusOk;
+}
+
+// Keeps the results ordered by u and then v.
+static void stInsertOrdered(const QvgProjPtOnSurf& added, double tol,
+                            QvTStructArray<QvgProjPtOnSurf>& results) {
+  unsigned int place = 0;
+  for (const QvgProjPtOnSurf& result : results) {
+    const double behind = result.uv.x - added.uv.x;
+    if (behind > tol || (std::fabs(behind) < tol && result.uv.y > added.uv.y)) break;
+    ++place;
+  }
+  results.InsertAt(place, added);
+}
+
+enum_QvStatus QvgSurface::ProjectPoint(const QvgVector3d& point, bool nearestOnly,
+                                       const double* expected, const double& tol, bool onExtension,
+                                       QvTStructArray<QvgProjPtOnSurf>& results,
+                                       const double* maxDistance) const {
+  const double limit = maxDistance ? *maxDistance : tol;
+  const bool isExpectedOnSurface = nearestOnly && expected && *expected == 0.0;
+  results.ReSet();
+
+  const QvgTransform& transform = GetTransform();
+  const double analyticTol =
+      tol * transform.GetCanonicalLengthFactor() / (isExpectedOnSurface ? kSqrt2 : 1.0);
+  QvgVector3d analyticPoint = point;
+  if (HaveTransform()) transform.InvTransformAnalyticPoint(point, analyticPoint);
+  if (!stIsFinite(analyticPoint)) return kStatusSevere;
+
+  const QvgDomain domain = GetDomain();
+  QvTStructArray<QvgDomain> pieces;
+  QV_RETURN_IF_FAILED(ConvDomainToAnalyticDomain(domain, pieces, /*followSwap=*/true));
+  QvgDomain analyticDomain;
+  for (const QvgDomain& piece : pieces) analyticDomain.Union(piece);
+  if (!analyticDomain.IsValid()) return kStatusSevere;
+
+  QvTStructArray<QvgVector2d> solutions;
+  QV_RETURN_IF_FAILED(AnalyticPointSolve(analyticDomain, nearestOnly, analyticPoint,
+                                         analyticTol / 2.0, analyticTol, onExtension, solutions,
+                                         expected, &limit));
+
+  QvTArray<double> distances;
+  distances.Allocate(solutions.GetSize());
+  for (QvgVector2d& solution : solutions) {
+    double distance = DBL_MAX;
+    QvgVector2d uv = ConvAnalyticParamToParam(solution, /*analyticOrder=*/true);
+    if (!onExtension && !domain.IsPointIn(uv, /*strict=*/false)) {
+      QV_RETURN_IF_FAILED(stClampToDomainByDistance(*this, domain, point, tol / 2.0,
+                                                    /*lowerWinsTies=*/false, uv, distance));
+    } else {
+      QvgVector3d foot;
+      QV_RETURN_IF_FAILED(AnalyticEvaluatePoint(solution, tol / 2.0, onExtension, foot));
+      if (HaveTransform()) transform.TransformAnalyticPoint(foot, foot);
+      distance = foot.Distance(point);
+    }
+    solution = uv;  // from here on in user parameters
+    distances.Add(distance);
+  }
+  QV_RETURN_IF_FAILED(QvgSortSolutions(distances, solutions));
+
+  for (unsigned int i = 0; i < solutions.GetSize(); ++i) {
+    QvgProjPtOnSurf result;
+    result.distance = distances[i];
+    result.uv = solutions[i];
+    if (!nearestOnly) {
+      stInsertOrdered(result, tol, results);
+      continue;
+    }
+    if (isExpectedOnSurface && distances[i] > limit) break;
+    if (std::fabs(distances[i] - distances[0]) > tol) break;
+    QV_RETURN_IF_FAILED(Evaluate(result.uv, /*order=*/0, tol / 2.0, onExtension,
+                                 result.derivatives));
+    results.Add(result);
+  }
+  return kStatusOk;
+}
+
+enum_QvStatus QvgSurface::ProjectPointWithGuess(const QvgDomain& domain, const QvgVector3d& point,
+                                                const QvgVector2d& guess, const double& tol,
+                                                bool withinTolOnly, bool onExtension, bool& found,
+                                                QvgProjPtOnSurf& result, bool seamCrossing) const {
+  found = false;
+  const QvgTransform& transform = GetTransform();
+  QvgVector3d analyticPoint = point;
+  if (HaveTransform()) transform.InvTransformAnalyticPoint(point, analyticPoint);
+  const QvgVector2d analyticGuess = ConvParamToAnalyticParam(guess, /*analyticOrder=*/true);
+  if (!stIsFinite(analyticPoint) || !std::isfinite(analyticGuess.x + analyticGuess.y)) {
+    return kStatusSevere;
+  }
+  const double analyticTol =
+      tol * transform.GetCanonicalLengthFactor() / (withinTolOnly ? kSqrt2 : 1.0);
+
+  QvTStructArray<QvgDomain> pieces;
+  QV_RETURN_IF_FAILED(ConvDomainToAnalyticDomain(domain, pieces, /*followSwap=*/true));
+  double nearest = DBL_MAX;
+  QvgVector2d nearestUV;
+  for (const QvgDomain& piece : pieces) {
+    bool isFound = false;
+    QvgVector2d solution;
+    QV_RETURN_IF_FAILED(AnalyticLocalPointSolve(analyticPoint, analyticGuess, piece,
+                                                analyticTol / 2.0, analyticTol, onExtension,
+                                                isFound, solution, seamCrossing));
+    if (!isFound) continue;
+    QvgVector3d foot;
+    QV_RETURN_IF_FAILED(AnalyticEvaluatePoint(solution, analyticTol / 2.0, onExtension, foot));
+    if (HaveTransform()) transform.TransformAnalyticPoint(foot, foot);
+    const double distance = foot.Distance(point);
+    if (!(distance < nearest)) continue;
+    nearest = distance;
+    nearestUV = solution;
+  }
+  if (nearest == DBL_MAX || (withinTolOnly && !(nearest <= tol))) return kStatusOk;
+
+  QvgVector2d tolUV;
+  const QvgVector2d* tolerance = GetAnalyticTolUV(tol, tolUV, &guess);
+  QvgVector2d uv = ConvAnalyticParamToParam(nearestUV, /*analyticOrder=*/true,
+                                            seamCrossing ? nullptr : &guess, tolerance);
+  if (!onExtension) {
+    double distance = 0.0;  // measured below
+    stClampToDomainByDistance(*this, GetDomain(), point, tol, /*lowerWinsTies=*/true, uv, distance);
+  }
+  result = QvgProjPtOnSurf();
+  result.uv = uv;
+  QV_RETURN_IF_FAILED(Evaluate(uv, /*order=*/0, tol, onExtension, result.derivatives));
+  result.distance = result.Point().Distance(point);
+  found = true;
+  return kStatusOk;
+}
+
+namespace {
+
+// One direction of the kind's own parameters, which may repeat.
+struct stDirection {
+  explicit stDirection(const QvgParam1d* mapping) {
+    const QvgPeriodicParam1d* periodic = QvCast<QvgPeriodicParam1d>(mapping);
+    if (!periodic) return;
+    period = periodic->GetAnalPeriod();
+    start = periodic->GetAnalValMin();
+  }
+
+  bool IsPeriodic() const { return period > 0.0; }
+  double Reduced(double s) const { return s - std::floor((s - start) / period) * period; }
+
+  // Half a turn away from the guess lies the far side of the surface.
+  bool IsOnFarSide(double s, double guess) const {
+    if (!IsPeriodic()) return false;
+    const double turn = (s - guess) / period;
+    const double part = turn - std::floor(turn);
+    return 0.4 <= part && part <= 0.6;
+  }
+
+  // How far `s` lies from the guess, also round the other way, but across the seam only when that
+  // is allowed.  Moves an `s` that belongs to the next period.
+  double Distance(double& s, double guess, double angleTol, bool seamCrossing) const {
+    const double straight = std::fabs(s - guess);
+    if (!IsPeriodic()) return straight;
+    const double low = std::min(s, guess), high = std::max(s, guess);
+    const double round = std::fabs(low + period - high);
+    if (std::fabs(high - low - period) > angleTol) {
+      return seamCrossing || !IsSeamBetween(low, high) ? std::min(straight, round) : straight;
+    }
+    // The same place, one period on.
+    if (seamCrossing) return std::min(straight, round);
+    if (straight > 0.9 * period && !(start <= s && s <= start + period)) {
+      s = Reduced(s);
+      return 0.0;
+    }
+    return straight;
+  }
+
+  double period = 0.0;  // 0 when it doesn't repeat
+  double start = 0.0;
+
+ private:
+  // Whether the shorter way from one value to the other leads over the start of the period.
+  bool IsSeamBetween(double low, double high) const {
+    const double a = std::min(Reduced(low), Reduced(high));
+    const double b = std::max(Reduced(low), Reduced(high));
+    if (a == start && b == start + period) return false;
+    return b - a > a + period - b;
+  }
+};
+
+}  // namespace
+
+enum_QvStatus QvgSurface::AnalyticLocalPointSolve(const QvgVector3d& apoint,
+                                                  const QvgVector2d& astart,
+                                                  const QvgDomain& adomain, double halfTol,
+                                                  double tol, bool onExtension, bool& found,
+                                                  QvgVector2d& result, bool seamCrossing) const {
+  result = astart;
+  QvTStructArray<QvgVector2d> candidates;
+  QV_RETURN_IF_FAILED(AnalyticPointSolve(adomain, /*nearestOnly=*/false, apoint, halfTol, tol,
+                                         onExtension, candidates, nullptr, nullptr));
+
+  const stDirection u(m_param.GetUParam(true)), v(m_param.GetVParam(true));
+  const double angleTol = halfTol * 180.0 / QvgMath::Pi();
+  unsigned int near = 0;
+  for (const QvgVector2d& candidate : candidates) {
+    if (u.IsOnFarSide(candidate.x, astart.x) || v.IsOnFarSide(candidate.y, astart.y)) continue;
+    candidates[near++] = candidate;
+  }
+  candidates.SetSize(near);
+
+  double best = DBL_MAX;
+  for (QvgVector2d& candidate : candidates) {
+    found = true;
+    if (near == 1) {
+      result = candidate;
+      break;
+    }
+    const double du = u.Distance(candidate.x, astart.x, angleTol, seamCrossing);
+    const double dv = v.Distance(candidate.y, astart.y, angleTol, seamCrossing);
+    const double score = du * du + dv * dv;
+    if (!(score < best)) continue;
+    if (QvgMath::IsEqual(score, best) && candidate.Distance(astart) > result.Distance(astart)) {
+      continue;
+    }
+    best = score;
+    result = candidate;
+  }
+  return kStatusOk;
+}
