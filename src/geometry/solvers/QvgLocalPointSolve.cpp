@@ -3,6 +3,7 @@
 #include <cfloat>
 
 #include "geometry/shape/QvgCurve.h"
+#include "geometry/solvers/QvgTimeControl.h"
 
 namespace {
 
@@ -131,6 +132,7 @@ class CurveSolve {
   enum_QvStatus Halve(double from, double stepAtFrom, double to) {
     while (m_steps < kMostSteps) {
       ++m_steps;
+      if (QvgIsOutOfTime()) return kStatusSevere;
       m_t = (from + to) / 2;
       Place place;
       QV_RETURN_IF_FAILED(Evaluate(1, place));
