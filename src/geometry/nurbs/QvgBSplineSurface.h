@@ -121,6 +121,11 @@ class QvgBSplineSurface
   using QvgSurface::IsSingularity;
   enum_QvStatus GetAABox(const QvgDomain& domain, QvgBoundingBox& box) const override;
   enum_QvStatus GetAOBox(const QvgDomain& domain, QvgOrientedBox& box) const override;
+  /// The first projection makes the surface ready for others; see QvgProjectPointManager.
+  enum_QvStatus ProjectPoint(const QvgVector3d& point, bool nearestOnly, const double* expected,
+                             const double& tol, bool onExtension,
+                             QvTStructArray<QvgProjPtOnSurf>& results,
+                             const double* maxDistance = nullptr) const override;
   enum_QvStatus CreateIso(const double& value, const double& tol, bool isU,
                           QvgCurve*& out) const override;
 

@@ -1,0 +1,161 @@
+// B-splines in the innermost calls of meshing and projecting, each beside the exact kernel's own,
+// and edits of small and large surfaces, whose time has to grow as their control points do.
+#include <benchmark/benchmark.h>
+
+#include <random>
+#include <vector>
+
+#include "geometry/core/QvgAxis2Placement.h"
+#include "geometry/nurbs/QvgBSplineCurve.h"
+#include "geometry/nurbs/QvgBSplineSurface.h"
+#include "geometry/nurbs/QvgSplineNet.h"
+
+static QvgKnots EvenKnots(int poles, unsigned int degree) {
+  QvgKnots even;
+  even.degree = degree;
+  for (int i = 0; i <= poles - static_cast<int>(degree); ++i) {
+    even.knots.Add(i);
+    even.mults.Add(i == 0 || i == poles - static_cast<int>(degree) ? degree + 1 : 1);
+  }
+  return even;
+}
+
+// Parameters in no order: neighbours in a list are not neighbours on the curve.
+static std::vector<double> AnyParameters(double max) {
+  std::mt19937 random(1);
+  std::vector<double> t(4096);
+  for (double& value : t) value = std::uniform_real_distribution<double>(0, max)(random);
+  return t;
+}
+
+static QvPtr<QvgBSplineCurve> WavyCurve(int poles) {
+  const QvgKnots u = EvenKnots(poles, 3);
+  QvTStructArray<QvgVector3d> points;
+  for (int i = 0; i < poles; ++i) points.Add({0.1 * i, std::sin(0.7 * i), std::cos(0.3 * i)});
+  QvgBSplineCurve* curve = nullptr;
+  QvgBSplineCurve::Create(points, nullptr, u.knots, u.mults, u.degree, 3, nullptr, curve);
+  return curve;
+}
+
+static QvPtr<QvgBSplineSurface> WavySurface(int poles, bool hasWeights) {
+  const QvgKnots u = EvenKnots(poles, 3);
+  QvTStructArray<QvgVector3d> points;
+  QvTArray<double> weights;
+  for (int i = 0; i < poles; ++i) {
+    for (int j = 0; j < poles; ++j) {
+      points.Add({0.1 * i, 0.1 * j, std::sin(0.3 * i) * std::cos(0.2 * j)});
+      weights.Add(i % 2 == 0 ? 1.0 : 0.8);
+    }
+  }
+  QvgBSplineSurface* surface = nullptr;
+  QvgBSplineSurface::Create(points, hasWeights ? &weights : nullptr, u.knots, u.knots, u.mults,
+                            u.mults, 3, 3, nullptr, nullptr, surface);
+  return surface;
+}
+
+// ---- Points and tangents, for curves with this many poles --------------------------------------
+
+static void BM_CurveTangent(benchmark::State& state) {
+  const QvPtr<QvgBSplineCurve> curve = WavyCurve(static_cast<int>(state.range(0)));
+  const std::vector<double> t = AnyParameters(curve->EndParam());
+  const QvgCurve& any = *curve;
+  QvgVector3d sum, d[2];
+  for (auto _ : state) {
+    for (const double at : t) {
+      any.Evaluate(at, 1, QvgMath::TolEvalPt(), /*onExtension=*/false, d);
+      sum += d[0] + d[1];
+    }
+  }
+  benchmark::DoNotOptimize(sum);
+  state.SetItemsProcessed(state.iterations() * t.size());
+}
+BENCHMARK(BM_CurveTangent)->Arg(10)->Arg(100000);
+
+static void BM_CurveTangentOfExactKernel(benchmark::State& state) {
+  const QvPtr<QvgBSplineCurve> curve = WavyCurve(static_cast<int>(state.range(0)));
+  const std::vector<double> t = AnyParameters(curve->EndParam());
+  const Geom_Curve& any = *curve->GetOccCurve();
+  gp_XYZ sum;
+  gp_Pnt p;
+  gp_Vec v;
+  for (auto _ : state) {
+    for (const double at : t) {
+      any.D1(at, p, v);
+      sum += p.XYZ() + v.XYZ();
+    }
+  }
+  benchmark::DoNotOptimize(sum);
+  state.SetItemsProcessed(state.iterations() * t.size());
+}
+BENCHMARK(BM_CurveTangentOfExactKernel)->Arg(10)->Arg(100000);
+
+static void BM_SurfaceTangents(benchmark::State& state) {
+  const QvPtr<QvgBSplineSurface> surface = WavySurface(20, state.range(0));
+  const std::vector<double> t = AnyParameters(surface->GetDomain().Max().x);
+  const QvgSurface& any = *surface;
+  QvgVector3d sum, d[4];
+  for (auto _ : state) {
+    for (std::size_t i = 0; i < t.size(); ++i) {
+      any.Evaluate({t[i], t[t.size() - 1 - i]}, 1, QvgMath::TolEvalPt(), /*onExtension=*/false, d);
+      sum += d[0] + d[1] + d[2];
+    }
+  }
+  benchmark::DoNotOptimize(sum);
+  state.SetItemsProcessed(state.iterations() * t.size());
+}
+BENCHMARK(BM_SurfaceTangents)->ArgName("weights")->Arg(0)->Arg(1);
+
+static void BM_SurfaceTangentsOfExactKernel(benchmark::State& state) {
+  const QvPtr<QvgBSplineSurface> surface = WavySurface(20, state.range(0));
+  const std::vector<double> t = AnyParameters(surface->GetDomain().Max().x);
+  const Geom_Surface& any = *surface->GetOccSurface();
+  gp_XYZ sum;
+  gp_Pnt p;
+  gp_Vec u, v;
+  for (auto _ : state) {
+    for (std::size_t i = 0; i < t.size(); ++i) {
+      any.D1(t[i], t[t.size() - 1 - i], p, u, v);
+      sum += p.XYZ() + u.XYZ() + v.XYZ();
+    }
+  }
+  benchmark::DoNotOptimize(sum);
+  state.SetItemsProcessed(state.iterations() * t.size());
+}
+BENCHMARK(BM_SurfaceTangentsOfExactKernel)->ArgName("weights")->Arg(0)->Arg(1);
+
+// ---- Edits of surfaces with weights and n x n poles ---------------------------------------------
+
+template <class Edit>
+static void EditSurface(benchmark::State& state, Edit edit) {
+  const QvPtr<QvgBSplineSurface> surface = WavySurface(static_cast<int>(state.range(0)), true);
+  for (auto _ : state) {
+    state.PauseTiming();
+    const QvPtr<QvgBSplineSurface> copy = new QvgBSplineSurface(*surface);
+    state.ResumeTiming();
+    if (QvFailed(edit(*copy))) state.SkipWithError("failed");
+  }
+}
+
+static void BM_TransformSurface(benchmark::State& state) {
+  const QvgAxis2Placement placement({1, 2, 3}, {0, 0.6, 0.8}, {1, 0, 0});
+  EditSurface(state, [&](QvgBSplineSurface& s) { return s.Transform(placement, nullptr); });
+}
+BENCHMARK(BM_TransformSurface)->Arg(50)->Arg(400);
+
+static void BM_TrimSurface(benchmark::State& state) {
+  EditSurface(state, [](QvgBSplineSurface& s) {
+    const QvgDomain domain = s.GetDomain();
+    return s.Trim({domain.PointAt(0.1, 0.1), domain.PointAt(0.9, 0.9)});
+  });
+}
+BENCHMARK(BM_TrimSurface)->Arg(50)->Arg(400);
+
+static void BM_ReverseSurface(benchmark::State& state) {
+  EditSurface(state, [](QvgBSplineSurface& s) { return s.Reverse(/*inU=*/true); });
+}
+BENCHMARK(BM_ReverseSurface)->Arg(50)->Arg(400);
+
+static void BM_CreateSurface(benchmark::State& state) {
+  for (auto _ : state) WavySurface(static_cast<int>(state.range(0)), true);
+}
+BENCHMARK(BM_CreateSurface)->Arg(50)->Arg(400);
