@@ -55,6 +55,16 @@ class QvBody : public QvKind<QvBody, QvTopoItem, kTypeBody, kPrcTopologyFamily> 
   virtual unsigned int GetSerializationCompressType2() const { return kPrcTopologyFamily; }
 
  protected:
+  // What each kind of body has as Create.
+  template <class Body>
+  static enum_QvStatus CreateIn(QvTopoContext* context, unsigned char behaviour, Body*& out) {
+    out = nullptr;
+    QvPtr<Body> body = new Body;
+    QV_RETURN_IF_FAILED(body->InitialiseTopoContext(context, behaviour));
+    out = body.Release();
+    return kStatusOk;
+  }
+
   BoxKind m_boxKind = kNoBox;
 
  private:

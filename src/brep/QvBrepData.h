@@ -45,6 +45,15 @@ class QvBrepData : public QvKind<QvBrepData, QvBody, kTypeBrepData, kPrcBrepData
   /// See QvFace and QvTopoContext::CanHaveAnalyticElement.
   bool HasAnalyticElements() const;
 
+  // See QvShell.  The first two answer for all shells; the third is 7 when a vertex had to grow.
+  enum_QvStatus CalculateAllVertices();
+  enum_QvStatus CalculateFacesOrientations();
+  enum_QvStatus UpdateTolerance();
+
+  /// `out` is a new body, which the caller owns, in a context of its own.  It shares the surfaces
+  /// with this one, and nothing else.
+  enum_QvStatus Copy(QvBrepData*& out) const;
+
   /// The stored box, in single precision; empty without one.
   QvgBoundingBox StoredBoundingBox() const;
   /// -1, with nothing changed, for an empty box or where a box is stored: only a given one replaces

@@ -6,8 +6,10 @@ class QvFace;
 class QvLoop;
 class QvMapPtrToPtr;
 class QvShell;
+class QvTopoContext;
 class QvgBSplineCurve;
 class QvgSurface;
+struct QvCheckConsistencyOutputData;
 
 /// The use of an edge by one loop of one face.  It knows which way the loop runs along the edge,
 /// and may have the edge's trace in the parameter plane of the face's surface: its UV curve, whose
@@ -86,11 +88,42 @@ class QvCoEdge : public QvKind<QvCoEdge, QvTopoItem, kTypeCoEdge, kPrcCoEdge> {
   /// The ends of the edge's curve, in the edge's own direction.  200 without one.
   enum_QvStatus EvaluateEndsC3d(QvgVector3d& start, QvgVector3d& end) const;
 
+  /// Where the UV curve has the edge's start or end, whichever way the loop runs.
+  enum_QvStatus EvaluateUVAtEdgeEnd(bool atEnd, QvgVector2d& uv) const;
+  /// Whether the edge is a single point, as at the pole of a sphere.
+  bool IsPoint() const;
+
+  /// Gives the edge's start or end a vertex, when it has none, and adds the position to it.  It is
+  /// the vertex of the other edges that meet there, if one of them has any.
+  void AddStart(const QvgVector3d& point) { AddPosition(/*atEnd=*/false, point); }
+  void AddEnd(const QvgVector3d& point) { AddPosition(/*atEnd=*/true, point); }
+  /// Lets the vertices cover the ends of the curves that should meet there, and answers 7 when one
+  /// had to grow, else 0.  A tolerance never shrinks; below `minimum` nothing counts as a gap.
+  enum_QvStatus UpdateTolerance(double minimum);
+
+  // ---- The shell -----------------------------------------------------------------------------
+
   /// The neighbours that lie in `shell`, with their faces if `faces` is given.  `faceOfCoEdge` is
   /// the shell's map (BuildCoEdgeFaceMap); without it the shell is searched.
   enum_QvStatus FindNeighInShell(const QvShell& shell, const QvMapPtrToPtr* faceOfCoEdge,
                                  bool firstOnly, QvSArray<QvPtr<QvCoEdge>>& neighbours,
-                                 QvSArray<QvFace*>* faces = nullptr) const;
+                                 QvTArray<QvFace*>* faces = nullptr) const;
+
+  /// What a neighbour in the same shell tells about their two faces, given the senses of coedges
+  /// and loops: whether their surfaces have the same sense in the shell, or opposite ones.  Both
+  /// need their loops.
+  bool MustFacesHaveSameSense(const QvCoEdge& neighbour) const;
+  /// Compares the coedge with its neighbour, its vertices and its curves.  `flags` are those of
+  /// QvCheckConsistency.h; with kRepair among them
+  ///   a coedge that runs the wrong way along an edge that is closed within its tolerance is turned
+  ///   round, and the edge's two vertices become one;
+  ///   a curve that misses the vertices is dropped, where the other one reaches them.
+  /// Answers 0, also after a repair.  1: a vertex is missing.  2: it runs the wrong way, or a sense
+  /// is unknown.  3: it has no curves, but others stand in its loop.  6: a curve misses the
+  /// vertices. 200: no edge.  -1: no loop, no neighbour, or no curves between two vertices.
+  enum_QvStatus CheckConsistency(const QvTopoContext& context, const QvShell* shell,
+                                 const QvMapPtrToPtr* faceOfCoEdge, unsigned char flags,
+                                 QvSArray<QvCheckConsistencyOutputData>* reports = nullptr);
 
   // See QvTopoItem.
   enum_QvStatus FindOwningElement(unsigned int kind, const QvTopoItem& item,
@@ -101,6 +134,8 @@ class QvCoEdge : public QvKind<QvCoEdge, QvTopoItem, kTypeCoEdge, kPrcCoEdge> {
 
   // What the coedges of a ring have in common, so that no walk is needed to tell two rings apart.
   struct Ring;
+  void JoinRing(QvCoEdge& other);
+  void AddPosition(bool atEnd, const QvgVector3d& point);
   void LeaveRing();
 
   QvLoop* m_loop = nullptr;

@@ -20,6 +20,9 @@ class QvConnex : public QvKind<QvConnex, QvTopoItem, kTypeConnex, kPrcConnex> {
   void GetEdges(QvSArray<QvPtr<QvEdge>>& out) const;
   void GetVertices(QvSArray<QvPtr<QvVertex>>& out) const;
 
+  // See QvShell.  The worst answer of all shells.
+  enum_QvStatus CalculateAllVertices(const QvTopoContext& context);
+
   // See QvTopoItem.
   enum_QvStatus FindOwningElement(unsigned int kind, const QvTopoItem& item, QvTopoItem*& owner,
                                   QvTArray<unsigned int>* path = nullptr) const;

@@ -44,10 +44,10 @@ class QvFace : public QvKind<QvFace, QvTopoItem, kTypeFace, kPrcFace> {
   // Copies of the boundary's curves, in the order of GetCoEdges: `counts` has the number of coedges
   // of each loop, and each flag tells whether the loop runs along the curve.  -1, with everything
   // empty, when a curve is missing or its sense is unknown.
-  enum_QvStatus GetUVTrimBoundary(QvTArray<unsigned int>& counts,
-                                  QvSArray<QvPtr<QvgCurve>>& curves, QvTArray<bool>& senses) const;
-  enum_QvStatus Get3DTrimBoundary(QvTArray<unsigned int>& counts,
-                                  QvSArray<QvPtr<QvgCurve>>& curves, QvTArray<bool>& senses) const;
+  enum_QvStatus GetUVTrimBoundary(QvTArray<unsigned int>& counts, QvSArray<QvPtr<QvgCurve>>& curves,
+                                  QvTArray<bool>& senses) const;
+  enum_QvStatus Get3DTrimBoundary(QvTArray<unsigned int>& counts, QvSArray<QvPtr<QvgCurve>>& curves,
+                                  QvTArray<bool>& senses) const;
   /// Both, those in space cut to their edges.  A missing curve leaves a null in its place.
   enum_QvStatus GetAllTrimBoundary(QvTArray<unsigned int>& counts,
                                    QvSArray<QvPtr<QvgCurve>>& curves3d,
@@ -57,6 +57,10 @@ class QvFace : public QvKind<QvFace, QvTopoItem, kTypeFace, kPrcFace> {
   /// Whether the surface or an edge is of a kind with a formula of its own: not all are planes and
   /// B-splines.
   bool HasAnalyticElements() const;
+
+  /// `out` is a new face, which the caller owns and which shares nothing with this one.  It stores
+  /// the domain that this one uses, and its edges have no neighbours in other faces.
+  virtual enum_QvStatus Copy(QvFace*& out) const;
 
   // See QvTopoItem.
   enum_QvStatus FindOwningElement(unsigned int kind, const QvTopoItem& item, QvTopoItem*& owner,

@@ -50,8 +50,7 @@ class QvLoop : public QvKind<QvLoop, QvTopoItem, kTypeLoop, kPrcLoop> {
                                   QvTArray<unsigned int>* path = nullptr) const;
 
  private:
-  void Take(QvCoEdge& coEdge, unsigned int place);
-  void LetGo(QvCoEdge& coEdge);
+  void Place(unsigned int first);
 
   QvSArray<QvPtr<QvCoEdge>> m_coEdges;
   QvCstPtr<QvgSurface> m_surface;

@@ -33,6 +33,18 @@ class QvShell : public QvKind<QvShell, QvTopoItem, kTypeShell, kPrcShell> {
   /// The coedges of the shell that start or end at the vertex.  20 without a vertex.
   enum_QvStatus CollectIncidentCoEdge(const QvVertex* vertex, QvTArray<QvCoEdge*>& out) const;
 
+  // ---- What files leave open -----------------------------------------------------------------
+
+  /// Gives every face the sense that fits its neighbours, beginning with the first one whose sense
+  /// is known.  -1 when they fit nowhere, as on a strip that is twisted once and closed, or when a
+  /// coedge or a loop has no sense.
+  enum_QvStatus CalculateFacesOrientations(const QvTopoContext& context);
+  /// The same for the loops of one face.
+  enum_QvStatus ComputeLoopsOrientationWithNeightFace(unsigned int index);
+  /// Makes the vertices that edges lack, where the ends of their curves meet.  2 when the sense of
+  /// a UV curve is unknown, -1 when one could not be evaluated.
+  enum_QvStatus CalculateAllVertices(const QvTopoContext& context);
+
   // See QvTopoItem.
   enum_QvStatus FindOwningElement(unsigned int kind, const QvTopoItem& item, QvTopoItem*& owner,
                                   QvTArray<unsigned int>* path = nullptr) const;

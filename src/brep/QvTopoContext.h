@@ -98,8 +98,8 @@ class QvTopoContext : public QvKind<QvTopoContext, QvPRCBase, kTypeTopoContext, 
   //
   // Each item once, in the order in which the bodies use them; `out` is replaced.  With `only`,
   // those of that body alone.  `paths`, if given, tells for each item where it was met first: the
-  // index of the face in its shell, of the loop in the face and of the coedge in the loop, and for a
-  // vertex 0 for the start or 1 for the end of the edge.
+  // index of the face in its shell, of the loop in the face and of the coedge in the loop, and for
+  // a vertex 0 for the start or 1 for the end of the edge.
 
   using Paths = QvSArray<QvTArray<unsigned int>>;
   void GetVertices(QvSArray<QvPtr<QvVertex>>& out, const QvBrepData* only = nullptr,

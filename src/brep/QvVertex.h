@@ -1,10 +1,7 @@
 #pragma once
 
 #include "brep/QvTopoItem.h"
-#include "foundation/QvgVector.h"
-
-class QvCoEdge;
-class QvEdge;
+#include "geometry/core/QvgBoundingBox.h"
 
 /// The point where edges end, shared by them.  It stands for a ball: curves and surfaces that end
 /// within its tolerance meet there.
@@ -17,8 +14,8 @@ class QvVertex : public QvKind<QvVertex, QvTopoItem, kTypeVertex, kPrcTopologyFa
   virtual double SquareTolerance() const = 0;
   virtual double GetTolerance() const;
 
-  /// The measured positions, to be added to.  A vertex that keeps none answers a list that nobody
-  /// reads: what is added there changes nothing.
+  /// The measured positions.  Only add to them.  A vertex that keeps none answers a list that
+  /// nobody reads: what is added there changes nothing.
   virtual QvTStructArray<QvgVector3d>& Positions();
 };
 
@@ -54,7 +51,7 @@ class QvMultipleVertex
   enum_QvStatus Copy(QvVertex*& out) const override;
   QvgVector3d Point3d() const override;
   double SquareTolerance() const override;
-  QvTStructArray<QvgVector3d>& Positions() override;
+  QvTStructArray<QvgVector3d>& Positions() override { return m_positions; }
 
   const QvTStructArray<QvgVector3d>& GetPositions() const { return m_positions; }
 
@@ -64,21 +61,19 @@ class QvMultipleVertex
  private:
   void Measure() const;
 
-  // Every coedge asks for the point and the tolerance, so both are worked out once for all the
-  // positions that were there.
-  static constexpr unsigned int kNotMeasured = 0xFFFFFFFF;
-  mutable unsigned int m_measured = kNotMeasured;
-  mutable QvgVector3d m_mean;
+  // Every coedge asks for the point and the tolerance: of the positions, each is looked at once.
+  mutable unsigned int m_measured = 0;
+  mutable QvgVector3d m_sum;
+  mutable QvgBoundingBox m_box;
   mutable double m_squareTolerance = 0.0;
 };
 
 /// The same, and where on which curve each position was measured.
-class QvMultipleParamVertex : public QvKind<QvMultipleParamVertex, QvMultipleVertex,
-                                            kTypeMultipleParamVertex> {
+class QvMultipleParamVertex
+    : public QvKind<QvMultipleParamVertex, QvMultipleVertex, kTypeMultipleParamVertex> {
  public:
   /// 200 without an owner, and then nothing is added.  The vertex does not keep it alive.
-  enum_QvStatus AddPoint(const QvEdge* owner, double parameter, const QvgVector3d& point);
-  enum_QvStatus AddPoint(const QvCoEdge* owner, double parameter, const QvgVector3d& point);
+  enum_QvStatus AddPoint(const QvTopoItem* owner, double parameter, const QvgVector3d& point);
 
   /// The edge or coedge, and the parameter on its curve, of each position.
   const QvTArray<const QvTopoItem*>& Owners() const { return m_owners; }

@@ -15,6 +15,10 @@ class QvSingleWireBody
   const QvPtr<QvWireEdge>& WireEdge() const { return m_wireEdge; }
   void SetWireEdge(const QvPtr<QvWireEdge>& wireEdge) { m_wireEdge = wireEdge; }
 
+  /// `out` is a new body, which the caller owns, in a context of its own.  It shares nothing with
+  /// this one.
+  enum_QvStatus Copy(QvSingleWireBody*& out) const;
+
   // See QvBody.
   unsigned int GetSerializationCompressType2() const override {
     return kPrcSingleWireBodyCompressed;
@@ -35,6 +39,9 @@ class QvWireBody : public QvKind<QvWireBody, QvBody, kTypeWireBody, kPrcWireBody
   void AddWireEdge(const QvPtr<QvWireEdge>& wireEdge) { m_wireEdges.Add(wireEdge); }
   /// -1 for an index outside the list.
   enum_QvStatus SetWireEdgeAt(unsigned int index, const QvPtr<QvWireEdge>& wireEdge);
+
+  // See QvSingleWireBody.
+  enum_QvStatus Copy(QvWireBody*& out) const;
 
  private:
   QvSArray<QvPtr<QvWireEdge>> m_wireEdges;

@@ -2,6 +2,8 @@
 
 #include <cmath>
 
+#include "geometry/core/QvgGuarded.h"
+
 enum_QvStatus QvgMathFunction1d::Copy(QvgMathFunction1d*&) const { return kStatusSevere; }
 
 enum_QvStatus QvgMathFunction1d::Evaluate(double, double&) const { return kStatusSevere; }

@@ -1,6 +1,5 @@
 #include "prc/model/QvPolyWire.h"
 
-#include "geometry/analytic/QvgPolyLine.h"
 #include "prc/reading/QvDeserialization.h"
 #include "tessellation/data/Qv3DWireTessData.h"
 
@@ -14,15 +13,6 @@ QvPtr<QvPolyWire> QvPolyWire::CreateFrom(const QvTStructArray<QvgVector3d>& poin
   const QvPtr<QvPolyWire> wire = new QvPolyWire;
   wire->SetBaseTessData(lines);
   return wire;
-}
-
-enum_QvStatus QvPolyWire::CreateFrom(const QvgPolyLine& line, const QvgInterval* interval,
-                                     QvPtr<QvPolyWire>& wire) {
-  wire = nullptr;
-  QvTStructArray<QvgVector3d> points;
-  QV_RETURN_IF_FAILED(line.ComputePoints(interval, points));
-  wire = CreateFrom(points);
-  return kStatusOk;
 }
 
 int QvPolyWire::Deserialize2(QvDeserialization* reader) {

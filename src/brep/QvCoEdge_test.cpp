@@ -1,0 +1,97 @@
+#include "brep/QvCoEdge.h"
+
+#include <gtest/gtest.h>
+
+#include "tests/support/Bodies.h"
+
+static std::vector<const QvCoEdge*> Ring(const QvCoEdge* first) {
+  std::vector<const QvCoEdge*> ring;
+  for (const QvCoEdge* coEdge = first->GetNeigh(); coEdge; coEdge = coEdge->GetNeigh()) {
+    ring.push_back(coEdge);
+    if (coEdge == first) break;
+  }
+  return ring;
+}
+
+TEST(QvCoEdge, NeighboursStandInARing) {
+  using All = std::vector<const QvCoEdge*>;
+  QvPtr<QvCoEdge> a = new QvCoEdge, b = new QvCoEdge, c = new QvCoEdge, d = new QvCoEdge;
+  a->AddNeigh(a);
+  EXPECT_EQ(nullptr, a->GetNeigh());
+  a->AddNeigh(b);
+  a->AddNeigh(b);
+  EXPECT_EQ((All{b, a}), Ring(a));
+  c->AddNeigh(d);
+  a->AddNeigh(c);  // two rings become one
+  EXPECT_EQ((All{c, d, b, a}), Ring(a));
+  EXPECT_EQ(a->RingId(), d->RingId());
+  b->AddNeigh(c);
+  EXPECT_EQ((All{c, d, b, a}), Ring(a));
+
+  QvSArray<QvPtr<QvCoEdge>> others;
+  a->GetAllNeighs(others);
+  EXPECT_EQ(3u, others.GetSize());
+  others.SetDataSize(0);
+
+  d = nullptr;
+  EXPECT_EQ((All{c, b, a}), Ring(a));
+  a = nullptr;
+  EXPECT_EQ((All{b, c}), Ring(c));
+  b = nullptr;
+  EXPECT_EQ(nullptr, c->GetNeigh());
+  EXPECT_EQ(nullptr, c->RingId());
+}
+
+TEST(QvCoEdge, NeighboursShareOneEdge) {
+  const QvPtr<QvEdge> first = new QvEdge, second = new QvEdge;
+  const QvPtr<QvCoEdge> a = new QvCoEdge, b = new QvCoEdge, c = new QvCoEdge;
+  a->SetEdge(first);
+  b->SetEdge(second);
+  a->AddNeigh(b);  // whatever the newer one had
+  EXPECT_EQ(first, b->Edge());
+  c->AddNeigh(a);
+  EXPECT_EQ(first, c->Edge());
+  EXPECT_EQ(kStatusSevere, a->SetEdge(second));
+  a->SetEdge(first);
+  b->RemoveEdge();
+  EXPECT_FALSE(a->Edge() || b->Edge() || c->Edge());
+  EXPECT_EQ(kStatusOk, c->SetEdge(second));
+  EXPECT_TRUE(a->Edge() == second && b->Edge() == second);
+}
+
+TEST(QvCoEdge, AnEdgeCanHaveVeryManyOfThem) {
+  constexpr int kCount = 100000;  // quadratic work would take minutes
+  std::vector<QvPtr<QvCoEdge>> all;
+  for (int i = 0; i < kCount; ++i) {
+    all.push_back(new QvCoEdge);
+    all[0]->AddNeigh(all[i]);
+    all[i / 2]->AddNeigh(all[i]);  // a damaged file may name it again
+  }
+  all[0]->SetEdge(new QvEdge);
+  EXPECT_EQ(std::size_t(kCount), Ring(all[0]).size());
+  EXPECT_TRUE(all.back()->Edge());
+}
+
+TEST(QvCoEdge, KnowsItsEndsAndTheNextOnes) {
+  const QvPtr<QvBrepData> box = MakeBox();
+  for (int i = 0; const QvFace* face = box->GetFace(i); ++i) {
+    for (QvCoEdge* coEdge : face->Loops()[0]->CoEdges()) {
+      const QvCoEdge* next = coEdge->GetNextInLoop();
+      EXPECT_EQ(coEdge, next->GetPreviousInLoop());
+      QvgVector3d end, start, ends[2];
+      ASSERT_EQ(kStatusOk, coEdge->EvaluateEnd3d(*face->Surface(), end));
+      ASSERT_EQ(kStatusOk, next->EvaluateStart3d(*face->Surface(), start));
+      EXPECT_LT(end.Distance(start), 1e-12);
+      ASSERT_EQ(kStatusOk, coEdge->EvaluateEndsC3d(ends[0], ends[1]));
+      const bool runsAlong = coEdge->OrientationWithLoop() == QvSense::kSame;
+      EXPECT_LT(end.Distance(ends[runsAlong]), 1e-12);
+    }
+  }
+  QvgVector2d uv(7, 7);
+  const QvPtr<QvCoEdge> coEdge = new QvCoEdge;
+  EXPECT_EQ(kStatusNullPointer, coEdge->EvaluateStartUV(uv));
+  coEdge->SetCurveUV(box->GetFace(0)->Loops()[0]->CoEdges()[0]->CurveUV());
+  EXPECT_EQ(kStatusSevere, coEdge->EvaluateStartUV(uv));
+  EXPECT_EQ(QvgVector2d(7, 7), uv);
+  EXPECT_EQ(nullptr, coEdge->GetNextInLoop());
+}

@@ -1,0 +1,244 @@
+#include "brep/QvShell.h"
+
+#include <algorithm>
+#include <cstdint>
+#include <unordered_set>
+#include <vector>
+
+#include "brep/QvCheckConsistency.h"
+#include "brep/QvFindOwner.h"
+#include "brep/QvTopoWalk.h"
+#include "geometry/shape/QvgSurface.h"
+
+void QvShell::AddFace(const QvPtr<QvFace>& face, QvSense orientation) {
+  m_senses.Add(orientation);
+  m_faces.Add(face);
+}
+
+enum_QvStatus QvShell::SetFaceAt(unsigned int index, const QvPtr<QvFace>& face,
+                                 QvSense orientation) {
+  if (index >= m_faces.GetSize()) return QvReported(kStatusSevere);
+  m_faces[index] = face;
+  m_senses[index] = orientation;
+  return kStatusOk;
+}
+
+enum_QvStatus QvShell::RemoveFaceAt(unsigned int index) {
+  if (index >= m_faces.GetSize()) return QvReported(kStatusSevere);
+  m_faces.RemoveAt(index);
+  m_faces.FreeExtra();  // the freed slot would keep the last face alive
+  m_senses.RemoveAt(index);
+  return kStatusOk;
+}
+
+unsigned int BuildCoEdgeFaceMap(const QvShell& shell, QvMapPtrToPtr& faceOfCoEdge) {
+  ForEachCoEdge(shell, [&](const QvPtr<QvCoEdge>& coEdge, const QvTopoPlace& place) {
+    faceOfCoEdge.SetAt(coEdge, reinterpret_cast<void*>(std::uintptr_t(place.face)));
+  });
+  return shell.Faces().GetSize();
+}
+
+// ---- Closed or open ----------------------------------------------------------------------------
+
+void QvShell::CheckIfClosed() {
+  // For each ring of neighbours, the one coedge that stands in this shell, or the map itself for
+  // several of them.
+  QvMapPtrToPtr inShell;
+  ForEachCoEdge(*this, [&](const QvPtr<QvCoEdge>& coEdge, const QvTopoPlace&) {
+    if (!coEdge->RingId()) return;
+    void*& met = inShell[coEdge->RingId()];
+    met = met && met != coEdge.Value() ? static_cast<void*>(&inShell) : coEdge.Value();
+  });
+
+  m_closed = true;
+  ForEachCoEdge(*this, [&](const QvPtr<QvCoEdge>& coEdge, const QvTopoPlace&) {
+    if (!m_closed) return;
+    if (coEdge->RingId() && inShell.GetValueAt(coEdge->RingId()) == &inShell) return;
+    m_closed = coEdge->IsPoint();
+  });
+}
+
+bool QvShell::IsManifold(QvSArray<QvTopoItem*>* items) const {
+  QvCoEdgeCount count;
+  ForEachCoEdge(*this,
+                [&](const QvPtr<QvCoEdge>& coEdge, const QvTopoPlace&) { count.Add(*coEdge); });
+  if (items && count.HasMoreThanTwo()) {
+    QvMapPtrToPtr listed;
+    ForEachCoEdge(*this, [&](const QvPtr<QvCoEdge>& coEdge, const QvTopoPlace&) {
+      if (count.IsOneOfMoreThanTwo(*coEdge) && !listed.GetValueAt(coEdge)) {
+        listed.SetAt(coEdge, coEdge);
+        items->Add(coEdge);
+      }
+    });
+  }
+  return !count.HasMoreThanTwo();
+}
+
+enum_QvStatus QvShell::CollectIncidentCoEdge(const QvVertex* vertex,
+                                             QvTArray<QvCoEdge*>& out) const {
+  if (!vertex) return kStatusInvalidInput;
+  out.ReSet();
+  ForEachCoEdge(*this, [&](const QvPtr<QvCoEdge>& coEdge, const QvTopoPlace&) {
+    if (coEdge->Start() == vertex || coEdge->End() == vertex) out.Add(coEdge);
+  });
+  return kStatusOk;
+}
+
+enum_QvStatus QvShell::FindOwningElement(unsigned int kind, const QvTopoItem& item,
+                                         QvTopoItem*& owner, QvTArray<unsigned int>* path) const {
+  return QvFindOwner(*this, m_faces, kTypeFace, kind, &item == this, owner, path,
+                     [&](const QvFace& face, unsigned int childKind, QvTopoItem*& found) {
+                       return face.FindOwningElement(childKind, item, found, path);
+                     });
+}
+
+// ---- Senses ------------------------------------------------------------------------------------
+
+enum_QvStatus QvShell::CalculateFacesOrientations(const QvTopoContext& context) {
+  QvMapPtrToPtr faceOfCoEdge;
+  BuildCoEdgeFaceMap(*this, faceOfCoEdge);
+  // The face beyond a coedge of face `here`; -1 for none in this shell.
+  const auto faceBeyond = [&](const QvCoEdge& coEdge, int here) {
+    const QvCoEdge* other = coEdge.GetNeigh();
+    void* face = nullptr;
+    if (!other || !other->GetOwningLoop() || !faceOfCoEdge.Lookup(other, face)) return -1;
+    const int beyond = static_cast<int>(reinterpret_cast<std::intptr_t>(face));
+    return beyond == here ? -1 : beyond;
+  };
+
+  // The first known sense is trusted, and all others follow from it, from face to face.  A part
+  // that no neighbour reaches begins with its own first face.
+  const QvTArray<QvSense> before = m_senses;
+  const int count = static_cast<int>(m_faces.GetSize());
+  std::vector<int> toVisit;
+  const auto begin = [&](int face) {
+    m_senses[face] = before[face] == QvSense::kUnknown ? QvSense::kSame : before[face];
+    toVisit.push_back(face);
+  };
+  std::fill(m_senses.begin(), m_senses.end(), QvSense::kUnknown);
+  int trusted = 0;
+  while (trusted < count && before[trusted] == QvSense::kUnknown) ++trusted;
+  if (trusted < count) begin(trusted);
+  for (int next = 0; next < count || !toVisit.empty();) {
+    if (toVisit.empty()) {
+      if (m_senses[next] == QvSense::kUnknown) begin(next);
+      ++next;
+      continue;
+    }
+    const int here = toVisit.back();
+    toVisit.pop_back();
+    for (const QvPtr<QvLoop>& loop : m_faces[here]->Loops()) {
+      for (const QvPtr<QvCoEdge>& coEdge : loop->CoEdges()) {
+        const int beyond = faceBeyond(*coEdge, here);
+        if (beyond < 0 || m_senses[beyond] != QvSense::kUnknown) continue;
+        const QvCoEdge& other = *coEdge->GetNeigh();
+        if (coEdge->OrientationWithLoop() == QvSense::kUnknown ||
+            other.OrientationWithLoop() == QvSense::kUnknown ||
+            loop->OrientationWithSurface() == QvSense::kUnknown ||
+            other.GetOwningLoop()->OrientationWithSurface() == QvSense::kUnknown) {
+          return QvReported(kStatusSevere);
+        }
+        m_senses[beyond] =
+            coEdge->MustFacesHaveSameSense(other) ? m_senses[here] : Opposite(m_senses[here]);
+        toVisit.push_back(beyond);
+      }
+    }
+  }
+
+  // Whether they fit everywhere: a strip that is twisted once and closed has no outer side.
+  unsigned char flags = kRepair | kCheckDirection | (m_closed ? kEachNeedsNeighbour : 0);
+  int merged = 0;
+  for (int here = 0; here < count; ++here) {
+    for (const QvPtr<QvLoop>& loop : m_faces[here]->Loops()) {
+      for (const QvPtr<QvCoEdge>& coEdge : loop->CoEdges()) {
+        if (faceBeyond(*coEdge, here) < 0) continue;
+        const bool isOpen = coEdge->Start() != coEdge->End();
+        const enum_QvStatus status = coEdge->CheckConsistency(context, this, &faceOfCoEdge, flags);
+        if (QvFailed(status) && status != kStatusWrongTolerances) return QvReported(kStatusSevere);
+        // Each merge looks through the whole shell.  A body that needs many is not worth the time.
+        constexpr int kMostMerges = 1000;
+        if (isOpen && coEdge->Start() == coEdge->End() && ++merged == kMostMerges) {
+          flags &= ~kRepair;
+        }
+      }
+    }
+  }
+  return kStatusOk;
+}
+
+enum_QvStatus QvShell::ComputeLoopsOrientationWithNeightFace(unsigned int index) {
+  if (index >= m_faces.GetSize()) return QvReported(kStatusSevere);
+  QvMapPtrToPtr faceOfCoEdge;
+  BuildCoEdgeFaceMap(*this, faceOfCoEdge);
+  for (const QvPtr<QvLoop>& loop : m_faces[index]->Loops()) {
+    for (const QvPtr<QvCoEdge>& coEdge : loop->CoEdges()) {
+      QvSArray<QvPtr<QvCoEdge>> others;
+      coEdge->FindNeighInShell(*this, &faceOfCoEdge, /*firstOnly=*/false, others);
+      if (others.GetSize() != 1) continue;
+      const QvLoop* otherLoop = others[0]->GetOwningLoop();
+      if (!otherLoop) return QvReported(kStatusSevere);
+      const QvSense sense = otherLoop->OrientationWithSurface();
+      if (sense == QvSense::kUnknown) continue;
+      const void* otherFace = faceOfCoEdge.GetValueAt(others[0]);
+      // Given the senses of the faces, the loops follow: see MustFacesHaveSameSense.
+      const bool sameFaces =
+          m_senses[index] == m_senses[static_cast<int>(reinterpret_cast<std::intptr_t>(otherFace))];
+      const bool sameWay = coEdge->OrientationWithLoop() == others[0]->OrientationWithLoop();
+      loop->SetOrientationWithSurface(sameFaces != sameWay ? sense : Opposite(sense));
+      break;
+    }
+    if (loop->OrientationWithSurface() == QvSense::kUnknown) return QvReported(kStatusSevere);
+  }
+  return kStatusOk;
+}
+
+// ---- Missing vertices --------------------------------------------------------------------------
+
+enum_QvStatus QvShell::CalculateAllVertices(const QvTopoContext& context) {
+  // Vertices that are made here count as missing for the next coedge: it adds its own ends to them,
+  // and their point becomes the mean of all ends that meet there.
+  std::unordered_set<const QvVertex*> present;
+  ForEachCoEdge(*this, [&](const QvPtr<QvCoEdge>& coEdge, const QvTopoPlace&) {
+    present.insert(coEdge->Start());
+    present.insert(coEdge->End());
+  });
+  present.erase(nullptr);
+
+  enum_QvStatus result = kStatusOk;
+  ForEachCoEdge(*this, [&](const QvPtr<QvCoEdge>& coEdge, const QvTopoPlace& place) {
+    if (!coEdge->Edge()) return;
+    const bool isMissing[] = {present.count(coEdge->Start()) == 0,
+                              present.count(coEdge->End()) == 0};
+    if (!isMissing[0] && !isMissing[1]) return;
+    const auto add = [&](int end, const QvgVector3d& point) {
+      end == 0 ? coEdge->AddStart(point) : coEdge->AddEnd(point);
+    };
+
+    QvgVector3d ends[2];
+    if (!QvFailed(coEdge->EvaluateEndsC3d(ends[0], ends[1]))) {
+      for (int end = 0; end < 2; ++end) {
+        if (isMissing[end]) add(end, ends[end]);
+      }
+    }
+
+    const QvgSurface* surface = m_faces[static_cast<int>(place.face)]->Surface();
+    if (!coEdge->CurveUV() || !surface) return;
+    if (coEdge->OrientationUVWithLoop() == QvSense::kUnknown) {
+      if (result != kStatusSevere) result = kStatusCoedgeOrientation;
+      return;
+    }
+    for (int end = 0; end < 2; ++end) {
+      if (!isMissing[end]) continue;
+      QvgVector2d uv;
+      QvgVector3d point;
+      if (QvFailed(coEdge->EvaluateUVAtEdgeEnd(end == 1, uv)) ||
+          QvFailed(
+              surface->Evaluate(uv, 0, context.GetTolerance(), /*onExtension=*/true, &point))) {
+        result = kStatusSevere;
+        return;
+      }
+      add(end, point);
+    }
+  });
+  return result;
+}

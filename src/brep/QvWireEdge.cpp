@@ -1,0 +1,31 @@
+#include "brep/QvWireEdge.h"
+
+#include "geometry/shape/QvgCurve.h"
+
+QvWireEdge::QvWireEdge() = default;
+QvWireEdge::QvWireEdge(QvgCurve* curve, const QvgInterval& interval)
+    : m_curve(curve), m_interval(interval) {}
+QvWireEdge::~QvWireEdge() = default;
+
+QvgCurve* QvWireEdge::Curve() const { return m_curve; }
+void QvWireEdge::SetCurve(QvgCurve* curve) { m_curve = curve; }
+
+QvgInterval QvWireEdge::GetInterval() const {
+  return m_curve && SameIntervalAsCurve() ? m_curve->GetInterval() : m_interval;
+}
+
+bool QvWireEdge::SameIntervalAsCurve() const {
+  if (!m_curve || m_interval.Min() > m_interval.Max()) return true;
+  const QvgInterval whole = m_curve->GetInterval();
+  return QvgMath::IsZero(whole.Min() - m_interval.Min()) &&
+         QvgMath::IsZero(whole.Max() - m_interval.Max());
+}
+
+enum_QvStatus QvWireEdge::SetInterval(const QvgInterval& interval) {
+  const QvgInterval whole = m_curve ? m_curve->GetInterval() : interval;
+  if (!m_curve || whole.IncludesStrict(interval, /*strict=*/false)) {
+    m_interval = interval;
+    return kStatusOk;
+  }
+  return interval.IncludesStrict(whole, /*strict=*/false) ? kStatusOk : kStatusSevere;
+}
