@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "bench/ProcessMemory.h"
+#include "foundation/QvScopedValue.h"
 #include "host/headless/Mesh.h"
 #include "host/headless/Scene.h"
 #include "plugin/FaceLooks.h"
@@ -155,7 +156,8 @@ BENCHMARK(BM_CreateMeshOfManyFaces)->Arg(1000000)->Unit(benchmark::kMillisecond)
 static void BM_FurtherInstance(benchmark::State& state) {
   const Import import;
   QvNuvoGlobalHelper helper;
-  const QvNuvoCascadedAttributes attributes(helper);
+  const QvScopedValue current(QvNuvoCascadedAttributes::stm_psGlobalHelper, &helper);
+  const QvNuvoCascadedAttributes attributes;
   const QvPtr<Qv3DTessData> square = new Qv3DTessData;
   MakeSquare(*square, static_cast<int>(state.range(0)), kManyFaces);
   const QvPtr<QvPolyBrepModel> item = new QvPolyBrepModel;

@@ -2,6 +2,7 @@
 
 #include <unordered_map>
 
+#include "foundation/QvScopedValue.h"
 #include "markup/QvAnnotationEntity.h"
 #include "markup/QvMarkup.h"
 #include "markup/QvMarkupLeader.h"

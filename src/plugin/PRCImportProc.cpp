@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include "foundation/QvLimits.h"
+#include "foundation/QvScopedValue.h"
 #include "plugin/ProcessModelFile.h"
 #include "plugin/QvNuvoCascadedAttributes.h"
 #include "plugin/QvNuvoGlobalHelper.h"
@@ -117,7 +118,8 @@ void ImportFile(e3_STREAM* stream, e3_SCENE* scene) {
   const Import import(scene);
   const QvPtr<QvModelFile> modelFile = new QvModelFile;
   QvNuvoGlobalHelper helper;
-  QvNuvoCascadedAttributes attributes(helper);
+  const QvScopedValue current(QvNuvoCascadedAttributes::stm_psGlobalHelper, &helper);
+  QvNuvoCascadedAttributes attributes;
   if (!ReadModelFile(stream, *modelFile) || IsTooLarge(*modelFile)) return;
 
   attributes.SetUnitScale(modelFile->Unit());

@@ -15,12 +15,6 @@ class QvNuvoGlobalHelper;
 /// identifier appended: a part that shows in two places has two nodes, with different names.
 class QvNuvoCascadedAttributes : public QvCascadedAttributes {
  public:
-  QvNuvoCascadedAttributes() = default;
-  /// The attributes above the roots.  The helper is known to all of the plug-in while it lives.
-  explicit QvNuvoCascadedAttributes(QvNuvoGlobalHelper& globalHelper) {
-    stm_psGlobalHelper = &globalHelper;
-  }
-
   /// Becomes what `entity` looks like below `father`.  The node's name is not handed down.
   void Push(const QvStep& entity, const QvNuvoCascadedAttributes& father);
 
@@ -38,7 +32,7 @@ class QvNuvoCascadedAttributes : public QvCascadedAttributes {
   double UnitScale() const { return m_unitScale; }
   void SetUnitScale(double scale) { m_unitScale = scale; }
 
-  /// The current import's; null between two imports.
+  /// The current import's; null between two imports.  The import sets it with a QvScopedValue.
   static QvNuvoGlobalHelper* stm_psGlobalHelper;
 
  private:

@@ -1,15 +1,10 @@
 #include "plugin/QvNuvoGlobalHelper.h"
 
 #include "geometry/core/QvgAdditionalData.h"
-#include "plugin/QvNuvoCascadedAttributes.h"
 #include "plugin/SceneNodes.h"
 #include "prc/model/QvRepresentationItem.h"
 #include "prc/reading/QvContextSerializationHelper.h"
 #include "tessellation/data/QvBaseTessData.h"
-
-QvNuvoGlobalHelper::~QvNuvoGlobalHelper() {
-  QvNuvoCascadedAttributes::stm_psGlobalHelper = nullptr;
-}
 
 void QvNuvoGlobalHelper::CheckAndUpdateCompressTessellation(const QvBaseTessData& tessellation,
                                                             unsigned int& style) {

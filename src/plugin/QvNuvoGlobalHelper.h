@@ -15,8 +15,6 @@ class e3_NODE;
 class QvNuvoGlobalHelper {
  public:
   QvNuvoGlobalHelper() = default;
-  /// The cascaded attributes stop naming it.
-  ~QvNuvoGlobalHelper();
   QvNuvoGlobalHelper(const QvNuvoGlobalHelper&) = delete;
   QvNuvoGlobalHelper& operator=(const QvNuvoGlobalHelper&) = delete;
 

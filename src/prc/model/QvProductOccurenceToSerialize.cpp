@@ -1,5 +1,6 @@
 #include "prc/model/QvProductOccurenceToSerialize.h"
 
+#include "foundation/QvScopedValue.h"
 #include "prc/model/QvPartDefinition.h"
 #include "prc/model/QvProductOccurence.h"
 #include "prc/reading/QvDeserialization.h"

@@ -140,17 +140,3 @@ class QvDeserializationHelper {
   QvProductOccurenceToSerialize* m_currentOccurence = nullptr;
   const QvPRCAllBase* m_currentParentData = nullptr;
 };
-
-/// Sets a value for the length of a scope.
-template <class T>
-class QvScopedValue {
- public:
-  QvScopedValue(T& place, T value) : m_place(place), m_saved(place) { place = value; }
-  ~QvScopedValue() { m_place = m_saved; }
-  QvScopedValue(const QvScopedValue&) = delete;
-  QvScopedValue& operator=(const QvScopedValue&) = delete;
-
- private:
-  T& m_place;
-  T m_saved;
-};

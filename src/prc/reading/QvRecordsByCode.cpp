@@ -6,6 +6,7 @@
 #include <memory>
 #include <utility>
 
+#include "foundation/QvScopedValue.h"
 #include "markup/QvAnnotationEntity.h"
 #include "markup/QvMarkup.h"
 #include "markup/QvMarkupLeader.h"
@@ -123,7 +124,7 @@ const QvKindRow<QvPattern> kPatterns[] = {
 // What entities of a kind have in common with newer kinds, read and dropped.  While it is read it
 // is held like any entity, since others may come to point to it.
 int stReadParent(QvDeserialization& reader, const QvPtr<QvPRCAllBase>& entity) {
-  const QvScopedValue<const QvPRCAllBase*> parent(reader.Helper()->CurrentParentData(), entity);
+  const QvScopedValue parent(reader.Helper()->CurrentParentData(), entity);
   return entity->Deserialize2(&reader);
 }
 
