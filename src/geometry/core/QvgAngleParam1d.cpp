@@ -2,18 +2,6 @@
 
 #include "geometry/core/QvgGuarded.h"
 
-enum_QvStatus QvgAngleParam1d::Copy(QvgParam1d*& out) const {
-  return QvgGuarded([&] { out = new QvgAngleParam1d(*this); });
-}
-
-enum_QvStatus QvgAngleDegParam1d::Copy(QvgParam1d*& out) const {
-  return QvgGuarded([&] { out = new QvgAngleDegParam1d(*this); });
-}
-
-enum_QvStatus QvgAngleRadParam1d::Copy(QvgParam1d*& out) const {
-  return QvgGuarded([&] { out = new QvgAngleRadParam1d(*this); });
-}
-
 enum_QvStatus QvgAngleParam1d::MakeStick(QvgParam1d*& out) const {
   double period = 0.0;
   GetPeriod(period);

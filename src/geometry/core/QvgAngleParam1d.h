@@ -4,15 +4,15 @@
 
 /// A mapping whose analytic parameter is an angle.  It knows which value stands for half a turn:
 /// pi where angles are in radians, 180 where they are in degrees.
-class QvgAngleParam1d : public QvKind<QvgAngleParam1d, QvgPeriodicParam1d, kTypeAngleParam1d> {
+class QvgAngleParam1d
+    : public QvgCopiedKind<QvgAngleParam1d, QvgPeriodicParam1d, kTypeAngleParam1d> {
  public:
   /// One turn in radians.
   QvgAngleParam1d() : QvgAngleParam1d({0.0, QvgMath::Pi2()}, QvgMath::Pi(), 0.0) {}
   QvgAngleParam1d(const QvgInterval& interval, double corresPi, double start)
-      : QvKind(interval, start, 2.0 * corresPi), m_corresPi(corresPi) {}
+      : QvgCopiedKind(interval, start, 2.0 * corresPi), m_corresPi(corresPi) {}
 
   // See QvgParam1d.
-  enum_QvStatus Copy(QvgParam1d*& out) const override;
   enum_QvStatus MakeStick(QvgParam1d*& out) const override;
   enum_QvStatus ConvIntervalToAnalyticInterval(const QvgInterval& interval,
                                                QvTStructArray<QvgInterval>& out,
@@ -34,20 +34,18 @@ class QvgAngleParam1d : public QvKind<QvgAngleParam1d, QvgPeriodicParam1d, kType
 
 /// An angle in degrees.
 class QvgAngleDegParam1d
-    : public QvKind<QvgAngleDegParam1d, QvgAngleParam1d, kTypeAngleDegParam1d> {
+    : public QvgCopiedKind<QvgAngleDegParam1d, QvgAngleParam1d, kTypeAngleDegParam1d> {
  public:
   QvgAngleDegParam1d() : QvgAngleDegParam1d({0.0, 360.0}) {}
   explicit QvgAngleDegParam1d(const QvgInterval& interval)
-      : QvKind(interval, 180.0, interval.Min()) {}
-  enum_QvStatus Copy(QvgParam1d*& out) const override;
+      : QvgCopiedKind(interval, 180.0, interval.Min()) {}
 };
 
 /// An angle in radians.
 class QvgAngleRadParam1d
-    : public QvKind<QvgAngleRadParam1d, QvgAngleParam1d, kTypeAngleRadParam1d> {
+    : public QvgCopiedKind<QvgAngleRadParam1d, QvgAngleParam1d, kTypeAngleRadParam1d> {
  public:
   QvgAngleRadParam1d() : QvgAngleRadParam1d({0.0, QvgMath::Pi2()}) {}
   explicit QvgAngleRadParam1d(const QvgInterval& interval)
-      : QvKind(interval, QvgMath::Pi(), interval.Min()) {}
-  enum_QvStatus Copy(QvgParam1d*& out) const override;
+      : QvgCopiedKind(interval, QvgMath::Pi(), interval.Min()) {}
 };

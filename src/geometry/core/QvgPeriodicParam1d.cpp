@@ -12,12 +12,8 @@ static double stNearerEnd(const QvgInterval& interval, double t) {
 }
 
 QvgPeriodicParam1d::QvgPeriodicParam1d(const QvgInterval& interval, double start, double period)
-    : QvKind(interval, 1.0, 0.0), m_start(start), m_trimStart(interval.Min()) {
+    : QvgCopiedKind(interval, 1.0, 0.0), m_start(start), m_trimStart(interval.Min()) {
   if (IsUsablePeriod(period)) m_period = period;
-}
-
-enum_QvStatus QvgPeriodicParam1d::Copy(QvgParam1d*& out) const {
-  return QvgGuarded([&] { out = new QvgPeriodicParam1d(*this); });
 }
 
 enum_QvStatus QvgPeriodicParam1d::Restore(const QvgParam1d* other) {
@@ -184,11 +180,11 @@ enum_QvStatus QvgPeriodicParam1d::MakeSame(QvgPeriodicParam1d& other) const {
   GetPeriod(period);
   same.GetPeriod(otherPeriod);
   const double ratio = period / otherPeriod;
-  enum_QvStatus status = kStatusOk;
-  if (ratio != 1.0) status = same.Reparametrize({same.GetMin() * ratio, same.GetMax() * ratio});
-  if (!QvFailed(status) && same.IsReversed() != IsReversed()) status = same.Reverse();
-  if (!QvFailed(status)) status = same.Trim(m_interval);
-  if (QvFailed(status)) return QvReported(status);
+  if (ratio != 1.0) {
+    QV_RETURN_IF_FAILED(same.Reparametrize({same.GetMin() * ratio, same.GetMax() * ratio}));
+  }
+  if (same.IsReversed() != IsReversed()) QV_RETURN_IF_FAILED(same.Reverse());
+  QV_RETURN_IF_FAILED(same.Trim(m_interval));
   other = same;
   return kStatusOk;
 }

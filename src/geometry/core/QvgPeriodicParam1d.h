@@ -1,5 +1,6 @@
 #pragma once
 
+#include "geometry/core/QvgCopiedKind.h"
 #include "geometry/core/QvgParam1d.h"
 
 /// A mapping whose analytic parameter s repeats with a period P, as on closed curves.
@@ -7,7 +8,8 @@
 /// Analytic values are handed out in the window [S, S + P) that starts at the analytic period
 /// start S.  A second window [V, V + P) starts where the trim interval does, so that a trimmed
 /// curve lies in it in one piece.
-class QvgPeriodicParam1d : public QvKind<QvgPeriodicParam1d, QvgParam1d, kTypePeriodicParam1d> {
+class QvgPeriodicParam1d
+    : public QvgCopiedKind<QvgPeriodicParam1d, QvgParam1d, kTypePeriodicParam1d> {
  public:
   /// Covers everything, so that it never comes to repeat.
   QvgPeriodicParam1d() = default;
@@ -22,7 +24,6 @@ class QvgPeriodicParam1d : public QvKind<QvgPeriodicParam1d, QvgParam1d, kTypePe
   double GetAnalValMin() const { return m_trimStart; }
 
   // See QvgParam1d.
-  enum_QvStatus Copy(QvgParam1d*& out) const override;
   enum_QvStatus Restore(const QvgParam1d* other) override;
   enum_QvStatus MakeStick(QvgParam1d*& out) const override;
   double ConvParamToAnalyticParam(double t) const override;
