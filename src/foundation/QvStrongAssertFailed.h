@@ -25,7 +25,7 @@ inline bool IntMultiplicationOverflow(int a, int b) {
   return __builtin_mul_overflow(a, b, &product);
 }
 
-// The same for rows times columns of the exact kernel's arrays, which don't test it themselves.
+// The same for rows times columns of OpenCASCADE's arrays, which don't test it themselves.
 inline bool OCCUIntMultiplicationOverflow(unsigned int a, unsigned int b) {
   return UIntMultiplicationOverflow(a, b);
 }

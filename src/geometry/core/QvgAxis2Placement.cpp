@@ -10,14 +10,14 @@
 #include "geometry/core/QvgMatrix.h"
 
 #ifdef No_Exception
-#error "Without the exact kernel's exceptions, directions that fix no frame give frames of NaN."
+#error "Without OpenCASCADE's exceptions, directions that fix no frame give frames of NaN."
 #endif
 
 namespace {
 
 gp_Pnt stPoint(const QvgVector3d& v) { return {v.x, v.y, v.z}; }
 
-// Throws when v has no direction.  The exact kernel only refuses zero vectors.
+// Throws when v has no direction.  OpenCASCADE only refuses zero vectors.
 gp_Dir stDirection(const QvgVector3d& v) {
   if (!std::isfinite(v.lengthSqr())) throw Standard_ConstructionError("no direction");
   return {v.x, v.y, v.z};
@@ -55,8 +55,7 @@ enum_QvStatus QvgAxis2Placement::Init(const QvgVector3d& origin, const QvgVector
     });
   }
 
-  const enum_QvStatus status = InitFromZDirection(origin, third);
-  if (QvFailed(status)) return status;
+  QV_RETURN_IF_FAILED(InitFromZDirection(origin, third));
   const QvgVector3d y(0, 1, 0), z(0, 0, 1);
   const auto givesX = [&](const QvgVector3d& direction) {
     return (direction * third).lengthSqr() > QvgMath::ZeroTolSq();
@@ -89,8 +88,7 @@ enum_QvStatus QvgAxis2Placement::GetMatrix(double* const* rows) const {
 }
 
 enum_QvStatus QvgAxis2Placement::GetMatrix(QvgMatrix& m) const {
-  const enum_QvStatus status = stCheckIs4x4(m);
-  if (QvFailed(status)) return status;
+  QV_RETURN_IF_FAILED(stCheckIs4x4(m));
   double values[16];
   GetMatrix(values);
   for (int i = 0; i < 16; ++i) {
@@ -103,9 +101,8 @@ enum_QvStatus QvgAxis2Placement::GetMirrorMatrix(QvgMatrix& out) const {
   QvgMatrix place(0, 3, 0, 3);
   GetMatrix(place);
   QvgMatrix back = place;
-  enum_QvStatus status = stCheckIs4x4(out);
-  if (!QvFailed(status)) status = back.Invert();
-  if (QvFailed(status)) return QvReported(status);
+  QV_RETURN_IF_FAILED(stCheckIs4x4(out));
+  QV_RETURN_IF_FAILED(back.Invert());
   for (int row = 0; row < 4; ++row) place(row, 2) = -place(row, 2);
   out = place * back;
   return kStatusOk;

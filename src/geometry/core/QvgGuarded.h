@@ -2,7 +2,7 @@
 
 #include "foundation/QvStatus.h"
 
-/// Runs a step that may throw, as calls into the exact kernel and allocations do, and turns an
+/// Runs a step that may throw, as calls into OpenCASCADE and allocations do, and turns an
 /// exception into the status 301, reported for the caller's line.
 ///
 ///     return QvgGuarded([&] { out = new QvgTransform(*this); });

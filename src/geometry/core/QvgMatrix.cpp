@@ -5,7 +5,7 @@
 
 #include "geometry/core/QvgGuarded.h"
 
-// The exact kernel doesn't test the index of a row or column that is copied out.
+// OpenCASCADE doesn't test the index of a row or column that is copied out.
 
 void QvgMatrix::Row(int row, QvgVector& out) const {
   m_matrix.Value(row, m_matrix.LowerCol());

@@ -6,7 +6,7 @@
 #include "foundation/QvStatus.h"
 
 /// A column of numbers with the indexes `lower` to `upper`.  As with QvgMatrix, an index out of
-/// range and sizes that don't fit make the exact kernel throw, unless a status is answered.
+/// range and sizes that don't fit make OpenCASCADE throw, unless a status is answered.
 class QvgVector {
  public:
   QvgVector() : QvgVector(0, 0) {}

@@ -5,10 +5,7 @@ enum_QvStatus QvgOrientedBox::SetAxis(const QvgVector3d& a0, const QvgVector3d& 
   m_axis[0] = a0;
   m_axis[1] = a1;
   m_axis[2] = a2;
-  for (QvgVector3d& axis : m_axis) {
-    const enum_QvStatus status = axis.normalize();
-    if (QvFailed(status)) return QvReported(status);
-  }
+  for (QvgVector3d& axis : m_axis) QV_RETURN_IF_FAILED(axis.normalize());
   return kStatusOk;
 }
 

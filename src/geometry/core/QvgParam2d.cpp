@@ -34,9 +34,8 @@ QvgParam2d& QvgParam2d::operator=(QvgParam2d other) {
 
 enum_QvStatus QvgParam2d::SetParam(const QvgParam1d& u, const QvgParam1d& v) {
   stParam newU, newV;
-  enum_QvStatus status = stCopy(&u, newU);
-  if (!QvFailed(status)) status = stCopy(&v, newV);
-  if (QvFailed(status)) return QvReported(status);
+  QV_RETURN_IF_FAILED(stCopy(&u, newU));
+  QV_RETURN_IF_FAILED(stCopy(&v, newV));
   m_u = std::move(newU);
   m_v = std::move(newV);
   UpdateDomain();
@@ -113,14 +112,9 @@ enum_QvStatus QvgParam2d::ConvDomainToAnalyticDomain(const QvgDomain& domain,
   if (!m_u || !m_v) return QvReported(kStatusNullPointer);
   const bool swap = followSwap && m_isSwapUV;
   QvTStructArray<QvgInterval> u, v;
-  enum_QvStatus status = GetUParam(true)->ConvIntervalToAnalyticInterval(
-      domain.Range(swap ? 1 : 0), u, keepWhole);
-  if (!QvFailed(status)) {
-    status = GetVParam(true)->ConvIntervalToAnalyticInterval(domain.Range(swap ? 0 : 1), v,
-                                                             keepWhole);
-  }
-  if (QvFailed(status)) return QvReported(status);
-
+  const QvgInterval uRange = domain.Range(swap ? 1 : 0), vRange = domain.Range(swap ? 0 : 1);
+  QV_RETURN_IF_FAILED(GetUParam(true)->ConvIntervalToAnalyticInterval(uRange, u, keepWhole));
+  QV_RETURN_IF_FAILED(GetVParam(true)->ConvIntervalToAnalyticInterval(vRange, v, keepWhole));
   stCombine(u, v, /*swap=*/false, out);
   if (splitFlags && v.GetSize() > 1) splitFlags->Add(false);
   if (splitFlags && u.GetSize() > 1) splitFlags->Add(true);
@@ -132,11 +126,8 @@ enum_QvStatus QvgParam2d::ConvAnalyticDomainToDomain(const QvgDomain& domain,
                                                      bool followSwap) const {
   if (!m_u || !m_v) return QvReported(kStatusNullPointer);
   QvTStructArray<QvgInterval> u, v;
-  enum_QvStatus status = GetUParam(true)->ConvAnalyticIntervalToInterval(domain.Range(0), u);
-  if (!QvFailed(status)) {
-    status = GetVParam(true)->ConvAnalyticIntervalToInterval(domain.Range(1), v);
-  }
-  if (QvFailed(status)) return QvReported(status);
+  QV_RETURN_IF_FAILED(GetUParam(true)->ConvAnalyticIntervalToInterval(domain.Range(0), u));
+  QV_RETURN_IF_FAILED(GetVParam(true)->ConvAnalyticIntervalToInterval(domain.Range(1), v));
   stCombine(u, v, followSwap && m_isSwapUV, out);
   return kStatusOk;
 }
@@ -198,11 +189,8 @@ static enum_QvStatus st_ReconstructParam1dFromType(const QvgParam1d* current, un
 enum_QvStatus QvgParam2d::ReconstructFromType(unsigned int typeU, double valueU,
                                               unsigned int typeV, double valueV) {
   stParam u, v;
-  enum_QvStatus status = st_ReconstructParam1dFromType(GetUParam(true), typeU, valueU, u);
-  if (!QvFailed(status)) {
-    status = st_ReconstructParam1dFromType(GetVParam(true), typeV, valueV, v);
-  }
-  if (QvFailed(status)) return QvReported(status);
+  QV_RETURN_IF_FAILED(st_ReconstructParam1dFromType(GetUParam(true), typeU, valueU, u));
+  QV_RETURN_IF_FAILED(st_ReconstructParam1dFromType(GetVParam(true), typeV, valueV, v));
   if (u) (m_isSwapUV ? m_v : m_u) = std::move(u);
   if (v) (m_isSwapUV ? m_u : m_v) = std::move(v);
   return kStatusOk;

@@ -42,8 +42,7 @@ enum_QvStatus QvgTransform::TransformAnalyticBox(const QvgOrientedBox& box, QvgB
 
   for (QvgVector3d& axis : axes) TransformVector(axis, axis);
   obox->Destroy();
-  const enum_QvStatus status = obox->SetAxis(axes[0], axes[1], axes[2]);
-  if (QvFailed(status)) return status;
+  QV_RETURN_IF_FAILED(obox->SetAxis(axes[0], axes[1], axes[2]));
   // A negative factor turns an axis round, and uneven ones turn a box that lies askew: only the
   // corners tell the new ranges.
   for (int i = 0; i < 8 && !empty; ++i) obox->Set(corners[i]);
@@ -51,8 +50,7 @@ enum_QvStatus QvgTransform::TransformAnalyticBox(const QvgOrientedBox& box, QvgB
 }
 
 enum_QvStatus QvgTransform::GetMatrix(QvgMatrix& m) const {
-  const enum_QvStatus status = QvgAxis2Placement::GetMatrix(m);
-  if (QvFailed(status)) return status;
+  QV_RETURN_IF_FAILED(QvgAxis2Placement::GetMatrix(m));
   for (int column = 0; column < 3; ++column) {
     for (int row = 0; row < 3; ++row) {
       m(m.StartRowIndex() + row, m.StartColIndex() + column) *= m_scale[column];
@@ -72,12 +70,11 @@ enum_QvStatus QvgTransform::Transform(const QvgAxis2Placement& placement,
   for (QvgVector3d& column : columns) next.TransformAnalyticVector(column, column);
 
   QvgVector3d x = columns[0], z = columns[2];
-  enum_QvStatus status = x.normalize();
-  if (!QvFailed(status)) status = z.normalize();
+  QV_RETURN_IF_FAILED(x.normalize());
+  QV_RETURN_IF_FAILED(z.normalize());
   QvgVector3d y = z * x;
-  if (!QvFailed(status)) status = y.normalize();
-  if (!QvFailed(status)) status = Init(origin, x, y, /*fromZ=*/false);
-  if (QvFailed(status)) return QvReported(status);
+  QV_RETURN_IF_FAILED(y.normalize());
+  QV_RETURN_IF_FAILED(Init(origin, x, y, /*fromZ=*/false));
 
   // A frame is always right-handed, so that a mirror has to live on in a factor.
   const double yLength = columns[1].length();

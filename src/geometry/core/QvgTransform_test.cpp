@@ -13,7 +13,7 @@
 
 namespace {
 
-// The same mapping by the exact kernel.
+// The same mapping by OpenCASCADE.
 gp_GTrsf Mapping(const QvgAxis2Placement& placement, const QvgVector3d& scale) {
   gp_Trsf place;
   place.SetTransformation(gp_Ax3(placement.Ax2()), gp_Ax3());

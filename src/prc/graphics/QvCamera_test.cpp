@@ -41,7 +41,7 @@ TEST(QvCamera, LooksAgainstTheZAxisOfItsFrame) {
   for (int i = 0; i < 1000 && !HasFailure(); ++i) {
     const PrcPoint eye = point(), target = point(), up = point();
     ASSERT_EQ(kStatusOk, At(eye, target, up)->CalculateAxisPlacement(frame));
-    // The exact kernel makes the same frame about another axis: up, with the view along its X.
+    // OpenCASCADE makes the same frame about another axis: up, with the view along its X.
     const gp_Ax3 expected(gp_Pnt(eye[0], eye[1], eye[2]), gp_Dir(up[0], up[1], up[2]),
                           gp_Dir(target[0] - eye[0], target[1] - eye[1], target[2] - eye[2]));
     const struct {

@@ -65,8 +65,7 @@ enum_QvStatus QvTransformation3d::LocalToGlobal(QvgVector3d& v, bool withTransla
 
 enum_QvStatus QvTransformation3d::GlobalToLocal(QvgVector3d& v, bool withTranslation) const {
   const QvMatrix* inverse = nullptr;
-  const enum_QvStatus status = GetInvMatrix(inverse);
-  if (QvFailed(status)) return status;
+  QV_RETURN_IF_FAILED(GetInvMatrix(inverse));
   inverse->TransformScaled(v, v, withTranslation);
   return kStatusOk;
 }

@@ -26,8 +26,7 @@ enum_QvStatus QvCoordinateSystem::GetGlobalMatrix(QvMatrix& matrix) const {
   for (; !unknown.empty(); unknown.pop_back()) {
     const QvCoordinateSystem& inner = *unknown.back();
     QvMatrix place;
-    const enum_QvStatus status = inner.m_axisSet ? inner.m_axisSet->GetMatrix(place) : kStatusOk;
-    if (QvFailed(status)) return status;
+    if (inner.m_axisSet) QV_RETURN_IF_FAILED(inner.m_axisSet->GetMatrix(place));
     matrix *= place;
     inner.m_globalMatrix = std::make_unique<QvMatrix>(matrix);
   }

@@ -14,8 +14,8 @@ enum_QvStatus QvPolyBrepModel::MakeTransform(const QvgAxis2Placement& placement,
 enum_QvStatus QvPolyBrepModel::MakeGeneralTransform(
     const QvCartesianTransformation3d& transformation) {
   QvMatrix matrix;
-  const enum_QvStatus status = transformation.GetMatrix(matrix);
-  return QvFailed(status) ? status : MovePoints(matrix);
+  QV_RETURN_IF_FAILED(transformation.GetMatrix(matrix));
+  return MovePoints(matrix);
 }
 
 enum_QvStatus QvPolyBrepModel::MovePoints(const QvMatrix& matrix) {
