@@ -29,6 +29,7 @@ function(importer_program name)
   get_property(objects GLOBAL PROPERTY IMPORTER_OBJECTS)
   add_executable(${name} ${ARGN} ${objects})
   target_include_directories(${name} PRIVATE ${PROJECT_SOURCE_DIR}/src ${PROJECT_SOURCE_DIR})
-  target_include_directories(${name} SYSTEM PRIVATE ${OCCT_INCLUDE_DIR})
+  target_include_directories(${name} SYSTEM PRIVATE ${OCCT_INCLUDE_DIR}
+    ${PROJECT_SOURCE_DIR}/tests/support/opencascade)  # a header that its package lacks
   target_link_libraries(${name} PRIVATE ZLIB::ZLIB ${OCCT_LIBRARIES} Threads::Threads ${CMAKE_DL_LIBS})
 endfunction()

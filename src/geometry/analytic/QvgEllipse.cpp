@@ -1,5 +1,6 @@
 #include "geometry/analytic/QvgEllipse.h"
 
+#include "geometry/analytic/QvgFeet.h"
 #include "geometry/core/QvgAngleParam1d.h"
 #include "geometry/core/QvgOrientedBox.h"
 
@@ -107,10 +108,10 @@ enum_QvStatus QvgEllipse::AnalyticExtendTo(const QvgInterval& interval) {
 //
 // Mirroring s makes p and q positive.  At the quarters f is then q, -p, -q and p, so that the first
 // quarter has a foot, the nearest one, and the third has one, the farthest.  Within a quarter,
-// f / (sin s cos s) = e - p / cos s + q / sin s.  In the first and third quarter this only falls or
-// only rises.  In the fourth one (for e > 0) it rises and then falls, turning where
-// tan^3 s = -q / p, so that there are two more feet, one on either side, or none; for e < 0 all this
-// happens in the second quarter.
+// f / (sin s cos s) = e - p / cos s + q / sin s.  In the first and third quarter this only falls
+// or only rises.  In the fourth one (for e > 0) it rises and then falls, turning where
+// tan^3 s = -q / p, so that there are two more feet, one on either side, or none; for e < 0 all
+// this happens in the second quarter.
 
 namespace {
 
@@ -124,22 +125,8 @@ struct FootEquation {
     return e * std::cos(2 * s) - p * std::cos(s) - q * std::sin(s);
   }
 
-  // The zero between two s where f has opposite signs: Newton's steps, or halves where these leave
-  // the interval or hardly shorten it.
   double Between(double below, double above) const {
-    if ((*this)(below) > 0.0) std::swap(below, above);
-    double s = (below + above) / 2, last = std::fabs(above - below);
-    for (int i = 0; i < 100; ++i) {
-      const double f = (*this)(s);
-      (f < 0.0 ? below : above) = s;
-      double next = s - f / Slope(s);
-      const bool isInside = next > std::min(below, above) && next < std::max(below, above);
-      if (!isInside || std::fabs(next - s) > last / 2) next = (below + above) / 2;
-      last = std::fabs(next - s);
-      s = next;
-      if (last <= 4e-16 * std::fabs(s)) break;
-    }
-    return s;
+    return QvgZeroBetween(*this, [this](double s) { return Slope(s); }, below, above);
   }
 };
 
@@ -175,55 +162,23 @@ static unsigned int stFeet(const FootEquation& f, double feet[4]) {
   return n;
 }
 
-// Whatever the factors of the transform are, the curve is an ellipse in the model too, along the
-// same axes and with the same s.  So everything is measured there.
 enum_QvStatus QvgEllipse::AnalyticPointSolve(bool closestOnly, const QvgVector3d& point, double tol,
                                              bool onExtension, QvTArray<double>& solutions,
                                              const double* distance, const double*) const {
   const QvgParam1d* param = GetParam();
   if (!param) return QvReported(kStatusNullPointer);
-  solutions.ReSet();
-  const QvgVector3d scale = GetTransform().GetScale(), p = point.Scale(scale);
-  const double a = m_radius1 * scale.x, b = m_radius2 * scale.y;
-  const auto distanceAt = [&](double s) {
-    return QvgVector3d(a * std::cos(s), b * std::sin(s), 0).Distance(p);
-  };
   const QvgPeriodicParam1d* periodic = QvCast<QvgPeriodicParam1d>(param);
-  const auto toWindow = [&](double s) {
-    return periodic ? periodic->AnalyticClampValue(s, /*fromPeriodStart=*/true) : s;
-  };
 
+  // Whatever the factors of the transform are, the curve is an ellipse in the model too, along the
+  // same axes and with the same s.
+  const QvgVector3d scale = GetTransform().GetScale(), p = point.Scale(scale);
+  const double a = m_radius1 * scale.x, b = m_radius2 * scale.y, alongX = a * p.x, alongY = b * p.y;
   double feet[4];
-  const double alongX = a * p.x, alongY = b * p.y;
   const unsigned int n = stFeet({a * a - b * b, std::fabs(alongX), std::fabs(alongY)}, feet);
   for (unsigned int i = 0; i < n; ++i) {
     if (alongX < 0.0) feet[i] = QvgMath::Pi() - feet[i];
     if (alongY < 0.0) feet[i] = -feet[i];
-    feet[i] = toWindow(feet[i]);
+    if (periodic) feet[i] = periodic->AnalyticClampValue(feet[i], /*fromPeriodStart=*/true);
   }
-
-  if (!closestOnly) {
-    const double modelTol = 2 * tol * scale.length() / std::sqrt(3.0);
-    const double near = std::max(modelTol, QvgMath::TolEvalPt());
-    for (unsigned int i = 0; i < n; ++i) {
-      if (distance && std::fabs(distanceAt(feet[i]) - *distance) > near) continue;
-      solutions.Add(feet[i]);
-    }
-    if (solutions.GetSize() != 0) return kStatusOk;
-  }
-
-  // The nearest foot on the arc, or one of its ends.
-  const QvgInterval arc = GetInterval();
-  double nearest = toWindow(param->ConvParamToAnalyticParam(arc.Min()));
-  const auto take = [&](double s) {
-    if (distanceAt(s) < distanceAt(nearest)) nearest = s;
-  };
-  take(toWindow(param->ConvParamToAnalyticParam(arc.Max())));
-  for (unsigned int i = 0; i < n; ++i) {
-    if (onExtension || arc.IsPointIn(param->ConvAnalyticParamToParam(feet[i]), /*strict=*/false)) {
-      take(feet[i]);
-    }
-  }
-  solutions.Add(nearest);
-  return kStatusOk;
+  return QvgChooseFeet(*this, feet, n, closestOnly, point, tol, onExtension, distance, solutions);
 }

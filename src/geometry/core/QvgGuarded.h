@@ -16,12 +16,3 @@ enum_QvStatus QvgGuarded(Step step, const char* file = __builtin_FILE(),
     return QvReported(kStatusException, file, line);
   }
 }
-
-#ifndef QV_RETURN_IF_FAILED
-/// Passes a failure on: leaves the function with the status of `operation` when that failed.
-#define QV_RETURN_IF_FAILED(operation)                                     \
-  do {                                                                     \
-    const enum_QvStatus statusOfOperation = (operation);                   \
-    if (QvFailed(statusOfOperation)) return QvReported(statusOfOperation); \
-  } while (false)
-#endif

@@ -2,8 +2,6 @@
 
 #include <cmath>
 
-#include "geometry/core/QvgGuarded.h"
-
 enum_QvStatus QvgMathFunction1d::Copy(QvgMathFunction1d*&) const { return kStatusSevere; }
 
 enum_QvStatus QvgMathFunction1d::Evaluate(double, double&) const { return kStatusSevere; }

@@ -17,9 +17,8 @@ static double stCommonSize(const QvgVector3d& scale) {
 enum_QvStatus QvgCurve::CreateUnscaledCanonique(QvgCurve*& out, bool& scaled, double& scale) const {
   out = nullptr;
   scaled = false;
-  QvgCurve* made = nullptr;
-  QV_RETURN_IF_FAILED(Copy(made));
-  QvPtr<QvgCurve> copy = made;
+  QvPtr<QvgCurve> copy;
+  QV_RETURN_IF_FAILED(Copy(QvOut(copy)));
   const QvgVector3d factors = GetTransform().GetScale();
   const double size = stCommonSize(factors);
   if (size != 0.0 && size != 1.0) {

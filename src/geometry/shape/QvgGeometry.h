@@ -4,7 +4,6 @@
 #include "foundation/QvPtr.h"
 #include "foundation/QvStatus.h"
 #include "foundation/QvTypeCodes.h"
-#include "geometry/core/QvgGuarded.h"
 #include "geometry/core/QvgObjectWithAdditionalData.h"
 
 class QvMapPtrToPtr;

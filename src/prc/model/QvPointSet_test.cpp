@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "geometry/analytic/QvgPolyLine.h"
 #include "prc/model/QvCoordinateSystem.h"
 #include "prc/model/QvPolyWire.h"
 #include "tessellation/data/Qv3DWireTessData.h"
@@ -27,4 +28,16 @@ TEST(QvPointSet, BecomesAPointWhenItHasOne) {
   EXPECT_EQ(wire->BaseTessData(), copy->BaseTessData());
   ASSERT_EQ(6u, wire->BaseTessData()->Coords().GetSize());
   EXPECT_EQ(4, wire->BaseTessData()->Coords()[3]);
+}
+
+TEST(QvPolyWire, RunsThroughThePointsOfAPolyline) {
+  const QvgVector3d corners[] = {{0, 0, 0}, {2, 0, 0}, {2, 2, 0}};
+  const QvgPolyLine line(3, QvTStructArray<QvgVector3d>(3, corners));
+  const QvgInterval end(0.5, 2);
+  QvPtr<QvPolyWire> wire;
+  ASSERT_EQ(kStatusOk, QvPolyWire::CreateFrom(line, &end, wire));
+  ASSERT_EQ(9u, wire->BaseTessData()->Coords().GetSize());
+  EXPECT_EQ(1, wire->BaseTessData()->Coords()[0]);
+  EXPECT_NE(kStatusOk, QvPolyWire::CreateFrom(QvgPolyLine(), &end, wire));
+  EXPECT_FALSE(wire);
 }

@@ -1,5 +1,6 @@
 #include "prc/model/QvPolyWire.h"
 
+#include "geometry/analytic/QvgPolyLine.h"
 #include "prc/reading/QvDeserialization.h"
 #include "tessellation/data/Qv3DWireTessData.h"
 
@@ -13,6 +14,15 @@ QvPtr<QvPolyWire> QvPolyWire::CreateFrom(const QvTStructArray<QvgVector3d>& poin
   const QvPtr<QvPolyWire> wire = new QvPolyWire;
   wire->SetBaseTessData(lines);
   return wire;
+}
+
+enum_QvStatus QvPolyWire::CreateFrom(const QvgPolyLine& line, const QvgInterval* interval,
+                                     QvPtr<QvPolyWire>& wire) {
+  wire = nullptr;
+  QvTStructArray<QvgVector3d> points;
+  QV_RETURN_IF_FAILED(line.ComputePoints(interval, points));
+  wire = CreateFrom(points);
+  return kStatusOk;
 }
 
 int QvPolyWire::Deserialize2(QvDeserialization* reader) {

@@ -4,11 +4,18 @@
 #include "foundation/QvgVector.h"
 #include "prc/model/QvRepresentationItem.h"
 
+class QvgInterval;
+class QvgPolyLine;
+
 /// A wire that is nothing but lines.
 class QvPolyWire : public QvKind<QvPolyWire, QvRepresentationItem, kTypePolyWire, kPrcPolyWire> {
  public:
   /// A wire through `points`.
   static QvPtr<QvPolyWire> CreateFrom(const QvTStructArray<QvgVector3d>& points);
+  /// The same through the points of a polyline over `interval`, or all of it.  `wire` stays empty
+  /// when the polyline gives none.
+  static enum_QvStatus CreateFrom(const QvgPolyLine& line, const QvgInterval* interval,
+                                  QvPtr<QvPolyWire>& wire);
 
   // See QvRepresentationItem.
   enum_QvStatus PopulateProductTessellation(bool, QvProductTessellation&) override {
