@@ -90,21 +90,23 @@ enum_QvStatus QvgSurface::Evaluate(const QvgVector2d& uv, int order, const doubl
 enum_QvStatus QvgSurface::DerivativesToModel(int order, QvgVector3d* d) const {
   QvgVector2d a;
   QV_RETURN_IF_FAILED(m_param.GetCoeffA(a, /*analyticOrder=*/true));
-  if (m_transform) m_transform->TransformAnalyticPoint(d[0], d[0]);
-
+  QvgVector3d* derivative = d;
   double alongU = 1.0;
   for (int i = 0; i <= order; ++i, alongU *= a.x) {
     double factor = alongU;
-    for (int j = 0; j <= order; ++j, factor *= a.y) {
-      if (i + j == 0) continue;
-      QvgVector3d& derivative = d[QvgDerivatives::Index(i, j, order)];
-      derivative *= factor;
-      if (m_transform) m_transform->TransformAnalyticVector(derivative, derivative);
-    }
+    for (int j = 0; j <= order; ++j, factor *= a.y) *derivative++ *= factor;
   }
 
-  if (!IsSwapUV()) return kStatusOk;
-  for (int i = 1; i <= order; ++i) {
+  if (m_transform) {
+    const QvgVector3d& s = m_transform->GetScale();
+    const QvgVector3d x = s.x * m_transform->GetXDirection(),
+                      y = s.y * m_transform->GetYDirection(),
+                      z = s.z * m_transform->GetZDirection();
+    for (QvgVector3d* v = d; v != derivative; ++v) *v = v->x * x + v->y * y + v->z * z;
+    d[0] += m_transform->GetLocation();
+  }
+
+  for (int i = 1; IsSwapUV() && i <= order; ++i) {
     for (int j = 0; j < i; ++j) {
       std::swap(d[QvgDerivatives::Index(i, j, order)], d[QvgDerivatives::Index(j, i, order)]);
     }
@@ -337,8 +339,8 @@ enum_QvStatus QvgSurface::AnalyticEvaluateNormal(const QvgVector2d& auv, bool uS
                                                  double tol, bool onExtension,
                                                  QvgVector3d& normal) const {
   QvgVector3d d[QvgDerivatives::Count(1, 1)];
-  QV_RETURN_IF_FAILED(AnalyticEvaluate(auv, 1, 1, uSide, vSide, /*third=*/false, tol, onExtension,
-                                       d));
+  QV_RETURN_IF_FAILED(
+      AnalyticEvaluate(auv, 1, 1, uSide, vSide, /*third=*/false, tol, onExtension, d));
   QvgVector3d& u = d[QvgDerivatives::Index(1, 0, /*vOrder=*/1)];
   QvgVector3d& v = d[QvgDerivatives::Index(0, 1, /*vOrder=*/1)];
   QV_RETURN_IF_FAILED(u.normalize());
@@ -375,8 +377,7 @@ enum_QvStatus QvgSurface::AnalyticFindDependantLengthParameters(bool& u, bool& v
   return kStatusOk;
 }
 
-enum_QvStatus QvgSurface::CreateAnalyticIsoParametricCurve(bool, double, double,
-                                                           QvgCurve*&) const {
+enum_QvStatus QvgSurface::CreateAnalyticIsoParametricCurve(bool, double, double, QvgCurve*&) const {
   return kStatusUndefinedFunction;
 }
 

@@ -286,8 +286,21 @@ class QvgSurface : public QvKind<QvgSurface, QvgGeometry, kTypeGeomSurface> {
                                                                       QvgVector2d* factor,
                                                                       QvgVector2d* offset);
 
+ protected:
+  /// The search from a start value that needs nothing but Evaluate; see AnalyticLocalPointSolve.
+  enum_QvStatus AnalyticLocalPointSolveIteratif(const QvgVector3d& apoint,
+                                                const QvgVector2d& astart, const QvgDomain& adomain,
+                                                double halfTol, double tol, bool onExtension,
+                                                bool& found, QvgVector2d& result,
+                                                bool seamCrossing) const;
+
  private:
   enum_QvStatus DerivativesToModel(int order, QvgVector3d* d) const;
+  enum_QvStatus SolveFrom(const QvgVector2d& astart, const QvgVector3d& apoint, double tol,
+                          bool onExtension, bool& found, QvgVector2d& result,
+                          bool seamCrossing) const;
+  enum_QvStatus MakeAnalyticNurbInPieces(const QvgDomain& domain, const QvgApproxParameters& params,
+                                         QvgBSplineSurface*& out, double& deviation) const;
 
   std::unique_ptr<QvgTransform> m_transform;  // null for the identity
   QvgParam2d m_param;

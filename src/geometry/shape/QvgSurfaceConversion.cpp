@@ -1,7 +1,12 @@
 // New curves and surfaces made from a surface.  A kind makes them in its simple frame and with its
-// own parameters; here they are cut and placed, so that they have those of the surface.
+// own parameters; here they are cut, joined and placed, so that they have those of the surface.
+
+#include <cmath>
 
 #include "geometry/core/QvgPeriodicParam1d.h"
+#include "geometry/nurbs/QvgApproxParameters.h"
+#include "geometry/nurbs/QvgBSplineCurve.h"
+#include "geometry/nurbs/QvgBSplineSurface.h"
 #include "geometry/shape/QvgCurve.h"
 #include "geometry/shape/QvgSurface.h"
 
@@ -20,12 +25,33 @@ static bool stFollowPeriodic(const QvgParam1d& mapping, QvgCurve& curve) {
   return false;
 }
 
+// Replaces the curve by one B-spline that runs through its pieces one after the other.
+static enum_QvStatus stJoinPieces(const QvTStructArray<QvgInterval>& pieces, double tol,
+                                  QvPtr<QvgCurve>& curve) {
+  QvgApproxParameters settings;
+  settings.NonRational = true;
+  settings.Tolerance = tol;
+  QvPtr<QvgBSplineCurve> joined;
+  for (const QvgInterval& piece : pieces) {
+    double deviation = 0.0;
+    QvPtr<QvgBSplineCurve> next;
+    QV_RETURN_IF_FAILED(curve->MakeQvNurb(&piece, settings, deviation, QvOut(next)));
+    if (!joined) {
+      joined = std::move(next);
+    } else {
+      QV_RETURN_IF_FAILED(joined->ConcatenateWith(next, nullptr));
+    }
+  }
+  curve = std::move(joined);
+  return kStatusOk;
+}
+
 enum_QvStatus QvgSurface::CreateIso(const double& value, const double& tol, bool isU,
                                     QvgCurve*& out) const {
   const bool isAnalyticU = isU != IsSwapUV();
   const QvgDomain domain = GetDomain();
-  const QvgVector2d start = isU ? QvgVector2d(value, domain.Min().y)
-                                : QvgVector2d(domain.Min().x, value);
+  const QvgVector2d start =
+      isU ? QvgVector2d(value, domain.Min().y) : QvgVector2d(domain.Min().x, value);
   const QvgVector2d auv = ConvParamToAnalyticParam(start, /*analyticOrder=*/true);
   QvPtr<QvgCurve> curve;
   const double analyticTol = tol * GetTransform().GetCanonicalLengthFactor();
@@ -39,8 +65,11 @@ enum_QvStatus QvgSurface::CreateIso(const double& value, const double& tol, bool
   if (!stFollowPeriodic(*mapping, *curve)) {
     QvTStructArray<QvgInterval> pieces;
     QV_RETURN_IF_FAILED(mapping->ConvIntervalToAnalyticPieces(range, pieces));
-    if (pieces.GetSize() != 1) return QvReported(kStatusUndefinedFunction);
-    QV_RETURN_IF_FAILED(curve->Trim(pieces[0]));
+    if (pieces.GetSize() == 1) {
+      QV_RETURN_IF_FAILED(curve->Trim(pieces[0]));
+    } else {
+      QV_RETURN_IF_FAILED(stJoinPieces(pieces, analyticTol / 2.0, curve));
+    }
     if (mapping->IsReversed()) QV_RETURN_IF_FAILED(curve->Reverse());
     QV_RETURN_IF_FAILED(curve->Reparametrize(range));
   }
@@ -52,13 +81,91 @@ enum_QvStatus QvgSurface::CreateIso(const double& value, const double& tol, bool
   return kStatusOk;
 }
 
-enum_QvStatus QvgSurface::CurveOnSurf(const QvgCurve&, const QvgInterval&, const double&,
-                                      QvgCurve*&) const {
-  return kStatusUndefinedFunction;
+// The analytic intervals of one direction, in the order in which they join.  One without width,
+// which comes from a bound on the seam, is no piece.
+static enum_QvStatus stPieces(const QvgParam1d* mapping, const QvgInterval& range,
+                              QvTStructArray<QvgInterval>& pieces) {
+  if (!mapping) return QvReported(kStatusNullPointer);
+  QV_RETURN_IF_FAILED(mapping->ConvIntervalToAnalyticPieces(range, pieces, /*keepWhole=*/true));
+  for (unsigned int i = 0; i < pieces.GetSize() && pieces.GetSize() > 1;) {
+    if (QvgMath::IsEqual(pieces[i].Min(), pieces[i].Max())) {
+      pieces.RemoveAt(i);
+    } else {
+      ++i;
+    }
+  }
+  return kStatusOk;
 }
 
-enum_QvStatus QvgSurface::MakeQvNurb(const QvgDomain*, const QvgApproxParameters&,
-                                     QvgBSplineSurface*&, double*) const {
+// Appends `next` along u or v; the first piece is taken over as it is.
+static enum_QvStatus stAppend(QvPtr<QvgBSplineSurface> next, bool inU,
+                              QvPtr<QvgBSplineSurface>& joined) {
+  if (joined) {
+    QvPtr<QvgBSplineSurface> both;
+    QV_RETURN_IF_FAILED(joined->ConcatenateWith(next, inU, QvOut(both)));
+    next = std::move(both);
+  }
+  joined = std::move(next);
+  return kStatusOk;
+}
+
+enum_QvStatus QvgSurface::MakeAnalyticNurbInPieces(const QvgDomain& domain,
+                                                   const QvgApproxParameters& params,
+                                                   QvgBSplineSurface*& out,
+                                                   double& deviation) const {
+  QvTStructArray<QvgInterval> uPieces, vPieces;
+  QV_RETURN_IF_FAILED(stPieces(m_param.GetUParam(true), domain.Range(IsSwapUV() ? 1 : 0), uPieces));
+  QV_RETURN_IF_FAILED(stPieces(m_param.GetVParam(true), domain.Range(IsSwapUV() ? 0 : 1), vPieces));
+
+  QvPtr<QvgBSplineSurface> whole;
+  for (const QvgInterval& u : uPieces) {
+    QvPtr<QvgBSplineSurface> strip;
+    for (const QvgInterval& v : vPieces) {
+      QvPtr<QvgBSplineSurface> piece;
+      double pieceDeviation = 0.0;
+      QV_RETURN_IF_FAILED(MakeAnalyticNurb({{u.Min(), v.Min()}, {u.Max(), v.Max()}}, params,
+                                           QvOut(piece), pieceDeviation));
+      if (!piece) return kStatusNullPointer;
+      deviation = std::max(deviation, pieceDeviation);
+      QV_RETURN_IF_FAILED(stAppend(std::move(piece), /*inU=*/false, strip));
+    }
+    QV_RETURN_IF_FAILED(stAppend(std::move(strip), /*inU=*/true, whole));
+  }
+  out = whole.Release();
+  return kStatusOk;
+}
+
+enum_QvStatus QvgSurface::MakeQvNurb(const QvgDomain* domain, const QvgApproxParameters& params,
+                                     QvgBSplineSurface*& out, double* deviation) const {
+  const QvgDomain range = domain ? *domain : GetDomain();
+  const double toAnalytic = GetTransform().GetCanonicalLengthFactor();
+  QvgApproxParameters settings = params;
+  settings.Tolerance *= toAnalytic;
+
+  QvPtr<QvgBSplineSurface> result;
+  double largest = 0.0;
+  const enum_QvStatus status = MakeAnalyticNurbInPieces(range, settings, QvOut(result), largest);
+  if (status == kStatusUndefinedFunction) return status;
+  if (!QvFailed(status)) {
+    largest /= toAnalytic;
+    for (const bool inU : {true, false}) {
+      if (IsReversed(inU)) QV_RETURN_IF_FAILED(result->Reverse(inU));
+    }
+    if (IsSwapUV()) QV_RETURN_IF_FAILED(result->SwapUV());
+    if (GetType() != kTypeGeomBlendXtLineairV) QV_RETURN_IF_FAILED(result->Reparameterize(range));
+    if (m_transform) {
+      QV_RETURN_IF_FAILED(
+          result->Transform(m_transform->GetAxis2Placement(), &m_transform->GetScale()));
+    }
+  }
+  if (!result) return QvReported(kStatusNullPointer);
+  out = result.Release();
+  if (deviation) *deviation = largest;
+  return kStatusOk;
+}
+
+enum_QvStatus QvgSurface::CurveOnSurf(const QvgCurve&, const QvgInterval&, const double&,
+                                      QvgCurve*&) const {
   return kStatusUndefinedFunction;
 }
 
@@ -87,6 +194,9 @@ enum_QvStatus QvgSurface::CreateUnscaledCanonique(QvgSurface*& out, bool& change
     factors[i] = scale.x;
     if (min[i] != -QvgMath::Infinite()) min[i] *= scale.x;
     if (max[i] != QvgMath::Infinite()) max[i] *= scale.x;
+  }
+  for (int i = 0; i < 2; ++i) {
+    if (min[i] > max[i]) std::swap(min[i], max[i]);  // under a negative scale
   }
   uFactor = factors.x;
   vFactor = factors.y;

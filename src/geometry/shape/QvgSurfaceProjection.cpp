@@ -7,6 +7,7 @@
 #include "geometry/core/QvgPeriodicParam1d.h"
 #include "geometry/shape/QvgProjectedPoint.h"
 #include "geometry/shape/QvgSurface.h"
+#include "geometry/solvers/QvgLocalPointSolve.h"
 #include "geometry/solvers/QvgSortSolutions.h"
 
 // A tolerance for one of two coordinates at right angles: together they make up the whole one.
@@ -127,8 +128,8 @@ enum_QvStatus QvgSurface::ProjectPoint(const QvgVector3d& point, bool nearestOnl
     }
     if (isExpectedOnSurface && distances[i] > limit) break;
     if (std::fabs(distances[i] - distances[0]) > tol) break;
-    QV_RETURN_IF_FAILED(Evaluate(result.uv, /*order=*/0, tol / 2.0, onExtension,
-                                 result.derivatives));
+    QV_RETURN_IF_FAILED(
+        Evaluate(result.uv, /*order=*/0, tol / 2.0, onExtension, result.derivatives));
     results.Add(result);
   }
   return kStatusOk;
@@ -139,6 +140,17 @@ enum_QvStatus QvgSurface::ProjectPointWithGuess(const QvgDomain& domain, const Q
                                                 bool withinTolOnly, bool onExtension, bool& found,
                                                 QvgProjPtOnSurf& result, bool seamCrossing) const {
   found = false;
+  if (DoIterativeLocalPointSolve()) {
+    bool isFound = false;
+    QvgProjPtOnSurf foot;
+    QV_RETURN_IF_FAILED(QvgLocalPointSolve(*this, point, guess, tol, isFound, foot.uv,
+                                           foot.derivatives[0], onExtension, seamCrossing));
+    foot.distance = foot.Point().Distance(point);
+    found = isFound && !(withinTolOnly && foot.distance > tol);
+    if (found) result = foot;
+    return kStatusOk;
+  }
+
   const QvgTransform& transform = GetTransform();
   QvgVector3d analyticPoint = point;
   if (HaveTransform()) transform.InvTransformAnalyticPoint(point, analyticPoint);
@@ -208,6 +220,10 @@ struct stDirection {
     return 0.4 <= part && part <= 0.6;
   }
 
+  bool IsHalfATurnAway(double s, double guess) const {
+    return IsPeriodic() && std::fabs(s - guess) > period / 2.0;
+  }
+
   // How far `s` lies from the guess, also round the other way, but across the seam only when that
   // is allowed.  Moves an `s` that belongs to the next period.
   double Distance(double& s, double guess, double angleTol, bool seamCrossing) const {
@@ -242,11 +258,37 @@ struct stDirection {
 
 }  // namespace
 
+enum_QvStatus QvgSurface::SolveFrom(const QvgVector2d& astart, const QvgVector3d& apoint,
+                                    double tol, bool onExtension, bool& found, QvgVector2d& result,
+                                    bool seamCrossing) const {
+  found = false;
+  result = astart;
+  QvgVector3d point = apoint, foot;
+  if (HaveTransform()) GetTransform().TransformAnalyticPoint(apoint, point);
+  QvgVector2d uv;
+  QV_RETURN_IF_FAILED(QvgLocalPointSolve(*this, point,
+                                         ConvAnalyticParamToParam(astart, /*analyticOrder=*/true),
+                                         tol, found, uv, foot, onExtension, seamCrossing));
+  if (found) result = ConvParamToAnalyticParam(uv, /*analyticOrder=*/true);
+  return kStatusOk;
+}
+
+enum_QvStatus QvgSurface::AnalyticLocalPointSolveIteratif(
+    const QvgVector3d& apoint, const QvgVector2d& astart, const QvgDomain&, double halfTol, double,
+    bool onExtension, bool& found, QvgVector2d& result, bool seamCrossing) const {
+  const double tol = halfTol / 2.0 / GetTransform().GetCanonicalLengthFactor();
+  return SolveFrom(astart, apoint, tol, onExtension, found, result, seamCrossing);
+}
+
 enum_QvStatus QvgSurface::AnalyticLocalPointSolve(const QvgVector3d& apoint,
                                                   const QvgVector2d& astart,
                                                   const QvgDomain& adomain, double halfTol,
                                                   double tol, bool onExtension, bool& found,
                                                   QvgVector2d& result, bool seamCrossing) const {
+  if (DoIterativeLocalPointSolve()) {
+    return AnalyticLocalPointSolveIteratif(apoint, astart, adomain, halfTol, tol, onExtension,
+                                           found, result, seamCrossing);
+  }
   result = astart;
   QvTStructArray<QvgVector2d> candidates;
   QV_RETURN_IF_FAILED(AnalyticPointSolve(adomain, /*nearestOnly=*/false, apoint, halfTol, tol,
@@ -277,6 +319,12 @@ enum_QvStatus QvgSurface::AnalyticLocalPointSolve(const QvgVector3d& apoint,
     }
     best = score;
     result = candidate;
+  }
+  // The foot lies on the other side of the seam: which place on this side comes closest, only a
+  // search tells.
+  if (found && !seamCrossing &&
+      (u.IsHalfATurnAway(result.x, astart.x) || v.IsHalfATurnAway(result.y, astart.y))) {
+    return SolveFrom(astart, apoint, halfTol, onExtension, found, result, /*seamCrossing=*/false);
   }
   return kStatusOk;
 }

@@ -1,0 +1,132 @@
+#include <gtest/gtest.h>
+
+#include "geometry/core/QvgPeriodicParam1d.h"
+#include "geometry/nurbs/QvgApproxParameters.h"
+#include "geometry/nurbs/QvgBSplineCurve.h"
+#include "geometry/nurbs/QvgBSplineSurface.h"
+#include "geometry/shape/QvgDerivatives.h"
+#include "geometry/shape/QvgSurface.h"
+#include "tests/support/Random.h"
+
+namespace {
+
+// A cubic by its coefficients from the constant on: its control points over an interval are the
+// products of three parameters each, of which 3 - i are the lower bound and i the upper one.
+struct Cubic {
+  double At(double t) const { return ((c[3] * t + c[2]) * t + c[1]) * t + c[0]; }
+  double Pole(const QvgInterval& range, int i) const {
+    const double a = i > 2 ? range.Max() : range.Min(), b = i > 1 ? range.Max() : range.Min(),
+                 d = i > 0 ? range.Max() : range.Min();
+    return c[0] + c[1] * (a + b + d) / 3 + c[2] * (a * b + a * d + b * d) / 3 + c[3] * a * b * d;
+  }
+  double c[4];
+};
+const Cubic kOut{{0, 1, -1, 0}};   // t (1 - t): 0 at both ends
+const Cubic kWave{{0, 1, -3, 2}};  // the same times 1 - 2 t
+
+// Closes after 1 in both directions, with a crease at each seam, and is exactly a bicubic patch.
+class Cushion : public QvgSurface {
+ public:
+  Cushion() {
+    GetParam()->SetParam(QvgPeriodicParam1d({0, 1}, 0, 1), QvgPeriodicParam1d({0, 1}, 0, 1));
+  }
+  static QvgVector3d Point(double x, double y, double z, double w) { return {x, y + z, 2 * w}; }
+  enum_QvStatus AnalyticEvaluate(const QvgVector2d& auv, int, int, bool, bool, bool, double, bool,
+                                 QvgVector3d* out) const override {
+    out[0] = Point(kOut.At(auv.x), kWave.At(auv.x), kOut.At(auv.y), kWave.At(auv.y));
+    return kStatusOk;
+  }
+  using QvgSurface::AnalyticEvaluate;
+  enum_QvStatus MakeAnalyticNurb(const QvgDomain& d, const QvgApproxParameters& params,
+                                 QvgBSplineSurface*& out, double& deviation) const override {
+    QvTStructArray<QvgVector3d> poles;
+    for (int i = 0; i < 4; ++i) {
+      for (int j = 0; j < 4; ++j) {
+        poles.Add(Point(kOut.Pole(d.Range(0), i), kWave.Pole(d.Range(0), i),
+                        kOut.Pole(d.Range(1), j), kWave.Pole(d.Range(1), j)));
+      }
+    }
+    QvTArray<double> u, v;
+    QvTArray<unsigned int> mults;
+    for (int i = 0; i < 2; ++i) {
+      u.Add(d.Corner(i, i).x);
+      v.Add(d.Corner(i, i).y);
+      mults.Add(4);
+    }
+    deviation = params.Tolerance;
+    return QvgBSplineSurface::Create(poles, nullptr, u, v, mults, mults, 3, 3, nullptr, nullptr,
+                                     out);
+  }
+  enum_QvStatus CreateAnalyticIsoParametricCurve(bool isAnalyticU, double value, double,
+                                                 QvgCurve*& out) const override {
+    QvTStructArray<QvgVector3d> poles;
+    QvTArray<double> knots;
+    QvTArray<unsigned int> mults;
+    const QvgInterval all(0, 1);
+    for (int i = 0; i < 4; ++i) {
+      poles.Add(
+          isAnalyticU
+              ? Point(kOut.At(value), kWave.At(value), kOut.Pole(all, i), kWave.Pole(all, i))
+              : Point(kOut.Pole(all, i), kWave.Pole(all, i), kOut.At(value), kWave.At(value)));
+    }
+    for (int i = 0; i < 2; ++i) {
+      knots.Add(i);
+      mults.Add(4);
+    }
+    QvPtr<QvgBSplineCurve> curve;
+    const enum_QvStatus status =
+        QvgBSplineCurve::Create(poles, nullptr, knots, mults, 3, 3, nullptr, QvOut(curve));
+    out = curve.Release();
+    return status;
+  }
+};
+
+}  // namespace
+
+TEST(QvgSurface, ConvertsOverEverySeamWithTheSameParameters) {
+  Random random;
+  for (int round = 0; round < 160; ++round) {
+    const double s = random(0.1, 5), u = random(-2, 2), v = random(-2, 2);
+    const QvgVector3d scale(s, s, round & 8 ? s : -s);
+    Cushion surface;
+    surface.SetTransform(QvgTransform(random.Placement(), &scale));
+    // Both directions cross their seams or not, and some go round once; a few start just on one.
+    const double uLength = round % 5 ? random(0.1, 0.9) : 1,
+                 vLength = round % 7 ? random(0.1, 0.9) : 1;
+    const QvgVector2d start(round % 3 ? u : std::floor(u), v);
+    ASSERT_EQ(kStatusOk, surface.Trim({start, start + QvgVector2d(uLength, vLength)}));
+    if (round & 2) surface.Reverse(true);
+    if (round & 4) surface.Reverse(false);
+    if (round & 1) surface.SwapUV();
+    const QvgDomain domain = surface.GetDomain();
+    SCOPED_TRACE(::testing::Message() << round << ": " << domain.Min().x << ' ' << domain.Max().x
+                                      << "  " << domain.Min().y << ' ' << domain.Max().y);
+
+    QvgApproxParameters settings;
+    settings.Tolerance = 0.25;
+    QvPtr<QvgBSplineSurface> spline;
+    double deviation = 0;
+    ASSERT_EQ(kStatusOk, surface.MakeQvNurb(nullptr, settings, QvOut(spline), &deviation));
+    EXPECT_NEAR(0.25, deviation, 1e-12) << "that of the kind, back in the model";
+    const QvgVector2d fixed = domain.PointAt(random(0, 1), random(0, 1));
+    QvPtr<QvgCurve> isoU, isoV;
+    ASSERT_EQ(kStatusOk, surface.CreateIso(fixed.x, 1e-9, true, QvOut(isoU)));
+    ASSERT_EQ(kStatusOk, surface.CreateIso(fixed.y, 1e-9, false, QvOut(isoV)));
+    for (int i = 0; i <= 20; ++i) {
+      QvgVector3d expected, found;
+      for (int j = 0; j <= 20; ++j) {
+        const QvgVector2d uv = domain.PointAt(i / 20.0, j / 20.0);
+        surface.EvaluatePoint(uv, expected);
+        spline->EvaluatePoint(uv, found);
+        ASSERT_LT(expected.Distance(found), 1e-9) << uv.x << ' ' << uv.y;
+      }
+      const QvgVector2d along = domain.PointAt(i / 20.0, i / 20.0);
+      surface.EvaluatePoint({fixed.x, along.y}, expected);
+      isoU->EvaluatePoint(along.y, 1e-9, false, found);
+      EXPECT_LT(expected.Distance(found), 1e-9);
+      surface.EvaluatePoint({along.x, fixed.y}, expected);
+      isoV->EvaluatePoint(along.x, 1e-9, false, found);
+      EXPECT_LT(expected.Distance(found), 1e-9);
+    }
+  }
+}
