@@ -5,6 +5,7 @@
 #include "geometry/analytic/QvgLine.h"
 #include "geometry/core/QvgGuarded.h"
 #include "geometry/core/QvgOrientedBox.h"
+#include "geometry/nurbs/QvgBSplineSurface.h"
 #include "geometry/shape/QvgDerivatives.h"
 
 static QvgInterval stEndless() { return {-QvgMath::Infinite(), QvgMath::Infinite()}; }
@@ -18,8 +19,8 @@ QvgPlane::QvgPlane(const QvgVector3d& origin, const QvgVector3d& xDirection,
 
 enum_QvStatus QvgPlane::Create(const QvgAxis2Placement& placement, QvgPlane*& out) {
   return QvgGuarded([&] {
-    out = new QvgPlane(placement.GetLocation(), placement.GetXDirection(),
-                       placement.GetYDirection());
+    out =
+        new QvgPlane(placement.GetLocation(), placement.GetXDirection(), placement.GetYDirection());
   });
 }
 
@@ -38,8 +39,8 @@ enum_QvStatus QvgPlane::AnalyticEvaluatePoint(const QvgVector2d& auv, double, bo
   return kStatusOk;
 }
 
-enum_QvStatus QvgPlane::AnalyticEvaluate(const QvgVector2d& auv, int uOrder, int vOrder, bool,
-                                         bool, bool, double, bool, QvgVector3d* out) const {
+enum_QvStatus QvgPlane::AnalyticEvaluate(const QvgVector2d& auv, int uOrder, int vOrder, bool, bool,
+                                         bool, double, bool, QvgVector3d* out) const {
   out[0] = QvgVector3d(auv);
   if (uOrder >= 1) out[QvgDerivatives::Index(1, 0, vOrder)].set(1, 0, 0);
   if (vOrder >= 1) out[QvgDerivatives::Index(0, 1, vOrder)].set(0, 1, 0);
@@ -54,9 +55,8 @@ enum_QvStatus QvgPlane::AnalyticEvaluateNormal(const QvgVector2d&, bool, bool, d
 
 enum_QvStatus QvgPlane::AnalyticPointSolve(const QvgDomain& adomain, bool,
                                            const QvgVector3d& apoint, double, double,
-                                           bool onExtension,
-                                           QvTStructArray<QvgVector2d>& solutions, const double*,
-                                           const double*) const {
+                                           bool onExtension, QvTStructArray<QvgVector2d>& solutions,
+                                           const double*, const double*) const {
   const QvgVector2d foot(apoint.x, apoint.y);
   solutions.ReSet();
   solutions.Add(onExtension ? foot : adomain.ClosestPoint(foot));
@@ -122,11 +122,10 @@ enum_QvStatus QvgPlane::CreateUnscaledCanonique(QvgSurface*& out, bool& changed,
   vFactor = scale.y * a.y;
   QvPtr<QvgSurface> unscaled;
   QV_RETURN_IF_FAILED(Copy(QvOut(unscaled)));
+  QV_RETURN_IF_FAILED(unscaled->SetTransform(QvgTransform(GetTransform().GetAxis2Placement())));
   QV_RETURN_IF_FAILED(
-      unscaled->SetTransform(QvgTransform(GetTransform().GetAxis2Placement())));
-  QV_RETURN_IF_FAILED(unscaled->GetParam()->SetParam(
-      stUnscaled(*GetParam()->GetUParam(false), scale.x),
-      stUnscaled(*GetParam()->GetVParam(false), scale.y)));
+      unscaled->GetParam()->SetParam(stUnscaled(*GetParam()->GetUParam(false), scale.x),
+                                     stUnscaled(*GetParam()->GetVParam(false), scale.y)));
   out = unscaled.Release();
   return kStatusOk;
 }
@@ -149,8 +148,8 @@ enum_QvStatus QvgPlane::RemoveQvgInfiniteIntervalOverflowNearLocation(const QvgV
                                                                       QvgVector2d* factor,
                                                                       QvgVector2d* offset) {
   QvgTransform moved = GetTransform();
-  const QvgVector3d x = moved.GetXDirection(), y = moved.GetYDirection(),
-                    z = moved.GetZDirection(), way = point - moved.GetLocation();
+  const QvgVector3d x = moved.GetXDirection(), y = moved.GetYDirection(), z = moved.GetZDirection(),
+                    way = point - moved.GetLocation();
   if (factor) factor->set(1.0, 1.0);
   if (offset) offset->set(way.dot(x), way.dot(y));
   QV_RETURN_IF_FAILED(moved.Init(point - way.dot(z) * z, x, y, /*fromZ=*/false));
@@ -164,4 +163,21 @@ enum_QvStatus QvgPlane::CreateAnalyticIsoParametricCurve(bool isAnalyticU, doubl
                                   : QvgLine::Create({0, value, 0}, {1, 0, 0}, QvOut(line)));
   out = line.Release();
   return kStatusOk;
+}
+
+enum_QvStatus QvgPlane::MakeAnalyticNurb(const QvgDomain& adomain, const QvgApproxParameters&,
+                                         QvgBSplineSurface*& out, double& deviation) const {
+  QvTStructArray<QvgVector3d> poles;
+  QvTArray<double> uKnots, vKnots;
+  QvTArray<unsigned int> mults;
+  for (int i = 0; i < 2; ++i) {
+    for (int j = 0; j < 2; ++j) poles.Add(QvgVector3d(adomain.Corner(i, j)));
+    uKnots.Add(adomain.Corner(i, i).x);
+    vKnots.Add(adomain.Corner(i, i).y);
+    mults.Add(2);
+  }
+  deviation = 0.0;
+  return QvReported(QvgBSplineSurface::Create(poles, /*weights=*/nullptr, uKnots, vKnots, mults,
+                                              mults, /*uDegree=*/1, /*vDegree=*/1, nullptr, nullptr,
+                                              out));
 }

@@ -51,6 +51,8 @@ class QvgPlane : public QvgShapeKind<QvgPlane, QvgSurface, kTypeGeomPlane> {
   enum_QvStatus AnalyticFindDependantLengthParameters(bool& u, bool& v) const override;
   enum_QvStatus CreateAnalyticIsoParametricCurve(bool isAnalyticU, double value, double tol,
                                                  QvgCurve*& out) const override;
+  enum_QvStatus MakeAnalyticNurb(const QvgDomain& adomain, const QvgApproxParameters& params,
+                                 QvgBSplineSurface*& out, double& deviation) const override;
   enum_QvStatus AnalyticScaleCanonique(double factor) override;
   enum_QvStatus AnalyticExtendTo(const QvgDomain& adomain, bool& changed) override;
   enum_QvStatus HasQvgInfiniteIntervalOverflowNearLocation(const QvgVector3d& point, bool& has,

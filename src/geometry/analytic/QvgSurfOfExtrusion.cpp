@@ -1,0 +1,411 @@
+#include "geometry/analytic/QvgSurfOfExtrusion.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "geometry/analytic/QvgLine.h"
+#include "geometry/core/QvgBoundingBox.h"
+#include "geometry/core/QvgGuarded.h"
+#include "geometry/core/QvgOrientedBox.h"
+#include "geometry/core/QvgPeriodicParam1d.h"
+#include "geometry/nurbs/QvgApproxParameters.h"
+#include "geometry/nurbs/QvgBSplineCurve.h"
+#include "geometry/nurbs/QvgBSplineSurface.h"
+#include "geometry/shape/QvgDerivatives.h"
+#include "geometry/shape/QvgProjectedPoint.h"
+
+// The highest derivative that a profile is asked for.
+constexpr int kMaxOrderInU = 3;
+
+// ---- Creation --------------------------------------------------------------------------------
+
+// u is the parameter of the profile, and repeats as that does.
+static enum_QvStatus stMappingOf(const QvgCurve& profile, QvPtr<QvgParam1d>& mapping) {
+  if (profile.GetParam()) return profile.GetParam()->MakeStick(QvOut(mapping));
+  const QvgInterval range = profile.GetInterval();
+  if (profile.IsPeriodic()) {
+    mapping = new QvgPeriodicParam1d(range, range.Min(), range.Length());
+  } else {
+    mapping = new QvgParam1d(range, 1.0, 0.0);
+  }
+  return kStatusOk;
+}
+
+QvgSurfOfExtrusion::QvgSurfOfExtrusion(const QvCstPtr<QvgCurve>& profile,
+                                       const QvgVector3d& direction)
+    : m_direction(direction), m_profile(profile) {
+  QvPtr<QvgParam1d> u;
+  if (!profile || QvFailed(stMappingOf(*profile, u))) return;
+  const QvgInterval endless(-QvgMath::Infinite(), QvgMath::Infinite());
+  GetParam()->SetParam(*u, QvgParam1d(endless, direction.length(), 0.0));
+  m_direction.normalize();
+}
+
+enum_QvStatus QvgSurfOfExtrusion::Create(const QvCstPtr<QvgCurve>& profile,
+                                         const QvgVector3d& direction, QvgSurfOfExtrusion*& out) {
+  QvgVector3d unit = direction;
+  if (!profile) return QvReported(kStatusNullPointer);
+  if (QvFailed(unit.normalize())) return QvReported(kStatusInvalidInput);
+  return QvgGuarded([&] { out = new QvgSurfOfExtrusion(profile, direction); });
+}
+
+void QvgSurfOfExtrusion::SetGenCurve(const QvCstPtr<QvgCurve>& profile) {
+  m_profile = profile;
+  m_prepared = Prepared();
+}
+
+void QvgSurfOfExtrusion::SetVectSweep(const QvgVector3d& direction) {
+  m_direction = direction;
+  m_direction.normalize();
+  m_prepared = Prepared();
+}
+
+enum_QvStatus QvgSurfOfExtrusion::GetData(QvgCurve*& profile, QvgVector3d& direction) const {
+  profile = nullptr;
+  direction = m_direction;
+  return m_profile ? QvReported(m_profile->Copy(profile)) : kStatusOk;
+}
+
+enum_QvStatus QvgSurfOfExtrusion::GetSubGeometry(QvTArray<const QvgGeometry*>& parts) const {
+  if (m_profile) parts.Add(m_profile);
+  return kStatusOk;
+}
+
+// ---- Points ----------------------------------------------------------------------------------
+
+enum_QvStatus QvgSurfOfExtrusion::AnalyticEvaluatePoint(const QvgVector2d& auv, double tol,
+                                                        bool onExtension,
+                                                        QvgVector3d& point) const {
+  if (!m_profile) return QvReported(kStatusNullPointer);
+  QvgVector3d start;
+  QV_RETURN_IF_FAILED(m_profile->EvaluatePoint(auv.x, tol, onExtension, start));
+  point = start + auv.y * m_direction;
+  return kStatusOk;
+}
+
+enum_QvStatus QvgSurfOfExtrusion::AnalyticEvaluate(const QvgVector2d& auv, int uOrder, int vOrder,
+                                                   bool uSide, bool, bool, double tol,
+                                                   bool onExtension, QvgVector3d* out) const {
+  if (uOrder > kMaxOrderInU) return QvReported(kStatusInvalidInput);
+  if (!m_profile) return QvReported(kStatusNullPointer);
+  QvgVector3d profile[kMaxOrderInU + 1];
+  QV_RETURN_IF_FAILED(m_profile->Evaluate(auv.x, uOrder, tol, onExtension, profile, uSide));
+  std::fill_n(out, QvgDerivatives::Count(uOrder, vOrder), QvgVector3d());
+  for (int i = 0; i <= uOrder; ++i) out[QvgDerivatives::Index(i, 0, vOrder)] = profile[i];
+  out[0] += auv.y * m_direction;
+  if (vOrder >= 1) out[QvgDerivatives::Index(0, 1, vOrder)] = m_direction;
+  return kStatusOk;
+}
+
+enum_QvStatus QvgSurfOfExtrusion::AnalyticIsSingularity(const QvgVector2d&, double, bool&,
+                                                        bool& singular) const {
+  singular = false;
+  return m_profile ? kStatusOk : QvReported(kStatusNullPointer);
+}
+
+enum_QvStatus QvgSurfOfExtrusion::AnalyticBoundingBox(const QvgDomain& adomain,
+                                                      QvgOrientedBox& box) const {
+  if (!m_profile) return QvReported(kStatusNullPointer);
+  QvgOrientedBox profileBox;
+  QV_RETURN_IF_FAILED(m_profile->GetAOBox(adomain.Range(0), profileBox));
+  QvgVector3d axes[3];
+  QvgInterval ranges[3];
+  profileBox.Axis(axes[0], axes[1], axes[2]);
+  profileBox.Intervals(ranges[0], ranges[1], ranges[2]);
+  for (int i = 0; i < 3; ++i) {
+    const double step = m_direction.dot(axes[i]);
+    const double a = adomain.Min().y * step, b = adomain.Max().y * step;
+    ranges[i].Init(ranges[i].Min() + std::min(a, b), ranges[i].Max() + std::max(a, b));
+  }
+  QV_RETURN_IF_FAILED(box.SetAxis(axes[0], axes[1], axes[2]));
+  return box.SetIntervals(ranges[0], ranges[1], ranges[2]);
+}
+
+// ---- The nearest points ----------------------------------------------------------------------
+
+enum_QvStatus QvgSurfOfExtrusion::PrepareProfile() const {
+  if (m_prepared.isKnown) return kStatusOk;
+  QvgVector3d middle;
+  bool isAcross = false;
+  QV_RETURN_IF_FAILED(m_profile->EvaluatePoint(m_profile->GetInterval().ParameterAt(0.5),
+                                               QvgMath::TolEvalPt(), /*onExtension=*/false,
+                                               middle));
+  QV_RETURN_IF_FAILED(
+      m_profile->IsOnPlane(middle, m_direction, 2.0 * QvgMath::TolEvalPt(), isAcross));
+  if (!isAcross && m_profile->IsKindOf(kTypeGeomBSplineCurve)) {
+    const auto* spline = static_cast<const QvgBSplineCurve*>(m_profile.Value());
+    QV_RETURN_IF_FAILED(spline->ProjectOnPlane(middle, m_direction, QvOut(m_prepared.flat)));
+  }
+  m_prepared.middle = middle;
+  m_prepared.isAcross = isAcross;
+  m_prepared.isKnown = true;
+  return kStatusOk;
+}
+
+// Seen along the direction d, the surface is a curve: the profile itself when that lies across d,
+// otherwise its shadow.  The foot of P is where the foot of P's shadow is, at the height
+//
+//     v = (P - C(u)) . d
+enum_QvStatus QvgSurfOfExtrusion::SolveOnProfile(const QvgDomain& adomain, bool nearestOnly,
+                                                 const QvgVector3d& apoint, double tol,
+                                                 bool onExtension,
+                                                 QvTStructArray<QvgVector2d>& solutions) const {
+  const QvgCurve* shadow = m_prepared.isAcross ? m_profile.Value() : m_prepared.flat.Value();
+  if (!shadow) return kStatusOk;
+  const double height = (apoint - m_prepared.middle).dot(m_direction);
+  const QvgInterval range =
+      m_prepared.isAcross && !onExtension ? adomain.Range(0) : shadow->GetInterval();
+  QvTStructArray<QvgProjPtOnCrv> feet;
+  QV_RETURN_IF_FAILED(shadow->ProjectPoint(range, apoint - height * m_direction, nearestOnly,
+                                           nullptr, tol, onExtension, feet, nullptr));
+  for (const QvgProjPtOnCrv& foot : feet) {
+    double v = height;
+    if (!m_prepared.isAcross) {
+      QvgVector3d start;
+      QV_RETURN_IF_FAILED(
+          m_profile->EvaluatePoint(foot.parameter, tol, /*onExtension=*/true, start));
+      v = (apoint - start).dot(m_direction);
+    }
+    solutions.Add({foot.parameter, v});
+  }
+  return kStatusOk;
+}
+
+static QvgVector2d stClosestIn(const QvTStructArray<QvgDomain>& domains, const QvgVector2d& auv) {
+  QvgVector2d closest = domains[0].ClosestPoint(auv);
+  for (const QvgDomain& domain : domains) {
+    const QvgVector2d other = domain.ClosestPoint(auv);
+    if (other.SquareDistance(auv) < closest.SquareDistance(auv)) closest = other;
+  }
+  return closest;
+}
+
+enum_QvStatus QvgSurfOfExtrusion::SolveFromSpline(bool nearestOnly, const QvgVector3d& apoint,
+                                                  double halfTol, double tol, bool onExtension,
+                                                  QvTStructArray<QvgVector2d>& solutions,
+                                                  const double* expected) const {
+  if (!m_prepared.surface) {
+    // In a model in metres, a thousandth may be as large as the profile.
+    constexpr double kTolerance = 0.001;
+    QvgBoundingBox box;
+    QV_RETURN_IF_FAILED(m_profile->GetAABox(m_profile->GetInterval(), box));
+    const double size = box.Diagonal().length() / GetTransform().GetCanonicalLengthFactor();
+    QV_RETURN_IF_FAILED(ComputeNurbSurfaceAndGenerator(std::min(kTolerance, size / 1000.0)));
+  }
+  QvTStructArray<QvgProjPtOnSurf> starts;
+  QV_RETURN_IF_FAILED(m_prepared.surface->ProjectPoint(apoint, nearestOnly, expected, halfTol,
+                                                       onExtension, starts, nullptr));
+  QvTStructArray<QvgDomain> domains;
+  QV_RETURN_IF_FAILED(GetAnalyticUVDomain(domains));
+  if (domains.GetSize() == 0) return QvReported(kStatusSevere);
+  for (const QvgProjPtOnSurf& start : starts) {
+    bool found = false;
+    QvgVector2d foot;
+    QV_RETURN_IF_FAILED(AnalyticLocalPointSolve(apoint, start.uv, domains[0], halfTol, tol,
+                                                nearestOnly || onExtension, found, foot,
+                                                /*seamCrossing=*/true));
+    if (found) solutions.Add(onExtension ? foot : stClosestIn(domains, foot));
+  }
+  return kStatusOk;
+}
+
+enum_QvStatus QvgSurfOfExtrusion::AnalyticPointSolve(const QvgDomain& adomain, bool nearestOnly,
+                                                     const QvgVector3d& apoint, double halfTol,
+                                                     double tol, bool onExtension,
+                                                     QvTStructArray<QvgVector2d>& solutions,
+                                                     const double* expected, const double*) const {
+  solutions.ReSet();
+  if (!m_profile) return QvReported(kStatusNullPointer);
+  if (m_direction == QvgVector3d()) return QvReported(kStatusSevere);
+  QV_RETURN_IF_FAILED(PrepareProfile());
+  QV_RETURN_IF_FAILED(
+      SolveOnProfile(adomain, nearestOnly, apoint, halfTol, onExtension, solutions));
+  if (solutions.GetSize() > 0) return kStatusOk;
+  return SolveFromSpline(nearestOnly, apoint, halfTol, tol, onExtension, solutions, expected);
+}
+
+enum_QvStatus QvgSurfOfExtrusion::AnalyticLocalPointSolve(
+    const QvgVector3d& apoint, const QvgVector2d& astart, const QvgDomain& adomain, double halfTol,
+    double tol, bool onExtension, bool& found, QvgVector2d& result, bool seamCrossing) const {
+  if (!m_profile) return QvReported(kStatusNullPointer);
+  return AnalyticLocalPointSolveIteratif(apoint, astart, adomain, halfTol, tol, onExtension, found,
+                                         result, seamCrossing);
+}
+
+enum_QvStatus QvgSurfOfExtrusion::ComputeNurbSurfaceAndGenerator(double tolerance) const {
+  if (!m_profile) return QvReported(kStatusNullPointer);
+  QvgApproxParameters settings;
+  settings.Tolerance = tolerance * GetTransform().GetCanonicalLengthFactor();
+  m_prepared.spline = nullptr;
+  m_prepared.surface = nullptr;
+
+  double deviation = 0.0;
+  QvPtr<QvgBSplineCurve> spline;
+  if (QvFailed(m_profile->MakeQvNurb(nullptr, settings, deviation, QvOut(spline)))) {
+    settings.NonRational = true;
+    QV_RETURN_IF_FAILED(m_profile->MakeQvNurb(nullptr, settings, deviation, QvOut(spline)));
+  }
+  if (!spline) return QvReported(kStatusNullPointer);
+  const double reach = QvgMath::Infinite() * m_direction.length();
+  const QvgInterval range = spline->GetInterval();
+  QvPtr<QvgBSplineSurface> surface;
+  QV_RETURN_IF_FAILED(MakeAnalyticNurb({{range.Min(), -reach}, {range.Max(), reach}}, settings,
+                                       QvOut(surface), deviation));
+  if (!surface) return QvReported(kStatusNullPointer);
+  m_prepared.spline = spline;
+  m_prepared.surface = surface;
+  return kStatusOk;
+}
+
+enum_QvStatus QvgSurfOfExtrusion::ComputeUVBoxFrom3DBox(const QvgBoundingBox& box,
+                                                        QvgBoundingBox& uvBox) const {
+  if (!m_profile) return QvReported(kStatusNullPointer);
+  const QvgInterval range = m_profile->GetInterval();
+  QvgVector3d start, corners[8], profileCorners[8];
+  QvgBoundingBox profileBox;
+  QV_RETURN_IF_FAILED(m_profile->EvaluatePoint(range.Min(), QvgMath::TolEvalPt(),
+                                               /*onExtension=*/false, start));
+  QV_RETURN_IF_FAILED(m_profile->GetAABox(range, profileBox));
+  QV_RETURN_IF_FAILED(profileBox.GetCorners(profileCorners));
+  QV_RETURN_IF_FAILED(box.GetCorners(corners));
+
+  // The heights of the box, and as much more as the profile itself reaches up and down.
+  QvgInterval heights, profileHeights;
+  for (int i = 0; i < 8; ++i) {
+    GetTransform().InvTransformAnalyticPoint(corners[i], corners[i]);
+    heights.Set((corners[i] - start).dot(m_direction), /*extend=*/true);
+    profileHeights.Set((profileCorners[i] - start).dot(m_direction), /*extend=*/true);
+  }
+  heights.Enlarge(profileHeights.Length());
+  const QvgVector2d a = ConvAnalyticParamToParam({range.Min(), heights.Min()}, true);
+  const QvgVector2d b = ConvAnalyticParamToParam({range.Max(), heights.Max()}, true);
+  QvgDomain domain;
+  domain.Set(a, /*extend=*/false);
+  domain.Set(b, /*extend=*/true);
+  domain.Intersection(GetDomain());
+  return uvBox.Init(QvgVector3d(domain.Min()), QvgVector3d(domain.Max()));
+}
+
+// ---- New geometry ----------------------------------------------------------------------------
+
+enum_QvStatus QvgSurfOfExtrusion::CreateAnalyticIsoParametricCurve(bool isAnalyticU, double value,
+                                                                   double, QvgCurve*& out) const {
+  if (!m_profile) return QvReported(kStatusNullPointer);
+  if (isAnalyticU) {
+    QvgVector3d start;
+    QV_RETURN_IF_FAILED(
+        m_profile->EvaluatePoint(value, QvgMath::TolEvalPt(), /*onExtension=*/false, start));
+    QvPtr<QvgLine> line;
+    QV_RETURN_IF_FAILED(QvgLine::Create(start, m_direction, QvOut(line)));
+    out = line.Release();
+    return kStatusOk;
+  }
+  QvPtr<QvgCurve> moved;
+  QvgAxis2Placement place;
+  QV_RETURN_IF_FAILED(m_profile->Copy(QvOut(moved)));
+  QV_RETURN_IF_FAILED(place.Translate(value * m_direction));
+  QV_RETURN_IF_FAILED(moved->Transform(place, nullptr));
+  out = moved.Release();
+  return kStatusOk;
+}
+
+enum_QvStatus QvgSurfOfExtrusion::MakeAnalyticNurb(const QvgDomain& adomain,
+                                                   const QvgApproxParameters& params,
+                                                   QvgBSplineSurface*& out,
+                                                   double& deviation) const {
+  if (!m_profile) return QvReported(kStatusNullPointer);
+  const QvgInterval range = adomain.Range(0);
+  QvPtr<QvgBSplineCurve> profile;
+  QV_RETURN_IF_FAILED(m_profile->MakeQvNurb(&range, params, deviation, QvOut(profile)));
+  return QvReported(
+      QvgBSplineSurface::CreateExtrudeSurface(profile, m_direction, adomain.Range(1), out));
+}
+
+// ---- Changes ---------------------------------------------------------------------------------
+
+enum_QvStatus QvgSurfOfExtrusion::ConvertToNurbSubGeometry(const QvgApproxParameters& params,
+                                                           double& deviation) {
+  deviation = 0.0;
+  if (!m_profile) return QvReported(kStatusNullPointer);
+  const unsigned int kind = m_profile->GetType() - kTypeGeomFirst;
+  if (params.KeepTypes && kind < params.KeepTypes->GetSize() && (*params.KeepTypes)[kind]) {
+    return kStatusOk;
+  }
+  const QvgInterval range = AnalyticGetMaxUVDomain().Range(0);
+  QvPtr<QvgBSplineCurve> profile;
+  QV_RETURN_IF_FAILED(m_profile->MakeQvNurb(&range, params, deviation, QvOut(profile)));
+  SetGenCurve(QvPtr<QvgCurve>(profile));
+
+  // A B-spline of less than a period has no more of it.
+  const QvgPeriodicParam1d* u = QvCast<QvgPeriodicParam1d>(GetParam()->GetUParam(true));
+  if (!u || u->GetAnalPeriod() - QvgMath::ZeroTol() <= range.Length()) return kStatusOk;
+  QvgParam1d plain(range, 1.0, 0.0);
+  QV_RETURN_IF_FAILED(plain.Reparametrize(u->GetInterval()));
+  const QvgParam1d& v = *GetParam()->GetVParam(true);
+  return IsSwapUV() ? GetParam()->SetParam(v, plain) : GetParam()->SetParam(plain, v);
+}
+
+enum_QvStatus QvgSurfOfExtrusion::AnalyticFindDependantLengthParameters(bool& u, bool& v) const {
+  v = true;
+  u = m_profile && !m_profile->IsKindOf(kTypeGeomBSplineCurve) &&
+      m_profile->IsParameterLengthDependant();
+  return kStatusOk;
+}
+
+enum_QvStatus QvgSurfOfExtrusion::AnalyticScaleCanonique(double factor) {
+  if (factor == 1.0) return kStatusOk;
+  if (!m_profile) return QvReported(kStatusNullPointer);
+  QvPtr<QvgCurve> profile;
+  QV_RETURN_IF_FAILED(m_profile->Copy(QvOut(profile)));
+  const QvgVector3d scale(factor, factor, factor);
+  QV_RETURN_IF_FAILED(profile->Transform(QvgAxis2Placement(), &scale));
+  if (!profile->IsKindOf(kTypeGeomBSplineCurve)) {
+    QvPtr<QvgCurve> unscaled;
+    bool changed = false;
+    double parameterFactor = 1.0;
+    QV_RETURN_IF_FAILED(
+        profile->CreateUnscaledCanonique(QvOut(unscaled), changed, parameterFactor));
+    if (unscaled) profile = unscaled;
+  }
+  SetGenCurve(profile);
+
+  // With s = A t + B, the caller stretches t where s is a length.
+  bool isLength[2] = {false, false};
+  QV_RETURN_IF_FAILED(AnalyticFindDependantLengthParameters(isLength[0], isLength[1]));
+  if (isLength[0]) GetParam()->GetUParam(true)->GetCoeffB() *= factor;
+  if (isLength[1]) GetParam()->GetVParam(true)->GetCoeffB() *= factor;
+  return kStatusOk;
+}
+
+enum_QvStatus QvgSurfOfExtrusion::AnalyticTrimSubGeometryWithDomain(
+    const QvTStructArray<QvgDomain>& adomains) {
+  if (!m_profile) return QvReported(kStatusNullPointer);
+  if (adomains.GetSize() != 1) return QvReported(kStatusSevere);
+  QvgCurve* profile = MakeQvCstPtrMutable(m_profile);
+  if (!profile) return QvReported(kStatusNullPointer);
+  m_prepared = Prepared();
+  return QvReported(profile->Trim(adomains[0].Range(0)));
+}
+
+enum_QvStatus QvgSurfOfExtrusion::AnalyticExtendTo(const QvgDomain& adomain, bool& changed) {
+  changed = false;
+  if (!m_profile) return QvReported(kStatusNullPointer);
+  const QvgInterval range = adomain.Range(0);
+  if (m_profile->GetInterval().IncludesStrict(range, /*strict=*/false)) return kStatusOk;
+
+  const QvCstPtr<QvgCurve> before = m_profile;  // so that the change happens to a copy
+  QvgCurve* profile = MakeQvCstPtrMutable(m_profile);
+  const EQvgExtendType type = GetExtendType();
+  enum_QvStatus status = kStatusNullPointer;
+  if (profile) {
+    changed = !profile->IsPeriodic();
+    status = changed ? profile->ExtendTo(range, &type) : profile->Trim(range);
+  }
+  if (QvFailed(status)) {
+    changed = false;
+    m_profile = before;
+    return QvReported(status);
+  }
+  m_prepared = Prepared();
+  return kStatusOk;
+}
