@@ -1,7 +1,6 @@
 #pragma once
 
-#include "geometry/shape/QvgShapeKind.h"
-#include "geometry/shape/QvgSurface.h"
+#include "geometry/analytic/QvgSurfOfRevolution.h"
 
 /// A sphere: u is the longitude, from 0 to a whole turn, and v the latitude, from pole to pole.
 /// Both are in degrees when made by Create, in radians when made by CreateRad.
@@ -11,7 +10,7 @@
 ///
 /// Nobody checks the radius.  An offset inwards past the centre makes it negative: every point then
 /// lies opposite to where its parameters say, but normals still point outwards from the centre.
-class QvgSphere : public QvgShapeKind<QvgSphere, QvgSurface, kTypeGeomSphere> {
+class QvgSphere : public QvgShapeKind<QvgSphere, QvgSurfOfRevolution, kTypeGeomSphere> {
  public:
   /// Radius 0 and no parameters, for a reader to fill.
   QvgSphere() = default;
@@ -29,6 +28,7 @@ class QvgSphere : public QvgShapeKind<QvgSphere, QvgSurface, kTypeGeomSphere> {
   // See QvgSurface.  A sphere needs no search.
   enum_QvStatus CreateOffset(const double& distance, QvgSurface*& out) const override;
   bool CanBeExtended() const override { return true; }
+  bool DoIterativeLocalPointSolve() const override { return false; }
   enum_QvStatus AnalyticEvaluatePoint(const QvgVector2d& auv, double tol, bool onExtension,
                                       QvgVector3d& point) const override;
   /// Up to the third derivatives.
