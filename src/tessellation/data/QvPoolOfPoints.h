@@ -1,0 +1,107 @@
+#pragma once
+
+#include "foundation/QvArrays.h"
+#include "foundation/QvStatus.h"
+#include "foundation/QvgVector.h"
+#include "geometry/core/QvMemoryManageableObject.h"
+
+class QvMatrix;
+class QvgBoundingBox;
+
+/// The 3D points that all faces of a body share, in single precision.  A point on an edge stands
+/// here once, and both faces name it by its index: the place of its x, that is 3 x its number.
+///
+///     const int index = pool.Add(point);
+///     const float* xyz = pool.GetRealAt(index);
+class QvPoolOfPoints : public QvKind<QvPoolOfPoints, QvMemoryManageableObject, kTypePoolOfPoints> {
+ public:
+  QvPoolOfPoints() = default;
+  virtual QvPoolOfPoints* Clone() const { return new QvPoolOfPoints(*this); }
+
+  /// Appends a point; answers its index.
+  int Add(float x, float y, float z) { return Append(m_coords, x, y, z); }
+  int Add(const QvgVector3d& point) { return Append(m_coords, point); }
+
+  /// x, y and z of each point in turn.
+  QvTArray<float>& Coord() { return m_coords; }
+  const QvTArray<float>& Coord() const { return m_coords; }
+  const float* GetData() const { return m_coords.begin(); }
+  /// The index is not checked.
+  float* GetRealAt(int index) { return m_coords.begin() + index; }
+  const float* GetRealAt(int index) const { return m_coords.begin() + index; }
+  unsigned int GetNumberOfPoints() const { return m_coords.GetSize() / 3; }
+  QvgVector3d Point3d(int index) const {
+    const float* const p = GetRealAt(index);
+    return {p[0], p[1], p[2]};
+  }
+
+  // Points come in phases: outlines first, then what lies inside the faces, then lines drawn on
+  // them.  A later run with fewer phases cuts the pool back.  These are the first indexes of the
+  // later phases, -1 as long as there is none.
+  int StartIndexNonWire() const { return m_startNonWire; }
+  void SetStartIndexNonWire(unsigned int index) { m_startNonWire = static_cast<int>(index); }
+  int StartIndexIso() const { return m_startIso; }
+  void SetStartIndexIso(unsigned int index) { m_startIso = static_cast<int>(index); }
+
+  /// Empties the pool and keeps its storage.
+  virtual void ReSet() { m_coords.ReSet(); }
+  /// Gives back storage that is not in use.
+  virtual void AdjustSize() { m_coords.FreeExtra(); }
+
+  /// Moves every point.
+  virtual void Transform(const QvMatrix& matrix);
+  /// Scales every point, seen from the origin.
+  void Scale(double factor);
+  /// The box of the points, moved by `matrix` when there is one.
+  void EvaluateBox(QvgBoundingBox& box, const QvMatrix* matrix) const;
+
+ protected:
+  static int Append(QvTArray<float>& list, float x, float y, float z) {
+    const unsigned int index = list.Add(x);
+    list.Add(y);
+    list.Add(z);
+    return static_cast<int>(index);
+  }
+  static int Append(QvTArray<float>& list, const QvgVector3d& v) {
+    return Append(list, static_cast<float>(v.x), static_cast<float>(v.y), static_cast<float>(v.z));
+  }
+
+ private:
+  QvTArray<float> m_coords;
+  int m_startNonWire = -1;
+  int m_startIso = -1;
+};
+
+/// A pool that has the normals of triangles too.  They are counted for themselves, since a point on
+/// an edge has one for each face.
+class QvNormalizedPoolOfPoints
+    : public QvKind<QvNormalizedPoolOfPoints, QvPoolOfPoints, kTypeNormalizedPoolOfPoints> {
+ public:
+  int AddPoint(const QvgVector3d& point) { return QvPoolOfPoints::Add(point); }
+  /// Appends a normal; answers its index, the place of its x.
+  int AddNormal(float x, float y, float z) { return Append(m_normals, x, y, z); }
+  int AddNormal(const QvgVector3d& normal) { return Append(m_normals, normal); }
+  using QvPoolOfPoints::Add;
+  /// Appends both; answers the point's index.
+  int Add(const QvgVector3d& point, const QvgVector3d& normal) {
+    AddNormal(normal);
+    return AddPoint(point);
+  }
+
+  QvTArray<float>& Normals() { return m_normals; }
+  const QvTArray<float>& Normals() const { return m_normals; }
+  const float* GetNormalData() const { return m_normals.begin(); }
+  float* GetNormalAt(int index) { return m_normals.begin() + index; }
+  const float* GetNormalAt(int index) const { return m_normals.begin() + index; }
+  unsigned int GetNumberOfNormals() const { return m_normals.GetSize() / 3; }
+  void ReverseNormal(unsigned int index);
+
+  // See QvPoolOfPoints.
+  QvNormalizedPoolOfPoints* Clone() const override { return new QvNormalizedPoolOfPoints(*this); }
+  void ReSet() override;
+  void AdjustSize() override;
+  void Transform(const QvMatrix& matrix) override;  // normals are turned, and not moved
+
+ private:
+  QvTArray<float> m_normals;
+};

@@ -1,0 +1,52 @@
+#pragma once
+
+#include "tessellation/data/QvStripe.h"
+
+/// A point of a curve or an edge that was cut into pieces.
+///
+///     QvTStructArray<QvTessellatedPoint> points;
+///     QV_RETURN_IF_FAILED(TessellateCurve(curve, nullptr, settings, points));
+///     for (QvTessellatedPoint& point : points) point.AddToStripe(stripe, pool);
+class QvTessellatedPoint {
+ public:
+  QvTessellatedPoint() = default;
+  /// Without a place on the face: its (u, v) are infinite.
+  QvTessellatedPoint(double param, const QvgVector3d& point, int indexInPool = -1)
+      : m_param(param), m_point3d(point), m_indexInPool(indexInPool) {}
+  QvTessellatedPoint(double param, const QvgVector2d& uv, const QvgVector3d& point,
+                     int indexInPool = -1)
+      : m_param(param), m_point3d(point), m_indexInPool(indexInPool), m_point2d(uv) {}
+
+  /// Where on the curve.
+  double Param() const { return m_param; }
+  void SetParam(double param) { m_param = param; }
+  /// Where in space.
+  const QvgVector3d& Point3d() const { return m_point3d; }
+  void SetPoint3d(const QvgVector3d& point) { m_point3d = point; }
+  /// Where on the face that is being cut, as (u, v); in a stripe it has single precision.
+  const QvgVector2d& Point2d() const { return m_point2d; }
+  void SetPoint2d(const QvgVector2d& uv) { m_point2d = uv; }
+  void SetPoint2d(double u, double v) { m_point2d.set(u, v); }
+  QvPoint2dTess Point2dTess() const { return QvPoint2dTess(m_point2d); }
+
+  /// Its index in the pool; -1 as long as it is in none.
+  int IndexInPool() const { return m_indexInPool; }
+  void SetIndexInPool(int index) { m_indexInPool = index; }
+
+  /// Appends the point to a stripe, and to the pool unless it is there; answers its index.
+  int AddToStripe(QvStripe& stripe, QvPoolOfPoints& pool) {
+    if (m_indexInPool < 0) m_indexInPool = pool.Add(m_point3d);
+    return stripe.AddPoint(m_indexInPool, Point2dTess());
+  }
+  /// The same for a point that is known to stand at `index`, whatever it was.
+  int AddToStripe(QvStripe& stripe, int index) {
+    m_indexInPool = index;
+    return stripe.AddPoint(index, Point2dTess());
+  }
+
+ private:
+  double m_param = 0.0;
+  QvgVector3d m_point3d;
+  int m_indexInPool = -1;
+  QvgVector2d m_point2d{QvgMath::Infinite(), QvgMath::Infinite()};
+};
