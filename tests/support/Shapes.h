@@ -5,6 +5,7 @@
 #pragma once
 
 #include <functional>
+#include <ostream>
 #include <string>
 #include <vector>
 
@@ -32,6 +33,8 @@ struct ShapeKind {
   unsigned promises = kEverything;
   /// How far points may be off: what the kind's own approximation or search leaves.
   double tolerance = 1e-9;
+
+  friend void PrintTo(const ShapeKind& kind, std::ostream* out) { *out << kind.name; }
 };
 using CurveKind = ShapeKind<QvgCurve>;
 using SurfaceKind = ShapeKind<QvgSurface>;

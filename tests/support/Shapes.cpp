@@ -1,0 +1,111 @@
+#include "tests/support/Shapes.h"
+
+#include "geometry/analytic/QvgCircle.h"
+#include "geometry/analytic/QvgEllipse.h"
+#include "geometry/analytic/QvgLine.h"
+#include "geometry/analytic/QvgPlane.h"
+#include "geometry/analytic/QvgSphere.h"
+#include "geometry/nurbs/QvgBSplineCurve.h"
+#include "geometry/nurbs/QvgBSplineSurface.h"
+#include "tests/support/FormulaShapes.h"
+#include "tests/support/Random.h"
+
+namespace {
+
+// A slanted place, so that no axis of space helps.
+const QvgAxis2Placement kPlace({1, -2, 3}, {1, 2, 0.5}, {-1, 1, 2});
+
+// The numbers 0, 1, ... to `last`, each with how often it counts at a knot: all of `degree` + 1 at
+// the ends.
+struct Knots {
+  Knots(int last, unsigned degree) {
+    for (int i = 0; i <= last; ++i) {
+      values.Add(i);
+      mults.Add(i == 0 || i == last ? degree + 1 : 1);
+    }
+  }
+  QvTArray<double> values;
+  QvTArray<unsigned int> mults;
+};
+
+QvgCurve* MakeSpline(bool isRational) {
+  Random random;
+  QvTStructArray<QvgVector3d> poles;
+  QvTArray<double> weights;
+  for (int i = 0; i < 7; ++i) {
+    poles.Add(QvgVector3d(2 * i, 0, 0) + random.Vector());
+    weights.Add(random(0.5, 2));
+  }
+  const Knots knots(4, 3);
+  QvgBSplineCurve* curve = nullptr;
+  QvgBSplineCurve::Create(poles, isRational ? &weights : nullptr, knots.values, knots.mults, 3, 3,
+                          nullptr, curve);
+  return curve;
+}
+
+QvgSurface* MakeSplineSurface(bool isRational) {
+  Random random;
+  QvTStructArray<QvgVector3d> poles;
+  QvTArray<double> weights;
+  for (int i = 0; i < 6; ++i) {
+    for (int j = 0; j < 5; ++j) {
+      poles.Add(QvgVector3d(2 * i, 3 * j, 0) + random.Vector(-0.7, 0.7));
+      weights.Add(random(0.5, 2));
+    }
+  }
+  const Knots u(3, 3), v(3, 2);
+  QvgBSplineSurface* surface = nullptr;
+  QvgBSplineSurface::Create(poles, isRational ? &weights : nullptr, u.values, v.values, u.mults,
+                            v.mults, 3, 2, nullptr, nullptr, surface);
+  return surface;
+}
+
+// What is still to come: B-splines from other kinds, and the search on surfaces from a start value.
+constexpr unsigned kSoFar = kEverything & ~kConverted;
+constexpr unsigned kSoFarOnSurfaces = kSoFar & ~kGuessed;
+
+}  // namespace
+
+std::vector<CurveKind> EveryCurve() {
+  return {
+      {"Helix", [] { return FormulaCurve::Helix(); }, kSoFar & ~kProjected},
+      {"QvgBSplineCurve", [] { return MakeSpline(false); }},
+      {"QvgBSplineCurveWithWeights", [] { return MakeSpline(true); }},
+      {"QvgCircle",
+       [] {
+         QvgCircle* circle = nullptr;
+         QvgCircle::CreateRad(kPlace, 5, circle);
+         return circle;
+       },
+       kSoFar},
+      {"QvgEllipse",
+       [] {
+         QvgEllipse* ellipse = nullptr;
+         QvgEllipse::CreateDeg(kPlace, 7, 3, ellipse);
+         return ellipse;
+       },
+       kSoFar},
+      {"QvgLine",
+       [] {
+         QvgLine* line = nullptr;
+         QvgLine::CreateSegment({1, 2, 3}, {-4, 5, 10}, 3, line);
+         return line;
+       },
+       kSoFar},
+  };
+}
+
+std::vector<SurfaceKind> EverySurface() {
+  return {
+      {"Wave", [] { return FormulaSurface::Wave(); }, kSoFarOnSurfaces & ~kProjected & ~kCutOut},
+      {"QvgBSplineSurface", [] { return MakeSplineSurface(false); }, kSoFarOnSurfaces},
+      {"QvgBSplineSurfaceWithWeights", [] { return MakeSplineSurface(true); }, kSoFarOnSurfaces},
+      {"QvgSphere",
+       [] {
+         QvgSphere* sphere = nullptr;
+         QvgSphere::Create(kPlace, 5, sphere);
+         return sphere;
+       },
+       kSoFarOnSurfaces | kGuessed},
+  };
+}
