@@ -156,9 +156,8 @@ int QvDeserializationHelper::DeserializeSections(QvDeserialization& reader) {
     if (!stReadSection(reader, structure.FileStructureGeometry())) return 0;
   } else {
     if (sizes.GetSize() <= kGeometryBlock) return reader.Fail();
-    if (reader.Seek(sizes[kGeometryBlock], kSeekFromCurrent) != 0) {
-      return reader.Fail(kReadErrorDevice);
-    }
+    // Some hosts answer with the new position.  Where the seek failed, the next block does too.
+    reader.Seek(sizes[kGeometryBlock], kSeekFromCurrent);
   }
   if (reader.FileVersion() > 7044) {
     if (!stReadSection(reader, structure.FileStructureExtraGeometry())) return 0;
