@@ -1,9 +1,10 @@
 #pragma once
 
 #include <cstddef>
+#include <new>
 
 /// Thrown when the heap is exhausted.
-class QvgMallocException {};
+class QvgMallocException : public std::bad_alloc {};
 
 /// The heap of all lists and entities counts as exhausted at a quarter of the machine's memory: a
 /// hostile megabyte can unfold into tens of gigabytes, and the system would end the viewer for it.

@@ -8,6 +8,7 @@
 #include <string>
 
 #include "foundation/QvMessages.h"
+#include "foundation/QvgMemoryObject.h"
 #include "geometry/core/QvgAdditionalData.h"
 #include "markup/QvAnnotationEntity.h"
 #include "markup/QvMarkup.h"
@@ -82,7 +83,7 @@ class FileReading : public testing::Test {
     test.m_position = origin == kSeekFromCurrent ? test.m_position + offset
                       : origin == kSeekFromEnd   ? size - offset
                                                  : offset;
-    return 0;
+    return static_cast<int>(test.m_position);  // as some hosts do
   }
   static long long Tell(void* handle) { return static_cast<FileReading*>(handle)->m_position; }
   static std::size_t Read(std::size_t count, void* destination, void* handle) {
@@ -467,6 +468,24 @@ TEST_F(FileReading, TellsWhyItStopped) {
     EXPECT_EQ(c.error, error);
     EXPECT_EQ(c.messages, messages);
   }
+}
+
+TEST_F(FileReading, TellsMissingMemoryFromDamage) {
+  const Bytes file = PrcEveryRecord().Write();
+  const std::size_t usual = QvgLimitHeap(0);
+  int refused = 0;
+  for (std::size_t limit = 1000;; limit += 1000) {
+    QvgLimitHeap(limit);
+    try {
+      if (Read(file)) break;
+    } catch (const std::bad_alloc&) {
+      continue;  // the test's own model found no room
+    }
+    EXPECT_EQ(kReaderOutOfMemory, error) << limit;
+    ++refused;
+  }
+  QvgLimitHeap(usual);
+  EXPECT_GT(refused, 0);
 }
 
 TEST_F(FileReading, StopsWhenTheHostAsks) {
