@@ -87,6 +87,11 @@ int QvPicture::Deserialize2(QvDeserialization* reader) {
 // or at twice what was there before.
 QvPicture::Bytes QvPicture::SharePixels(Bytes& inflatedFile, std::size_t needed) const {
   if (inflatedFile && inflatedFile->size() >= needed) return inflatedFile;
+  // Plain pixels may begin like a stream, too.
+  if (m_bytes->size() >= needed &&
+      !QvDeserializationGzip::IsStream(m_bytes->data(), m_bytes->size())) {
+    return inflatedFile = m_bytes;
+  }
   const std::size_t limit = std::max(needed, inflatedFile ? 2 * inflatedFile->size() : 0);
   std::vector<unsigned char> inflated;
   QvDeserializationGzip::InflateOneShot(m_bytes->data(), m_bytes->size(), inflated, limit);

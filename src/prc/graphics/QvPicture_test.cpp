@@ -48,14 +48,18 @@ class Pictures {
 TEST(QvPicture, PixelsAreInflatedWhenTheyAreEnough) {
   const Bytes pixels = {255, 0, 0, 0, 255, 0, 0, 0, 255, 9, 9, 9};
   const Bytes cut(pixels.begin(), pixels.end() - 1);
+  // The first two bytes of a stream, and blocks that are stored as they are until the pixels end.
+  const Bytes likeAStream = {0x78, 0x01, 0, 20, 0, 0xEB, 0xFF, 1, 2, 3, 4, 5};
   const struct {
     const char* what;
     Bytes file;
     int format;
     unsigned width, height;
     bool isRead;
+    Bytes expected = {255, 0, 0, 0, 255, 0, 0, 0, 255, 9, 9, 9};
   } cases[] = {
       {"deflated", Deflated(pixels), 2, 2, 2, true},
+      {"as they are, but like a stream", likeAStream, 2, 2, 2, true, likeAStream},
       {"one byte too few", Deflated(cut), 2, 2, 2, false},
       {"as they are", pixels, 2, 2, 2, true},
       {"as they are, one byte too few", cut, 2, 2, 2, false},
@@ -66,7 +70,7 @@ TEST(QvPicture, PixelsAreInflatedWhenTheyAreEnough) {
     SCOPED_TRACE(c.what);
     const QvPtr<QvPicture> picture = Pictures(c.file).Read(c.format, c.width, c.height);
     ASSERT_EQ(c.isRead, bool(picture));
-    EXPECT_TRUE(!picture || picture->GetBinaryData() == pixels);
+    EXPECT_TRUE(!picture || picture->GetBinaryData() == c.expected);
   }
   EXPECT_FALSE(Pictures(pixels).Read(2, 2, 2, /*file=*/2));
   EXPECT_TRUE(Pictures(pixels).Read(2, 0, 2, /*file=*/2));

@@ -51,3 +51,18 @@ int QvDeserializationGzip::InflateOneShot(const unsigned char* bytes, unsigned i
   output.swap(inflated);
   return 0;
 }
+
+bool QvDeserializationGzip::IsStream(const unsigned char* bytes, unsigned int count) {
+  QvDeserializationGzip inflater;
+  inflater.SetInput(bytes, count);
+  std::vector<unsigned char> passedOver(65536);
+  bool endOfStream = false;
+  std::size_t total = 0;
+  for (std::size_t produced = 1; produced != 0 && total / 16 <= count; total += produced) {
+    if (inflater.InflateManyShots(passedOver.data(), passedOver.size(), produced, endOfStream)) {
+      return false;
+    }
+    if (endOfStream) return true;
+  }
+  return total / 16 > count;
+}
