@@ -79,8 +79,14 @@ class RandomMesh {
     const bool isFan = (kind & 0x4444) != 0;
     const bool isTextured = (kind & 0xFF00) != 0;
     const bool oneNormal = (kind & 0xF0F0) != 0 && (isTriangle || Random(0, 1));
-    const unsigned size = isTriangle ? 3 : Random(0, 4) ? Random(3, 7) : 0;
+    unsigned size = isTriangle ? 3 : Random(0, 4) ? Random(3, 7) : Random(0, 2);
     if (!isTriangle) face.triangleSizes.push_back(size | (oneNormal && size ? 0x40000000 : 0));
+    if (size < 3) {  // no triangle, no indexes, but colours
+      if (m_colourSize > 0) {
+        face.colours.resize(face.colours.size() + size, std::vector<unsigned char>(m_colourSize, 77));
+      }
+      size = 0;
+    }
 
     const unsigned sharedNormal = size > 0 && oneNormal ? AddNormal() : 0;
     std::vector<Corner> vertices(size);
@@ -328,10 +334,10 @@ TEST(Qv3DTessData, DamageCostsAsLittleAsItCan) {
        {0, 2}, {0, 1}},
       {"a fan of two points has no indexes",
        [](PrcTriangles& m) { Face(m, 0).triangleSizes = {2, 2, 4}; }, {2, 2}, {1, 1}},
-      {"too few colours for the vertices", [](PrcTriangles& m) {
+      {"but colours", [](PrcTriangles& m) {
          Face(m, 0).triangleSizes = {2, 2, 4};
          Face(m, 0).colours.resize(6, {1, 2, 3});
-       }, {0, 2}, {0, 1}},
+       }, {2, 2}, {1, 1}},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);

@@ -104,9 +104,10 @@ int QvFaceTessData::Deserialize2(QvDeserialization* reader, unsigned int storedI
     bool withAlpha = false, packed = false;
     if (!reader->get_boolean(&withAlpha) || !reader->get_boolean(&packed)) return reader->Fail();
     const std::uint64_t count = ComputeNeededNumberOfColor();
-    // Each vertex with a colour has an index at least.  Where the sizes promise more, nobody can
-    // tell where the colours end.
-    if (packed || count > storedIndexes) return reader->Fail();
+    // Each vertex with a colour has an index at least, but for the two that a fan without a triangle
+    // may have.  Where the sizes promise more, nobody can tell where the colours end.
+    const std::uint64_t most = storedIndexes + std::uint64_t{2} * m_triangleSizes.GetSize();
+    if (packed || count > most) return reader->Fail();
     if (!gDeserializationRGBA(*reader, withAlpha, withAlpha ? 4 : 3, count, m_colors)) return 0;
   }
   if (m_lineAttributes.GetSize() > 0 && !stReadShort(reader, m_behaviour)) return 0;
@@ -128,6 +129,21 @@ struct stTarget {
   unsigned int step;
   unsigned int end;  // an index at or beyond it leads to an incomplete entry, or to none
 };
+
+// So that the colours still match the vertices once fans and strips of less than three have lost
+// theirs.
+void QvFaceTessData::DropColorsWithoutTriangle() {
+  const unsigned char* from = m_colors.begin() + 1;
+  unsigned char* to = m_colors.begin() + 1;
+  QvTessEntityRuns run(*this);
+  while (run.Next()) {
+    const std::uint64_t bytes = std::uint64_t{run.entities} * run.vertices * ColorStride();
+    if (run.vertices >= 3) to = std::copy(from, from + bytes, to);
+    from += bytes;
+  }
+  const auto left = to - m_colors.begin();
+  m_colors.SetSize(left > 1 ? static_cast<int>(left) : 0);
+}
 
 bool QvFaceTessData::CheckTriangles(Qv3DTessData& tessellation, QvTessIndexClaims& claims) {
   if (!claims.Admit(*this)) return false;
@@ -157,15 +173,16 @@ bool QvFaceTessData::CheckTriangles(Qv3DTessData& tessellation, QvTessIndexClaim
 
 bool QvFaceTessData::CheckConsistencyAtReading(Qv3DTessData& tessellation,
                                                QvTessIndexClaims& claims) {
+  if (m_colors.GetSize() > 0) {
+    const std::uint64_t needed = 1 + ComputeNeededNumberOfColor() * ColorStride();
+    if (!HasPointsColors() || m_colors.GetSize() != needed) return false;
+    DropColorsWithoutTriangle();
+  }
   if (!CheckTriangles(tessellation, claims)) return false;
 
   std::uint64_t wireEnd = m_startWire;
   for (const unsigned short size : m_wireSizes) wireEnd += size & kWireSizeMask;
-  if (m_wireSizes.GetSize() > 0 && wireEnd > tessellation.WireIndices().GetSize()) return false;
-
-  if (m_colors.GetSize() == 0) return true;
-  return HasPointsColors() &&
-         m_colors.GetSize() == 1 + ComputeNeededNumberOfColor() * ColorStride();
+  return m_wireSizes.GetSize() == 0 || wireEnd <= tessellation.WireIndices().GetSize();
 }
 
 void QvFaceTessData::ReSet() {

@@ -132,12 +132,14 @@ class QvFaceTessData {
   int Deserialize2(QvDeserialization* reader, unsigned int storedIndexes);
 
   /// Whether all that the face refers to is there.  Wrong normals and texture coordinates become
-  /// the first one, and fans and strips without a triangle lose their vertices.
+  /// the first one, and fans and strips without a triangle lose their vertices and
+  /// their colours.
   bool CheckConsistencyAtReading(Qv3DTessData& tessellation, QvTessIndexClaims& claims);
   /// Leaves no triangle, wire or colour.
   void ReSet();
 
  private:
+  void DropColorsWithoutTriangle();
   bool CheckTriangles(Qv3DTessData& tessellation, QvTessIndexClaims& claims);
   void SetWireFlag(unsigned int i, unsigned short flag, bool on) {
     m_wireSizes[i] = on ? m_wireSizes[i] | flag : m_wireSizes[i] & ~flag;
