@@ -50,14 +50,20 @@ static void stCreateMaterial(const QvCategory1LineStyle& style, const wchar_t* n
   material.SetParam(kParamUnlit, style.NoLight(), kValueHost);
 }
 
-// What the file calls a style, without the identifier that the reader appends to every name.
+// What the file calls a style, without the identifier that the reader appends to the name of every
+// style that has one.
 static QvString stOwnName(const QvCategory1LineStyles& styles, unsigned int index) {
   // Where several file structures have the style, their names are not used.
   const auto& names = styles.BaseValue(index).SortedValues();
-  const QvString name(names.size() == 1 ? names[0].NameVal() : styles.Value(index)->NameVal());
+  if (names.size() != 1) return QvString(styles.Value(index)->NameVal());
+  const QvString name(names[0].NameVal());
   QvSArray<QvUniqueIdForPdf> ids;
   QvString ownName;
-  return QvUniqueNameForPdf::RetrieveIdsFromUniqueName(name, ids, &ownName) ? ownName : name;
+  // "Blue.00" may be all the file's own.
+  const bool hasIdentifier = QvUniqueNameForPdf::RetrieveIdsFromUniqueName(name, ids, &ownName) &&
+                             ids[0].Type() == kPrcStyle &&
+                             ids[0].SerializationUUID() == names[0].UUID();
+  return hasIdentifier ? ownName : name;
 }
 
 static void stCreateMaterial(unsigned int index) {

@@ -72,10 +72,16 @@ TEST(Materials, EachStyleBecomesOne) {
   style.look = file.AddMaterial(shiny);
   style.flags[0] = 0x08;  // without light
   const unsigned polished = file.AddStyle(style);
+  PrcStyle numbered;
+  numbered.name = "Blue.00";  // ends like the identifiers that the reader adds, but has none
+  numbered.ids.prc = 0;
+  numbered.look = file.AddColour(0, 0, 1);
+  const unsigned blue = file.AddStyle(numbered);
   model.AddOccurrence("root");
 
   ImportedScene scene(model.Write());
-  ASSERT_EQ(3, scene.Scene().materials.count);
+  ASSERT_EQ(4, scene.Scene().materials.count);
+  EXPECT_EQ(L"Blue.00", MaterialOf(scene, blue).name);
   const Material& plain = MaterialOf(scene, green);
   EXPECT_EQ(L"PRCColor#0", plain.name);
   EXPECT_EQ((std::vector<float>{0, 1, 0}), Colour(plain, kParamDiffuse));
