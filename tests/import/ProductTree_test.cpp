@@ -141,7 +141,7 @@ TEST(ProductTree, APartShowsInManyPlacesWithManyLooks) {
   PrcOccurrence& right = wheel("right", moved);
   PrcOccurrence& spare = wheel("spare", stretched);
   rename(right, "band");
-  rename(spare, "old tyre");
+  rename(spare, "");  // it only has another colour
   PrcOccurrence& axle = model.AddOccurrence("axle", {}, {left, right});
   axle.placement = PrcPlacement::Matrix(tilted);
   PrcOccurrence& front = model.AddOccurrence("front", {}, {axle});
@@ -164,7 +164,7 @@ TEST(ProductTree, APartShowsInManyPlacesWithManyLooks) {
       "    right\n"
       "      band\n"
       "  spare\n"
-      "    old tyre\n",
+      "    tyre\n",
       Tree(scene.Scene()));
 
   // From the inside out, and last the factor of the settings.
