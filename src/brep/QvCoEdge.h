@@ -88,6 +88,19 @@ class QvCoEdge : public QvKind<QvCoEdge, QvTopoItem, kTypeCoEdge, kPrcCoEdge> {
   /// The ends of the edge's curve, in the edge's own direction.  200 without one.
   enum_QvStatus EvaluateEndsC3d(QvgVector3d& start, QvgVector3d& end) const;
 
+  /// Finds out which way the loop runs along the edge, by comparing the ends of both curves.  -1
+  /// when one of them is missing; the sense is unknown then.
+  enum_QvStatus SetOrientationFromUV(const QvgSurface& surface);
+  /// At the parameter t of the edge's curve: its point, the direction in which the face lies there,
+  /// the direction in which one runs with the face to the left, the face's normal and the surface's
+  /// parameters.  `sense` is that of the face: an opposite one turns the normal.  All directions
+  /// but the tangent are unit vectors.  With `ignoreUVCurve` the parameters are searched.  -1 for
+  /// unknown senses and where nothing is found; 200 without a surface or a curve.
+  enum_QvStatus EvaluateBinormal(const QvTopoContext& context, QvSense sense, double t,
+                                 bool ignoreUVCurve, QvgVector3d& point, QvgVector3d& binormal,
+                                 QvgVector3d* tangent = nullptr, QvgVector3d* normal = nullptr,
+                                 QvgVector2d* uv = nullptr) const;
+
   /// Where the UV curve has the edge's start or end, whichever way the loop runs.
   enum_QvStatus EvaluateUVAtEdgeEnd(bool atEnd, QvgVector2d& uv) const;
   /// Whether the edge is a single point, as at the pole of a sphere.

@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include "brep/QvLoop.h"
+#include "geometry/shape/QvgCurve.h"
+#include "geometry/shape/QvgSurface.h"
 #include "tests/support/Bodies.h"
 
 static std::vector<const QvCoEdge*> Ring(const QvCoEdge* first) {
@@ -94,4 +97,46 @@ TEST(QvCoEdge, KnowsItsEndsAndTheNextOnes) {
   EXPECT_EQ(kStatusSevere, coEdge->EvaluateStartUV(uv));
   EXPECT_EQ(QvgVector2d(7, 7), uv);
   EXPECT_EQ(nullptr, coEdge->GetNextInLoop());
+}
+
+TEST(QvCoEdge, KnowsWhereItsFaceLies) {
+  const QvPtr<QvBrepData> box = MakeBox();
+  const QvPtr<QvTopoContext> context = box->TopoContext();
+  for (int i = 0; const QvFace* face = box->GetFace(i); ++i) {
+    QvgVector3d middle;
+    ASSERT_EQ(kStatusOk, face->Surface()->EvaluatePoint({0.5, 0.5}, middle));
+    for (const QvPtr<QvCoEdge>& coEdge : face->Loops()[0]->CoEdges()) {
+      const QvPtr<QvgCurve> curve = coEdge->Curve3d();
+      for (const bool hasCurve : {true, false}) {
+        SCOPED_TRACE(hasCurve);
+        coEdge->Edge()->SetCurve(hasCurve ? curve.Value() : nullptr);
+        QvgVector3d point, binormal, tangent, normal;
+        QvgVector2d uv;
+        const bool ignoresUVCurve = i % 2 == 0 && hasCurve;
+        ASSERT_EQ(kStatusOk,
+                  coEdge->EvaluateBinormal(*context, QvSense::kOpposite, 0.5, ignoresUVCurve, point,
+                                           binormal, &tangent, &normal, &uv));
+        EXPECT_GT(binormal.dot(middle - point), 0.49);
+        EXPECT_LT(normal.dot(middle - QvgVector3d(1.5, 1, 0.5)), 0);
+        EXPECT_LT(binormal.Distance(-normal * tangent / tangent.length()), 1e-12);
+        QvgVector3d onSurface;
+        ASSERT_EQ(kStatusOk, face->Surface()->EvaluatePoint(uv, onSurface));
+        EXPECT_LT(onSurface.Distance(point), 1e-9);
+      }
+      coEdge->Edge()->SetCurve(curve);
+      EXPECT_EQ(kStatusSevere,
+                coEdge->EvaluateBinormal(*context, QvSense::kUnknown, 0.5, false, middle, middle));
+    }
+  }
+}
+
+TEST(QvCoEdge, FindsItsSenseFromItsCurves) {
+  const QvPtr<QvBrepData> box = MakeBox();
+  QvSArray<QvPtr<QvCoEdge>> coEdges;
+  box->GetCoEdges(coEdges);
+  for (const QvPtr<QvCoEdge>& coEdge : coEdges) {
+    const QvSense sense = coEdge->OrientationWithLoop();
+    EXPECT_EQ(kStatusOk, coEdge->SetOrientationFromUV(*coEdge->GetOwningLoop()->Surface()));
+    EXPECT_EQ(sense, coEdge->OrientationWithLoop());
+  }
 }

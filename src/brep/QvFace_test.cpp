@@ -55,8 +55,6 @@ TEST(QvFace, GivesCopiesOfItsBoundary) {
   EXPECT_FALSE(curvesUV[1]);
   EXPECT_EQ(0.25, curves[1]->GetInterval().Length());
 
-  EXPECT_TRUE(face->HasAnalyticElements());
-  face->SetSurface(nullptr);
   EXPECT_FALSE(face->HasAnalyticElements());
   second->Edge()->SetCurve(FormulaCurve::Helix());
   EXPECT_TRUE(face->HasAnalyticElements());

@@ -5,7 +5,7 @@
 #include <stdexcept>
 
 #include "geometry/nurbs/QvgBSplineCurve.h"
-#include "tests/support/FormulaShapes.h"
+#include "geometry/nurbs/QvgBSplineSurface.h"
 
 static void Check(enum_QvStatus status) {
   if (QvFailed(status)) throw std::logic_error(stStatusText(status));
@@ -19,15 +19,13 @@ static QvgBSplineCurve* Line(const QvgVector3d& from, const QvgVector3d& to, uns
 
 // Straight between its corners, anticlockwise from (0, 0).
 static QvgSurface* Patch(const std::array<QvgVector3d, 4>& corners) {
-  return new FormulaSurface({{0, 0}, {1, 1}}, [corners](const QvgVector2d& uv, int i, int j) {
-    // The share of the lower and the upper bound of one parameter, or how fast they change.
-    const auto shares = [](double t, int order) {
-      return order == 0 ? QvgVector2d(1 - t, t) : order == 1 ? QvgVector2d(-1, 1) : QvgVector2d();
-    };
-    const QvgVector2d u = shares(uv.x, i), v = shares(uv.y, j);
-    return (corners[0] * u.x + corners[1] * u.y) * v.x +
-           (corners[3] * u.x + corners[2] * u.y) * v.y;
-  });
+  const QvgVector3d poles[] = {corners[0], corners[3], corners[1], corners[2]};
+  const double flatKnots[] = {0, 0, 1, 1};
+  const QvTArray<double> knots(4, flatKnots);
+  QvgBSplineSurface* patch = nullptr;
+  Check(QvgBSplineSurface::Create(QvTStructArray<QvgVector3d>(4, poles), nullptr, knots, knots, 1,
+                                  1, nullptr, nullptr, patch));
+  return patch;
 }
 
 QvPtr<QvBrepData> MakeBody(const std::vector<QvgVector3d>& points,
