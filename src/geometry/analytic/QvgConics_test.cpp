@@ -3,6 +3,8 @@
 
 #include "geometry/analytic/QvgHyperbola.h"
 #include "geometry/analytic/QvgParabola.h"
+#include "geometry/nurbs/QvgApproxParameters.h"
+#include "geometry/nurbs/QvgBSplineCurve.h"
 #include "tests/support/Random.h"
 
 namespace {
@@ -80,6 +82,37 @@ TEST(Conics, ThirdDerivativesAgreeWithDifferences) {
       }
     }
   }
+}
+
+TEST(Conics, TheirBSplinesLieOnTheSameEquation) {
+  for (const Conic& conic : EveryConic()) {
+    SCOPED_TRACE(conic.what);
+    const QvgInterval part(-conic.reach / 4, conic.reach / 2);
+    QvPtr<QvgBSplineCurve> spline;
+    QvgApproxParameters settings;
+    double error = 77;
+    ASSERT_EQ(kStatusOk, conic.curve->MakeQvNurb(&part, settings, error, QvOut(spline)));
+    EXPECT_EQ(0, error);
+    for (int i = 0; i <= 50; ++i) {
+      EXPECT_NEAR(0, conic.equation(PointAt(*spline, part.ParameterAt(i / 50.0))), 1e-12);
+    }
+    for (const double end : {part.Min(), part.Max()}) {
+      EXPECT_LT(PointAt(*conic.curve, end).Distance(PointAt(*spline, end)), 1e-12);
+    }
+  }
+
+  const QvgInterval part(-1, 2);
+  QvPtr<QvgBSplineCurve> spline;
+  double error = 0;
+  ASSERT_EQ(kStatusOk, Hyperbola(2, 1, kHyperbolaByAngle)
+                           ->MakeQvNurb(&part, QvgApproxParameters(), error, QvOut(spline)));
+  QvTStructArray<QvgVector3d> poles;
+  QvTArray<double> weights;
+  spline->GetCtrlPt(poles);
+  spline->GetWeight(weights);
+  ASSERT_EQ(3u, poles.GetSize());
+  EXPECT_LT(poles[1].Distance({0.958699, 0.221516, 0}), 1e-6);
+  EXPECT_NEAR(std::cosh(1.5), weights[1] / weights[0], 1e-12);
 }
 
 // Over the whole range, with another parameter, and after the curve has taken up its factors.

@@ -1,5 +1,6 @@
 #include "geometry/analytic/QvgHyperbola.h"
 
+#include "geometry/analytic/QvgConicArc.h"
 #include "geometry/analytic/QvgFeet.h"
 #include "geometry/core/QvgOrientedBox.h"
 
@@ -70,6 +71,12 @@ enum_QvStatus QvgHyperbola::AnalyticBoundingBox(const QvgInterval& interval,
   }
   if (interval.IsPointIn(0.0, /*strict=*/true)) box.Set({m_a, 0, 0});
   return kStatusOk;
+}
+
+enum_QvStatus QvgHyperbola::MakeAnalyticNurb(const QvgInterval& interval,
+                                             const QvgApproxParameters& settings, double& error,
+                                             QvgBSplineCurve*& out) const {
+  return QvgMakeConicArc(*this, interval, settings, error, out);
 }
 
 enum_QvStatus QvgHyperbola::AnalyticScaleCanonique(double scale) {

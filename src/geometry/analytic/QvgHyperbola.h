@@ -41,6 +41,9 @@ class QvgHyperbola : public QvgShapeKind<QvgHyperbola, QvgCurve, kTypeGeomHyperb
   enum_QvStatus AnalyticPointSolve(bool closestOnly, const QvgVector3d& point, double tol,
                                    bool onExtension, QvTArray<double>& solutions,
                                    const double* distance, const double* limit) const override;
+  // See QvgCurve.  One exact arc, with weights; answers 22 when there may be none.
+  enum_QvStatus MakeAnalyticNurb(const QvgInterval& interval, const QvgApproxParameters& settings,
+                                 double& error, QvgBSplineCurve*& out) const override;
   enum_QvStatus AnalyticScaleCanonique(double scale) override;
   bool AnalyticIsParameterLengthDependant() const override { return m_type == kHyperbolaByHeight; }
   enum_QvStatus AnalyticExtendTo(const QvgInterval&) override { return kStatusOk; }

@@ -2,6 +2,7 @@
 
 #include "geometry/core/QvgBoundingBox.h"
 #include "geometry/core/QvgOrientedBox.h"
+#include "geometry/nurbs/QvgBSplineCurve.h"
 
 static QvgVector3d stUnit(QvgVector3d direction) {
   direction.normalize();
@@ -124,6 +125,19 @@ enum_QvStatus QvgLine::AnalyticPointSolve(bool, const QvgVector3d& point, double
                                           const double*) const {
   solutions.ReSet();
   solutions.Add(point.x);
+  return kStatusOk;
+}
+
+enum_QvStatus QvgLine::MakeAnalyticNurb(const QvgInterval& interval, const QvgApproxParameters&,
+                                        double& error, QvgBSplineCurve*& out) const {
+  const QvgVector3d start(interval.Min(), 0, 0), end(interval.Max(), 0, 0);
+  QvPtr<QvgBSplineCurve> curve;
+  QV_RETURN_IF_FAILED(start.Distance(end) < QvgMath::ZeroTol()
+                          ? QvgBSplineCurve::CreateDegenerate(start, 3, QvOut(curve))
+                          : QvgBSplineCurve::CreateLineSegment(start, end, 3, QvOut(curve)));
+  curve->Reparametrize(interval);  // not for a single point
+  error = 0.0;
+  out = curve.Release();
   return kStatusOk;
 }
 

@@ -63,6 +63,8 @@ class QvgLine : public QvgShapeKind<QvgLine, QvgCurve, kTypeGeomLine> {
   enum_QvStatus AnalyticPointSolve(bool closestOnly, const QvgVector3d& point, double tol,
                                    bool onExtension, QvTArray<double>& solutions,
                                    const double* distance, const double* limit) const override;
+  enum_QvStatus MakeAnalyticNurb(const QvgInterval& interval, const QvgApproxParameters& settings,
+                                 double& error, QvgBSplineCurve*& out) const override;
   // A line has no size to scale, and no end.
   enum_QvStatus AnalyticScaleCanonique(double) override { return kStatusOk; }
   enum_QvStatus AnalyticExtendTo(const QvgInterval&) override { return kStatusOk; }

@@ -1,5 +1,6 @@
 #include "geometry/analytic/QvgParabola.h"
 
+#include "geometry/analytic/QvgConicArc.h"
 #include "geometry/analytic/QvgFeet.h"
 #include "geometry/core/QvgOrientedBox.h"
 
@@ -78,6 +79,12 @@ enum_QvStatus QvgParabola::AnalyticBoundingBox(const QvgInterval& interval,
   }
   if (interval.IsPointIn(0.0, /*strict=*/true)) box.Set({0, 0, 0});
   return kStatusOk;
+}
+
+enum_QvStatus QvgParabola::MakeAnalyticNurb(const QvgInterval& interval,
+                                            const QvgApproxParameters& settings, double& error,
+                                            QvgBSplineCurve*& out) const {
+  return QvgMakeConicArc(*this, interval, settings, error, out);
 }
 
 enum_QvStatus QvgParabola::AnalyticScaleCanonique(double scale) {

@@ -3,6 +3,7 @@
 #include <cfloat>
 
 #include "geometry/core/QvgOrientedBox.h"
+#include "geometry/nurbs/QvgBSplineCurve.h"
 
 static QvgParam1d stCountingPoints(unsigned int count) {
   return QvgParam1d({0.0, static_cast<double>(count) - 1.0}, 1.0, 0.0);
@@ -123,7 +124,7 @@ enum_QvStatus QvgPolyLine::AnalyticBoundingBox(const QvgInterval& interval,
   return kStatusOk;
 }
 
-// --- Changes ------------------------------------------------------------------------------------
+// --- Changes and conversion ---------------------------------------------------------------------
 
 enum_QvStatus QvgPolyLine::Simplify(double tolerance) {
   const unsigned int count = m_points.GetSize();
@@ -139,6 +140,24 @@ enum_QvStatus QvgPolyLine::Simplify(double tolerance) {
   if (last + 1 == count) return kStatusOk;
   m_points.SetSize(last + 1);
   return SetParam(stCountingPoints(last + 1));
+}
+
+enum_QvStatus QvgPolyLine::MakeAnalyticNurb(const QvgInterval& interval, const QvgApproxParameters&,
+                                            double& error, QvgBSplineCurve*& out) const {
+  if (!IsValid()) return QvReported(kStatusSevere);
+  QvTArray<double> knots;
+  QvTArray<unsigned int> mults;
+  for (int i = 0; i <= Last(); ++i) {
+    knots.Add(i);
+    mults.Add(i == 0 || i == Last() ? 2 : 1);
+  }
+  QvPtr<QvgBSplineCurve> curve;
+  QV_RETURN_IF_FAILED(QvgBSplineCurve::Create(m_points, nullptr, knots, mults, 1, GetDim(), nullptr,
+                                              QvOut(curve)));
+  QV_RETURN_IF_FAILED(curve->Trim(interval));
+  error = 0.0;
+  out = curve.Release();
+  return kStatusOk;
 }
 
 // --- Projection ---------------------------------------------------------------------------------

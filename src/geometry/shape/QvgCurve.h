@@ -242,6 +242,8 @@ class QvgCurve : public QvKind<QvgCurve, QvgGeometry, kTypeGeomCurve> {
   double ToAnalytic(double t, bool onExtension) const;
   double ToCanonicalLength(double length) const;
   enum_QvStatus TakeUpScale(double size);
+  enum_QvStatus JoinAnalyticNurbs(const QvgInterval& interval, const QvgApproxParameters& settings,
+                                  double& error, QvPtr<QvgBSplineCurve>& out) const;
 
   std::unique_ptr<QvgTransform> m_transform;
   std::unique_ptr<QvgParam1d> m_param;

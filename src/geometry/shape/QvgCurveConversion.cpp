@@ -1,3 +1,5 @@
+#include "geometry/nurbs/QvgApproxParameters.h"
+#include "geometry/nurbs/QvgBSplineCurve.h"
 #include "geometry/shape/QvgCurve.h"
 
 // What turns a curve into another one, and what changes it; see QvgCurve.h.
@@ -48,9 +50,43 @@ enum_QvStatus QvgCurve::TakeUpScale(double size) {
   return SetInterval({interval.Min() * size, interval.Max() * size});
 }
 
-enum_QvStatus QvgCurve::MakeQvNurb(const QvgInterval*, const QvgApproxParameters&, double&,
-                                   QvgBSplineCurve*&) const {
-  return kStatusUndefinedFunction;
+// The exact B-spline of the canonical pieces, one after the other, by s.
+enum_QvStatus QvgCurve::JoinAnalyticNurbs(const QvgInterval& interval,
+                                          const QvgApproxParameters& settings, double& error,
+                                          QvPtr<QvgBSplineCurve>& out) const {
+  QvTStructArray<QvgInterval> pieces;
+  QV_RETURN_IF_FAILED(ConvParamIntervalToAnalyticParamInterval(interval, pieces,
+                                                               /*keepWhole=*/true));
+  QvgApproxParameters canonical = settings;
+  canonical.Tolerance = ToCanonicalLength(settings.Tolerance);
+  for (const QvgInterval& piece : pieces) {
+    QvPtr<QvgBSplineCurve> next;
+    const enum_QvStatus status = MakeAnalyticNurb(piece, canonical, error, QvOut(next));
+    if (QvFailed(status)) return status;
+    if (out) {
+      QV_RETURN_IF_FAILED(out->ConcatenateWith(next, nullptr));
+    } else {
+      out = next;
+    }
+  }
+  return out ? kStatusOk : QvReported(kStatusNullPointer);
+}
+
+enum_QvStatus QvgCurve::MakeQvNurb(const QvgInterval* interval, const QvgApproxParameters& settings,
+                                   double& error, QvgBSplineCurve*& out) const {
+  if (!m_param) return QvReported(kStatusNullPointer);
+  const QvgInterval wanted = interval ? *interval : GetInterval();
+  QvPtr<QvgBSplineCurve> spline;
+  double deviation = 0.0;
+  QV_RETURN_IF_FAILED(JoinAnalyticNurbs(wanted, settings, deviation, spline));
+  if (IsReversed()) QV_RETURN_IF_FAILED(spline->Reverse());
+  QV_RETURN_IF_FAILED(spline->Reparametrize(wanted));
+  const QvgVector3d scale = GetTransform().GetScale();
+  if (m_transform) QV_RETURN_IF_FAILED(spline->Transform(m_transform->GetAxis2Placement(), &scale));
+  if (m_dim == 2) QV_RETURN_IF_FAILED(spline->ConvertTo2D());
+  error = deviation * scale.length();
+  out = spline.Release();
+  return kStatusOk;
 }
 
 enum_QvStatus QvgCurve::ConvertToNurbSubGeometry(const QvgApproxParameters&, double& error) {

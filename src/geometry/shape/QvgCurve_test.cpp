@@ -5,7 +5,10 @@
 
 #include "geometry/analytic/QvgCircle.h"
 #include "geometry/analytic/QvgLine.h"
+#include "geometry/analytic/QvgPolyLine.h"
 #include "geometry/core/QvgBoundingBox.h"
+#include "geometry/nurbs/QvgApproxParameters.h"
+#include "geometry/nurbs/QvgBSplineCurve.h"
 #include "tests/support/FormulaShapes.h"
 #include "tests/support/Random.h"
 
@@ -208,6 +211,42 @@ TEST(QvgCurve, AnUnscaledCopyHasTheSamePoints) {
         EXPECT_LT(PointAt(*curve, t).Distance(PointAt(*copy, t * k)), 1e-13);
       }
     }
+  }
+}
+
+// Lines and polylines run alike at the same parameters, whatever was done to them.
+TEST(QvgCurve, ExactBSplinesHaveTheSameParameter) {
+  Random random;
+  for (int i = 0; i < 60; ++i) {
+    QvTStructArray<QvgVector3d> corners;
+    for (int j = 0; j < 5; ++j) corners.Add(random.Vector());
+    const QvPtr<QvgCurve> curve =
+        i % 2 ? static_cast<QvgCurve*>(new QvgPolyLine(3, corners))
+              : QvgLine::Create(random.Vector(), random.Vector(), {random(-5, 0), random(1, 5)}, 3);
+    const QvgVector3d scale = random.Vector(-2, 2);
+    if (i % 3) curve->Transform(random.Placement(), &scale);
+    if (i % 4) curve->Reverse();
+    if (i % 5) curve->Reparametrize({10, 17});
+    const QvgInterval all = curve->GetInterval(), part(all.ParameterAt(0.2), all.ParameterAt(0.7));
+    for (const QvgInterval* interval : {static_cast<const QvgInterval*>(nullptr), &part}) {
+      QvPtr<QvgBSplineCurve> spline;
+      double error = 77;
+      ASSERT_EQ(kStatusOk,
+                curve->MakeQvNurb(interval, QvgApproxParameters(), error, QvOut(spline)));
+      EXPECT_EQ(0, error);
+      const QvgInterval range = interval ? part : all;
+      EXPECT_DOUBLE_EQ(range.Min(), spline->GetInterval().Min());
+      EXPECT_DOUBLE_EQ(range.Max(), spline->GetInterval().Max());
+      for (int j = 0; j <= 20; ++j) {
+        const double t = range.ParameterAt(j / 20.0);
+        EXPECT_LT(PointAt(*curve, t).Distance(PointAt(*spline, t)), 1e-12) << i;
+      }
+    }
+    ASSERT_EQ(kStatusOk, curve->ConvertTo2D());
+    QvPtr<QvgBSplineCurve> flat;
+    double error = 0;
+    ASSERT_EQ(kStatusOk, curve->MakeQvNurb(nullptr, QvgApproxParameters(), error, QvOut(flat)));
+    EXPECT_EQ(2u, flat->GetDim());
   }
 }
 
