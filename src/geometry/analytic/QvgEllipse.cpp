@@ -1,5 +1,6 @@
 #include "geometry/analytic/QvgEllipse.h"
 
+#include "geometry/analytic/QvgExtremeAngles.h"
 #include "geometry/analytic/QvgFeet.h"
 #include "geometry/core/QvgAngleParam1d.h"
 #include "geometry/core/QvgOrientedBox.h"
@@ -71,20 +72,10 @@ enum_QvStatus QvgEllipse::AnalyticEvaluate(double s, unsigned int order, bool, d
 enum_QvStatus QvgEllipse::AnalyticBoundingBox(const QvgInterval& interval,
                                               QvgOrientedBox& box) const {
   box.Destroy();
-  QvgVector3d point;
-  for (const double s : {interval.Min(), interval.Max()}) {
-    AnalyticEvaluatePoint(s, 0.0, false, point);
+  for (const double s : QvgExtremeAngles(interval)) {
+    QvgVector3d point;
+    AnalyticEvaluatePoint(s, 0.0, /*onExtension=*/true, point);
     box.Set(point);
-  }
-  // The ellipse turns back at each quarter of a turn.  Angles may be so large that adding a quarter
-  // changes nothing, so that only a whole turn is sure to have all four.
-  const QvgVector3d vertices[4] = {
-      {m_radius1, 0, 0}, {0, m_radius2, 0}, {-m_radius1, 0, 0}, {0, -m_radius2, 0}};
-  const bool isTurn = interval.Length() >= QvgMath::Pi2();
-  const double first = isTurn ? 0.0 : std::floor(interval.Min() / QvgMath::Pi_2()) + 1;
-  for (int i = 0; i < 4; ++i) {
-    if (!isTurn && (first + i) * QvgMath::Pi_2() >= interval.Max()) break;
-    box.Set(vertices[static_cast<int>(std::fmod(first + i, 4.0) + 4) % 4]);
   }
   return kStatusOk;
 }

@@ -1,5 +1,6 @@
 #include "geometry/analytic/QvgHelix.h"
 
+#include "geometry/analytic/QvgExtremeAngles.h"
 #include "geometry/core/QvgOrientedBox.h"
 #include "geometry/shape/QvgGeom.h"
 
@@ -155,13 +156,8 @@ enum_QvStatus QvgHelix::AnalyticBoundingBox(const QvgInterval& interval,
     local.Set({-r, -r, m_pitch * start});
     local.Set({r, r, m_pitch * end});
   } else {
-    LocalPoint(start, point);
-    local.Set(point);
-    LocalPoint(end, point);
-    local.Set(point);
-    const double first = std::floor(start / QvgMath::Pi_2()) + 1;
-    for (int i = 0; i < 4 && (first + i) * QvgMath::Pi_2() < end; ++i) {
-      LocalPoint((first + i) * QvgMath::Pi_2(), point);
+    for (const double s : QvgExtremeAngles(interval)) {
+      LocalPoint(s, point);
       local.Set(point);
     }
     // On a cone the outermost points lie beside the quarters, by less than what the radius grows.
