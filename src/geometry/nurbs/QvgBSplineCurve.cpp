@@ -84,6 +84,9 @@ enum_QvStatus QvgBSplineCurve::CreateFromOCC(const Handle(Geom_BSplineCurve)& cu
   if (curve.IsNull()) return QvReported(kStatusNullPointer);
   return stCreate(out, [&](QvgBSplineCurve& made) {
     made.m_occCurve = curve;
+    if (curve->IsPeriodic()) {
+      QV_RETURN_IF_FAILED(made.Edit([](Geom_BSplineCurve& own) { own.SetNotPeriodic(); }));
+    }
     made.SetDimension(dimension);
     return made.InitParam(nullptr);
   });

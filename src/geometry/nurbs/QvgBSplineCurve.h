@@ -3,6 +3,7 @@
 #include <Geom_BSplineCurve.hxx>
 
 #include "foundation/QvgVector.h"
+#include "geometry/core/QvgGuarded.h"
 #include "geometry/shape/QvgCurve.h"
 #include "geometry/shape/QvgShapeKind.h"
 
@@ -166,7 +167,13 @@ class QvgBSplineCurve : public QvgShapeKind<QvgBSplineCurve, QvgCurve, kTypeGeom
                                   QvTStructArray<QvgProjPtOnCrv>& results) const;
   // Changes a copy and takes it over, so that a failure changes nothing, nor does a shared curve.
   template <class Change>
-  enum_QvStatus Edit(Change change);
+  enum_QvStatus Edit(Change change) {
+    return QvgGuarded([&] {
+      const auto edited = Handle(Geom_BSplineCurve)::DownCast(m_occCurve->Copy());
+      change(*edited);
+      m_occCurve = edited;
+    });
+  }
   enum_QvStatus CutCopy(const QvgInterval& range, Handle(Geom_BSplineCurve)& part) const;
   enum_QvStatus TrimTo(const QvgInterval& range, bool snap);
   enum_QvStatus TrimRound(const QvgInterval& range);

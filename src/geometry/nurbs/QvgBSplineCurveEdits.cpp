@@ -8,15 +8,6 @@
 #include "geometry/nurbs/QvgSplineNet.h"
 #include "geometry/shape/QvgGeom.h"
 
-template <class Change>
-enum_QvStatus QvgBSplineCurve::Edit(Change change) {
-  return QvgGuarded([&] {
-    const auto edited = Handle(Geom_BSplineCurve)::DownCast(m_occCurve->Copy());
-    change(*edited);
-    m_occCurve = edited;
-  });
-}
-
 // ---- Cutting -----------------------------------------------------------------------------------
 
 enum_QvStatus QvgBSplineCurve::CutCopy(const QvgInterval& range,

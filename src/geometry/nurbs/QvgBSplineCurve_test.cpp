@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <GeomConvert.hxx>
+#include <Geom_Circle.hxx>
 #include <cmath>
 #include <limits>
 
@@ -128,6 +130,21 @@ TEST(QvgBSplineCurve, RunsRoundWhenItClosesSmoothly) {
   const double tol = 1e-6;
   EXPECT_FALSE(copy->IsPeriodic(nullptr));
   EXPECT_TRUE(copy->IsPeriodic(&tol));
+}
+
+TEST(QvgBSplineCurve, TakesOverPeriodicCurvesOfTheExactKernel) {
+  const Handle(Geom_BSplineCurve) occ =
+      GeomConvert::CurveToBSplineCurve(new Geom_Circle(gp_Ax2(), 2.0));
+  ASSERT_TRUE(occ->IsPeriodic());
+  QvPtr<QvgBSplineCurve> circle;
+  ASSERT_EQ(kStatusOk, QvgBSplineCurve::CreateFromOCC(occ, 3, QvOut(circle)));
+  EXPECT_TRUE(circle->IsPeriodic(nullptr));
+  EXPECT_FALSE(circle->GetOccCurve()->IsPeriodic());
+  for (int i = 0; i <= 20; ++i) {
+    const double t = circle->GetInterval().ParameterAt(i / 20.0);
+    const gp_Pnt p = occ->Value(t);
+    EXPECT_LT(At(*circle, t).Distance({p.X(), p.Y(), p.Z()}), 1e-12) << t;
+  }
 }
 
 TEST(QvgBSplineCurve, RepairsKnotsThatCountTooOften) {

@@ -12,6 +12,7 @@
 #include "geometry/core/QvgPeriodicParam1d.h"
 #include "geometry/nurbs/QvgSplineNet.h"
 #include "geometry/shape/QvgDerivatives.h"
+#include "geometry/solvers/QvgLocalPointSolve.h"
 #include "geometry/solvers/QvgProjectPointManager.h"
 #include "geometry/solvers/QvgProjectPointOnBSurface.h"
 #include "geometry/solvers/QvgSortSolutions.h"
@@ -101,6 +102,12 @@ enum_QvStatus QvgBSplineSurface::CreateFromOCC(const Handle(Geom_BSplineSurface)
   if (surface.IsNull()) return QvReported(kStatusNullPointer);
   return stCreate(out, [&](QvgBSplineSurface& made) {
     made.m_occSurface = surface;
+    if (surface->IsUPeriodic() || surface->IsVPeriodic()) {
+      QV_RETURN_IF_FAILED(made.Edit([](Geom_BSplineSurface& own) {
+        own.SetUNotPeriodic();
+        own.SetVNotPeriodic();
+      }));
+    }
     return made.InitParam();
   });
 }
@@ -446,15 +453,103 @@ enum_QvStatus QvgBSplineSurface::GetAOBox(const QvgDomain& domain, QvgOrientedBo
 // ---- Projection --------------------------------------------------------------------------------
 
 enum_QvStatus QvgBSplineSurface::ProjectPoint(const QvgVector3d& point, bool nearestOnly,
-                                              const double* expected, const double& tol, bool,
+                                              const double* expected, const double& tol,
+                                              bool onExtension,
                                               QvTStructArray<QvgProjPtOnSurf>& results,
                                               const double* maxDistance) const {
   results.ReSet();
   QvPtr<QvgProjectPointOnBSurface> projector;
   QV_RETURN_IF_FAILED(QvgGetProjector(ProjectPointManagerOnBSurface(), this, m_projectCacheIndex,
                                       m_occSurface, projector));
-  const auto search = nearestOnly ? &QvgProjectPointOnBSurface::ComputeMinima
-                                  : &QvgProjectPointOnBSurface::ComputeLocalExtrema;
-  QV_RETURN_IF_FAILED((*projector.*search)(point, tol, nullptr, expected, maxDistance, results));
+  if (!onExtension) {
+    const auto search = nearestOnly ? &QvgProjectPointOnBSurface::ComputeMinima
+                                    : &QvgProjectPointOnBSurface::ComputeLocalExtrema;
+    QV_RETURN_IF_FAILED((*projector.*search)(point, tol, nullptr, expected, maxDistance, results));
+    return QvgSortSolutions(results);
+  }
+
+  // Places to start from, the most promising one first.
+  QvTStructArray<QvgProjPtOnSurf> starts;
+  const double expectedTol = maxDistance ? *maxDistance : tol;
+  const auto miss = [&](const QvgProjPtOnSurf& found) {
+    return std::fabs(found.distance - (expected ? std::fabs(*expected) : 0.0));
+  };
+  QV_RETURN_IF_FAILED(projector->ComputeMinima(point, tol, nullptr, nullptr, nullptr, starts));
+  const auto isExpected = [&](const QvgProjPtOnSurf& s) { return miss(s) < expectedTol; };
+  const bool isThere = expected && std::any_of(starts.begin(), starts.end(), isExpected);
+  if (!nearestOnly && !(expected && *expected == 0.0) && !isThere) {
+    QV_RETURN_IF_FAILED(
+        projector->ComputeLocalExtrema(point, tol, nullptr, nullptr, nullptr, starts));
+  }
+  const auto isBetter = [&](const auto& a, const auto& b) { return miss(a) < miss(b); };
+  const auto best = std::min_element(starts.begin(), starts.end(), isBetter);
+  if (best != starts.end()) std::swap(*starts.begin(), *best);
+
+  for (const QvgProjPtOnSurf& start : starts) {
+    if (IsFoot(point, start, tol)) {
+      results.Add(start);
+    } else {
+      QV_RETURN_IF_FAILED(
+          AddFootNear(start.uv, point, nearestOnly, expected, tol, expectedTol, results));
+    }
+    if (results.GetSize() == 0) continue;
+    const QvgProjPtOnSurf& last = results[static_cast<int>(results.GetSize()) - 1];
+    if ((nearestOnly && last.distance < tol) || (expected && miss(last) < tol)) break;
+  }
+  if (results.GetSize() == 0) results = starts;
   return QvgSortSolutions(results);
+}
+
+bool QvgBSplineSurface::IsFoot(const QvgVector3d& point, const QvgProjPtOnSurf& found,
+                               double tol) const {
+  QvgVector3d on, normal;
+  if (QvFailed(EvaluatePoint(found.uv, on))) return false;
+  const QvgVector3d way = point - on;
+  if (way.length() < tol) return true;
+  if (QvFailed(EvaluateNormal(found.uv, tol / 2.0, /*onExtension=*/false, normal))) return false;
+  return (way - way.dot(normal) * normal).length() < tol;
+}
+
+// Finds nothing where the steps lead nowhere.
+enum_QvStatus QvgBSplineSurface::AddFootNear(const QvgVector2d& start, const QvgVector3d& point,
+                                             bool nearestOnly, const double* expected, double tol,
+                                             double expectedTol,
+                                             QvTStructArray<QvgProjPtOnSurf>& results) const {
+  constexpr double kFineTolerance = 1e-9;
+  QvgProjPtOnSurf foot;
+  bool found = false;
+  const auto solve = [&](double solveTol, bool firstOrderOnly) {
+    found = false;
+    return QvgLocalPointSolve(*this, point, start, solveTol, found, foot.uv, foot.derivatives[0],
+                              /*extend=*/true, /*overSeam=*/true, firstOrderOnly);
+  };
+  enum_QvStatus status = solve(tol, false);
+  if (QvFailed(status)) status = solve(tol, true);
+  if (!QvFailed(status) && !found) status = solve(kFineTolerance, false);
+  if (QvFailed(status) || !found) return kStatusOk;
+
+  foot.distance = foot.Point().Distance(point);
+  if (!expected || std::fabs(std::fabs(*expected) - foot.distance) <= expectedTol) {
+    const bool mustTouch = nearestOnly && expected && *expected == 0.0;
+    if (!mustTouch || foot.distance < tol) results.Add(foot);
+    return kStatusOk;
+  }
+
+  // Beyond its edge the surface may also go on in a curve, as files ask for, and then come to the
+  // distance that is expected.  It is extended twice as far as the foot lies.
+  QvgDomain domain = GetDomain();
+  const QvgVector2d centre = domain.PointAt(0.5, 0.5);
+  QvgVector2d farther = centre + 2.0 * (foot.uv - centre);
+  for (int i = 0; i < 2; ++i) {
+    if (domain.Range(i).IsPointIn(foot.uv[i], /*strict=*/false)) farther[i] = foot.uv[i];
+  }
+  domain.Set(foot.uv, /*extend=*/true);
+  domain.Set(farther, /*extend=*/true);
+  QvgBSplineSurface extended(*this);
+  if (QvFailed(extended.ExtendTo(domain))) return kStatusOk;
+  QvTStructArray<QvgProjPtOnSurf> more;
+  extended.ProjectPoint(point, nearestOnly, expected, tol, /*onExtension=*/false, more,
+                        &expectedTol);
+  results.Append(more);
+  return kStatusOk;
 }

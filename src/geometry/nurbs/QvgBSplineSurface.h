@@ -4,6 +4,7 @@
 #include <cfloat>
 
 #include "foundation/QvgVector.h"
+#include "geometry/core/QvgGuarded.h"
 #include "geometry/shape/QvgShapeKind.h"
 #include "geometry/shape/QvgSurface.h"
 
@@ -121,6 +122,7 @@ class QvgBSplineSurface
   using QvgSurface::IsSingularity;
   enum_QvStatus GetAABox(const QvgDomain& domain, QvgBoundingBox& box) const override;
   enum_QvStatus GetAOBox(const QvgDomain& domain, QvgOrientedBox& box) const override;
+  /// With `onExtension` each point is improved by steps of its own, which may leave the domain.
   /// The first projection makes the surface ready for others; see QvgProjectPointManager.
   enum_QvStatus ProjectPoint(const QvgVector3d& point, bool nearestOnly, const double* expected,
                              const double& tol, bool onExtension,
@@ -170,9 +172,19 @@ class QvgBSplineSurface
 
   enum_QvStatus CreateFromNet(QvgSplineNet& net, const bool* uPeriodic, const bool* vPeriodic);
   enum_QvStatus InitParam();
+  bool IsFoot(const QvgVector3d& point, const QvgProjPtOnSurf& found, double tol) const;
+  enum_QvStatus AddFootNear(const QvgVector2d& start, const QvgVector3d& point, bool nearestOnly,
+                            const double* expected, double tol, double expectedTol,
+                            QvTStructArray<QvgProjPtOnSurf>& results) const;
   // Changes a copy and takes it over, so that a failure changes nothing, nor does a shared surface.
   template <class Change>
-  enum_QvStatus Edit(Change change);
+  enum_QvStatus Edit(Change change) {
+    return QvgGuarded([&] {
+      const auto edited = Handle(Geom_BSplineSurface)::DownCast(m_occSurface->Copy());
+      change(*edited);
+      m_occSurface = edited;
+    });
+  }
   enum_QvStatus CutCopy(const QvgDomain& domain, Handle(Geom_BSplineSurface)& part) const;
   enum_QvStatus CutTo(const QvgDomain& domain);
   enum_QvStatus InsertKnots(bool inU, const QvgKnots& missing);

@@ -12,15 +12,6 @@ static enum_QvStatus stCreate(const QvgSplineNet& net, QvgBSplineSurface*& out) 
                                    net.v.mults, net.u.degree, net.v.degree, nullptr, nullptr, out);
 }
 
-template <class Change>
-enum_QvStatus QvgBSplineSurface::Edit(Change change) {
-  return QvgGuarded([&] {
-    const auto edited = Handle(Geom_BSplineSurface)::DownCast(m_occSurface->Copy());
-    change(*edited);
-    m_occSurface = edited;
-  });
-}
-
 // ---- Cutting -----------------------------------------------------------------------------------
 
 enum_QvStatus QvgBSplineSurface::CutCopy(const QvgDomain& domain,

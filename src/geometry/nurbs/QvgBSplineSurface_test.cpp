@@ -346,3 +346,34 @@ TEST(QvgBSplineSurface, ProjectionsFollowEachChange) {
   }
   QvgProjectPointManager_Destroy();
 }
+
+TEST(QvgBSplineSurface, ImprovesProjectionsBeyondItsDomainWhenAsked) {
+  // A wavy strip, and a point over its straight continuation in u.
+  QvgSplineNet net;
+  Random random;
+  net.u = RandomKnots(random, 1, 1);
+  net.v = RandomKnots(random, 2, 1, 0.0, 2.0);
+  for (const double x : {0.0, 1.0}) {
+    for (int j = 0; j < 3; ++j) net.poles.Add({x, 1.0 * j, j == 1 ? 1.0 : 0.0});
+  }
+  const Surface strip = Make(net);
+  const auto project = [&](const QvgVector3d& point, bool onExtension, const double* expected) {
+    QvTStructArray<QvgProjPtOnSurf> results;
+    EXPECT_EQ(kStatusOk, strip->ProjectPoint(point, true, expected, 1e-9, onExtension, results));
+    return results;
+  };
+  const QvgVector3d foot(1.5, 1.0, 0.5), above = foot + QvgVector3d(0, 0, 0.25);
+  QvTStructArray<QvgProjPtOnSurf> results = project(above, true, nullptr);
+  ASSERT_EQ(1u, results.GetSize());
+  EXPECT_LT(results[0].uv.Distance({1.5, 1.0}), 1e-9);
+  EXPECT_LT(results[0].Point().Distance(foot), 1e-9);
+  EXPECT_NEAR(0.25, results[0].distance, 1e-9);
+  results = project(above, false, nullptr);
+  ASSERT_GE(results.GetSize(), 1u);
+  EXPECT_LT(results[0].uv.Distance({1.0, 1.0}), 1e-9) << "the nearest place inside";
+
+  const double touching = 0.0;
+  results = project(foot, true, &touching);
+  ASSERT_EQ(1u, results.GetSize());
+  EXPECT_LT(results[0].distance, 1e-9);
+}
