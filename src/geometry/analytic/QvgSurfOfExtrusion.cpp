@@ -153,20 +153,44 @@ enum_QvStatus QvgSurfOfExtrusion::SolveOnProfile(const QvgDomain& adomain, bool 
   const QvgCurve* shadow = m_prepared.isAcross ? m_profile.Value() : m_prepared.flat.Value();
   if (!shadow) return kStatusOk;
   const double height = (apoint - m_prepared.middle).dot(m_direction);
-  const QvgInterval range =
-      m_prepared.isAcross && !onExtension ? adomain.Range(0) : shadow->GetInterval();
-  QvTStructArray<QvgProjPtOnCrv> feet;
-  QV_RETURN_IF_FAILED(shadow->ProjectPoint(range, apoint - height * m_direction, nearestOnly,
-                                           nullptr, tol, onExtension, feet, nullptr));
-  for (const QvgProjPtOnCrv& foot : feet) {
+  const QvgVector3d point = apoint - height * m_direction;
+
+  // The nearest foot on the whole profile may lie outside the face, and a farther one inside.  A
+  // face across the seam has two parts of the profile.
+  QvTStructArray<QvgDomain> parts;
+  if (onExtension || !(nearestOnly || m_prepared.isAcross)) {
+    const QvgInterval whole = shadow->GetInterval();
+    parts.Add({{whole.Min(), 0.0}, {whole.Max(), 0.0}});
+  } else if (GetParam()->GetUParam(true)->IsPeriodic()) {
+    QV_RETURN_IF_FAILED(GetAnalyticUVDomain(parts));
+  } else {
+    parts.Add(adomain);
+  }
+
+  const auto add = [&](double u) {
     double v = height;
     if (!m_prepared.isAcross) {
       QvgVector3d start;
-      QV_RETURN_IF_FAILED(
-          m_profile->EvaluatePoint(foot.parameter, tol, /*onExtension=*/true, start));
+      QV_RETURN_IF_FAILED(m_profile->EvaluatePoint(u, tol, /*onExtension=*/true, start));
       v = (apoint - start).dot(m_direction);
     }
-    solutions.Add({foot.parameter, v});
+    solutions.Add({u, v});
+    return kStatusOk;
+  };
+  QvTStructArray<QvgProjPtOnCrv> feet;
+  for (const QvgDomain& part : parts) {
+    // Curves given by a formula know the nearest foot of all the curve alone: of a part it is the
+    // nearest of all feet and both ends.
+    const QvgInterval range = part.Range(0);
+    const bool isPart = nearestOnly && !onExtension && shadow->IsAnalytic() &&
+                        !range.IncludesTol(shadow->GetInterval(), /*strict=*/false);
+    QV_RETURN_IF_FAILED(shadow->ProjectPoint(range, point, nearestOnly && !isPart, nullptr, tol,
+                                             onExtension, feet, nullptr));
+    for (const QvgProjPtOnCrv& foot : feet) QV_RETURN_IF_FAILED(add(foot.parameter));
+    if (isPart) {
+      QV_RETURN_IF_FAILED(add(range.Min()));
+      QV_RETURN_IF_FAILED(add(range.Max()));
+    }
   }
   return kStatusOk;
 }

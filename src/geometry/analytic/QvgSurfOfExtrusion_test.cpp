@@ -4,6 +4,7 @@
 
 #include <Geom_SurfaceOfLinearExtrusion.hxx>
 
+#include "geometry/analytic/QvgEllipse.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "geometry/shape/QvgDerivatives.h"
 #include "geometry/shape/QvgProjectedPoint.h"
@@ -74,17 +75,22 @@ TEST(QvgSurfOfExtrusion, IsTheSweptProfile) {
 
 // 10,000 points for each profile were tried by hand.
 TEST(QvgSurfOfExtrusion, NoPointIsNearerThanTheOneFound) {
+  QvPtr<QvgEllipse> ellipse;
+  ASSERT_EQ(kStatusOk, QvgEllipse::CreateRad(QvgAxis2Placement(), 6, 2, QvOut(ellipse)));
   const struct {
     const char* what;
     QvCstPtr<QvgCurve> profile;
+    QvgInterval range;
   } cases[] = {
-      {"a B-spline across the direction", QvPtr<QvgCurve>(Spline(true))},
-      {"a B-spline in space", QvPtr<QvgCurve>(Spline(false))},
+      {"a B-spline across the direction", QvPtr<QvgCurve>(Spline(true)), {0, 1}},
+      {"a part of a B-spline in space", QvPtr<QvgCurve>(Spline(false)), {0.2, 0.7}},
+      {"an ellipse, all round", QvPtr<QvgCurve>(ellipse), {1, 1 + QvgMath::Pi2()}},
+      {"an ellipse over its seam", QvPtr<QvgCurve>(ellipse), {4, 8}},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
     const QvPtr<QvgSurfOfExtrusion> surface = Extrude(c.profile, {0, 0, 2});
-    const QvgInterval range = surface->GetDomain().Range(0);
+    ASSERT_EQ(kStatusOk, surface->Trim({{c.range.Min(), -12345}, {c.range.Max(), 12345}}));
     Random random;
     for (int round = 0; round < 40; ++round) {
       const QvgVector3d point = random.Vector(-8, 8);
@@ -94,7 +100,7 @@ TEST(QvgSurfOfExtrusion, NoPointIsNearerThanTheOneFound) {
       double nearest = 1e9;
       for (int i = 0; i <= 300; ++i) {
         QvgVector3d way;  // seen along z
-        surface->EvaluatePoint({range.ParameterAt(i / 300.0), 0}, way);
+        surface->EvaluatePoint({c.range.ParameterAt(i / 300.0), 0}, way);
         way -= point;
         nearest = std::min(nearest, std::hypot(way.x, way.y));
       }
