@@ -37,6 +37,14 @@ enum_QvStatus QvgParam1d::ConvIntervalToAnalyticInterval(const QvgInterval& inte
   return kStatusOk;
 }
 
+enum_QvStatus QvgParam1d::ConvIntervalToAnalyticHull(const QvgInterval& interval, QvgInterval& out,
+                                                     bool& isSplit) const {
+  const double a = ConvParamToAnalyticParam(interval.Min());
+  const double b = ConvParamToAnalyticParam(interval.Max());
+  isSplit = false;
+  return out.Init(std::min(a, b), std::max(a, b));
+}
+
 enum_QvStatus QvgParam1d::ConvAnalyticIntervalToInterval(const QvgInterval& interval,
                                                          QvTStructArray<QvgInterval>& out) const {
   stSetOne(ConvAnalyticParamToParam(interval.Min()), ConvAnalyticParamToParam(interval.Max()), out);

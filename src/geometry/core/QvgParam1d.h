@@ -58,6 +58,9 @@ class QvgParam1d : public QvKindRoot<QvgParam1d, QvgCountedObjectWithType, kType
                                                      bool keepWhole = false) const {
     return ConvIntervalToAnalyticInterval(interval, out, keepWhole);
   }
+  /// The smallest interval that holds all of those; `isSplit` tells that there are two.
+  virtual enum_QvStatus ConvIntervalToAnalyticHull(const QvgInterval& interval, QvgInterval& out,
+                                                   bool& isSplit) const;
   virtual enum_QvStatus ConvAnalyticIntervalToInterval(const QvgInterval& interval,
                                                        QvTStructArray<QvgInterval>& out) const;
 

@@ -121,6 +121,19 @@ enum_QvStatus QvgParam2d::ConvDomainToAnalyticDomain(const QvgDomain& domain,
   return kStatusOk;
 }
 
+enum_QvStatus QvgParam2d::ConvDomainToAnalyticHull(const QvgDomain& domain, QvgDomain& out,
+                                                   bool& isSplit) const {
+  if (!m_u || !m_v) return QvReported(kStatusNullPointer);
+  QvgInterval u, v;
+  bool isUSplit = false, isVSplit = false;
+  QV_RETURN_IF_FAILED(
+      GetUParam(true)->ConvIntervalToAnalyticHull(domain.Range(m_isSwapUV ? 1 : 0), u, isUSplit));
+  QV_RETURN_IF_FAILED(
+      GetVParam(true)->ConvIntervalToAnalyticHull(domain.Range(m_isSwapUV ? 0 : 1), v, isVSplit));
+  isSplit = isUSplit || isVSplit;
+  return out.Init({u.Min(), v.Min()}, {u.Max(), v.Max()});
+}
+
 enum_QvStatus QvgParam2d::ConvAnalyticDomainToDomain(const QvgDomain& domain,
                                                      QvTStructArray<QvgDomain>& out,
                                                      bool followSwap) const {

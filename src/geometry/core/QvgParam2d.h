@@ -70,6 +70,10 @@ class QvgParam2d {
                                            QvTStructArray<QvgDomain>& out, bool followSwap,
                                            QvTArray<bool>* splitFlags = nullptr,
                                            bool keepWhole = false) const;
+  /// The smallest analytic domain that holds all of these, for a domain in the user's order;
+  /// `isSplit` tells that there are several.
+  enum_QvStatus ConvDomainToAnalyticHull(const QvgDomain& domain, QvgDomain& out,
+                                         bool& isSplit) const;
   /// The reverse.  Without `followSwap`, the results stay in analytic order.
   enum_QvStatus ConvAnalyticDomainToDomain(const QvgDomain& domain,
                                            QvTStructArray<QvgDomain>& out, bool followSwap) const;

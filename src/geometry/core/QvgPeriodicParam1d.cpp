@@ -88,21 +88,44 @@ double QvgPeriodicParam1d::ConvAnalyticParamToParam(double s, const double* refe
   return t;
 }
 
+enum_QvStatus QvgPeriodicParam1d::FindEnds(const QvgInterval& interval, bool fromPeriodStart,
+                                           double& start, double& end, bool& wraps) const {
+  const double length = std::fabs(m_a) * interval.Length();
+  if (!interval.IsValid() || !QvgMath::IsLess(length, m_period)) return kStatusInvalidInput;
+  const auto toWindow = [&](double t) {
+    return AnalyticClampValue(ConvParamToAnalyticParam(t), fromPeriodStart);
+  };
+  start = toWindow(IsReversed() ? interval.Max() : interval.Min());
+  end = toWindow(IsReversed() ? interval.Min() : interval.Max());
+  // The end lies `length` behind the start, or a period less when the interval crosses the place
+  // where s starts again.
+  wraps = !(end - start > length - m_period / 2.0);
+  return kStatusOk;
+}
+
+enum_QvStatus QvgPeriodicParam1d::ConvIntervalToAnalyticHull(const QvgInterval& interval,
+                                                             QvgInterval& out,
+                                                             bool& isSplit) const {
+  double start = 0.0, end = 0.0;
+  const enum_QvStatus status = FindEnds(interval, /*fromPeriodStart=*/true, start, end, isSplit);
+  if (QvFailed(status)) return status;
+  const double windowEnd = m_start + m_period;
+  if (!isSplit) return out.Init(start, std::max(start, end));
+  // A part that only comes from rounding is none.
+  if (end - m_start <= kShortestPiece || windowEnd - start <= kShortestPiece) isSplit = false;
+  return out.Init(end - m_start <= kShortestPiece ? start : m_start,
+                  windowEnd - start <= kShortestPiece ? end : windowEnd);
+}
+
 enum_QvStatus QvgPeriodicParam1d::ToAnalyticPieces(const QvgInterval& interval,
                                                    QvTStructArray<QvgInterval>& out,
                                                    bool keepWhole) const {
   out.ReSet();
-  const double length = std::fabs(m_a) * interval.Length();
-  if (!interval.IsValid() || !QvgMath::IsLess(length, m_period)) return kStatusInvalidInput;
-  const auto toWindow = [&](double t) {
-    return AnalyticClampValue(ConvParamToAnalyticParam(t), /*fromPeriodStart=*/!keepWhole);
-  };
-  const double start = toWindow(IsReversed() ? interval.Max() : interval.Min());
-  const double end = toWindow(IsReversed() ? interval.Min() : interval.Max());
-
-  // The end lies `length` behind the start, or a period less when the interval crosses the place
-  // where s starts again.
-  if (end - start > length - m_period / 2.0) {
+  double start = 0.0, end = 0.0;
+  bool wraps = false;
+  const enum_QvStatus status = FindEnds(interval, !keepWhole, start, end, wraps);
+  if (QvFailed(status)) return status;
+  if (!wraps) {
     out.Add({start, std::max(start, end)});
   } else if (keepWhole) {
     out.Add({start, end + m_period});

@@ -38,6 +38,8 @@ class QvgPeriodicParam1d
                                              bool = false) const override {
     return ToAnalyticPieces(interval, out, /*keepWhole=*/false);
   }
+  enum_QvStatus ConvIntervalToAnalyticHull(const QvgInterval& interval, QvgInterval& out,
+                                           bool& isSplit) const override;
   enum_QvStatus ConvAnalyticIntervalToInterval(const QvgInterval& interval,
                                                QvTStructArray<QvgInterval>& out) const override;
   /// Any interval of at most one period will do here, also one outside the present trim.
@@ -65,6 +67,13 @@ class QvgPeriodicParam1d
   enum_QvStatus ToAnalyticPieces(const QvgInterval& interval, QvTStructArray<QvgInterval>& out,
                                  bool keepWhole) const;
 
+ private:
+  /// Where the interval begins and ends in the window at S, or else at V.  It `wraps` when the
+  /// window's end lies between the two.
+  enum_QvStatus FindEnds(const QvgInterval& interval, bool fromPeriodStart, double& start,
+                         double& end, bool& wraps) const;
+
+ protected:
   double m_start = 0.0;      // S
   double m_period = 2.0 * QvgMath::Infinite();
   double m_trimStart = 0.0;  // V

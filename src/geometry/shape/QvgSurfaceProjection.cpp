@@ -88,10 +88,9 @@ enum_QvStatus QvgSurface::ProjectPoint(const QvgVector3d& point, bool nearestOnl
   if (!stIsFinite(analyticPoint)) return kStatusSevere;
 
   const QvgDomain domain = GetDomain();
-  QvTStructArray<QvgDomain> pieces;
-  QV_RETURN_IF_FAILED(ConvDomainToAnalyticDomain(domain, pieces, /*followSwap=*/true));
   QvgDomain analyticDomain;
-  for (const QvgDomain& piece : pieces) analyticDomain.Union(piece);
+  bool isSplit = false;
+  QV_RETURN_IF_FAILED(m_param.ConvDomainToAnalyticHull(domain, analyticDomain, isSplit));
   if (!analyticDomain.IsValid()) return kStatusSevere;
 
   QvTStructArray<QvgVector2d> solutions;
@@ -99,39 +98,39 @@ enum_QvStatus QvgSurface::ProjectPoint(const QvgVector3d& point, bool nearestOnl
                                          analyticTol / 2.0, analyticTol, onExtension, solutions,
                                          expected, &limit));
 
-  QvTArray<double> distances;
-  distances.Allocate(solutions.GetSize());
-  for (QvgVector2d& solution : solutions) {
-    double distance = DBL_MAX;
-    QvgVector2d uv = ConvAnalyticParamToParam(solution, /*analyticOrder=*/true);
-    if (!onExtension && !domain.IsPointIn(uv, /*strict=*/false)) {
+  for (const QvgVector2d& solution : solutions) {
+    QvgProjPtOnSurf result;
+    result.uv = ConvAnalyticParamToParam(solution, /*analyticOrder=*/true);
+    if (!onExtension && !domain.IsPointIn(result.uv, /*strict=*/false)) {
+      result.distance = DBL_MAX;
       QV_RETURN_IF_FAILED(stClampToDomainByDistance(*this, domain, point, tol / 2.0,
-                                                    /*lowerWinsTies=*/false, uv, distance));
+                                                    /*lowerWinsTies=*/false, result.uv,
+                                                    result.distance));
     } else {
       QvgVector3d foot;
       QV_RETURN_IF_FAILED(AnalyticEvaluatePoint(solution, tol / 2.0, onExtension, foot));
       if (HaveTransform()) transform.TransformAnalyticPoint(foot, foot);
-      distance = foot.Distance(point);
+      result.distance = foot.Distance(point);
     }
-    solution = uv;  // from here on in user parameters
-    distances.Add(distance);
-  }
-  QV_RETURN_IF_FAILED(QvgSortSolutions(distances, solutions));
-
-  for (unsigned int i = 0; i < solutions.GetSize(); ++i) {
-    QvgProjPtOnSurf result;
-    result.distance = distances[i];
-    result.uv = solutions[i];
-    if (!nearestOnly) {
-      stInsertOrdered(result, tol, results);
-      continue;
-    }
-    if (isExpectedOnSurface && distances[i] > limit) break;
-    if (std::fabs(distances[i] - distances[0]) > tol) break;
-    QV_RETURN_IF_FAILED(
-        Evaluate(result.uv, /*order=*/0, tol / 2.0, onExtension, result.derivatives));
     results.Add(result);
   }
+  QV_RETURN_IF_FAILED(QvgSortSolutions(results));
+  if (!nearestOnly) {
+    QvTStructArray<QvgProjPtOnSurf> ordered;
+    for (const QvgProjPtOnSurf& result : results) stInsertOrdered(result, tol, ordered);
+    results = std::move(ordered);
+    return kStatusOk;
+  }
+
+  unsigned int kept = 0;
+  for (QvgProjPtOnSurf& result : results) {
+    if (isExpectedOnSurface && result.distance > limit) break;
+    if (std::fabs(result.distance - results[0].distance) > tol) break;
+    QV_RETURN_IF_FAILED(
+        Evaluate(result.uv, /*order=*/0, tol / 2.0, onExtension, result.derivatives));
+    ++kept;
+  }
+  results.SetSize(kept);
   return kStatusOk;
 }
 
@@ -161,14 +160,20 @@ enum_QvStatus QvgSurface::ProjectPointWithGuess(const QvgDomain& domain, const Q
   const double analyticTol =
       tol * transform.GetCanonicalLengthFactor() / (withinTolOnly ? kSqrt2 : 1.0);
 
-  QvTStructArray<QvgDomain> pieces;
-  QV_RETURN_IF_FAILED(ConvDomainToAnalyticDomain(domain, pieces, /*followSwap=*/true));
+  QvgDomain hull;
+  bool isSplit = false;
+  QvTStructArray<QvgDomain> parts;
+  QV_RETURN_IF_FAILED(m_param.ConvDomainToAnalyticHull(domain, hull, isSplit));
+  if (isSplit) QV_RETURN_IF_FAILED(ConvDomainToAnalyticDomain(domain, parts, /*followSwap=*/true));
+  const QvgDomain* pieces = isSplit ? parts.begin() : &hull;
+  const QvgDomain* end = isSplit ? parts.end() : pieces + 1;
+
   double nearest = DBL_MAX;
   QvgVector2d nearestUV;
-  for (const QvgDomain& piece : pieces) {
+  for (const QvgDomain* piece = pieces; piece != end; ++piece) {
     bool isFound = false;
     QvgVector2d solution;
-    QV_RETURN_IF_FAILED(AnalyticLocalPointSolve(analyticPoint, analyticGuess, piece,
+    QV_RETURN_IF_FAILED(AnalyticLocalPointSolve(analyticPoint, analyticGuess, *piece,
                                                 analyticTol / 2.0, analyticTol, onExtension,
                                                 isFound, solution, seamCrossing));
     if (!isFound) continue;
