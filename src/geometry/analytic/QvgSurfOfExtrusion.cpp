@@ -146,66 +146,37 @@ enum_QvStatus QvgSurfOfExtrusion::PrepareProfile() const {
 // otherwise its shadow.  The foot of P is where the foot of P's shadow is, at the height
 //
 //     v = (P - C(u)) . d
+enum_QvStatus QvgSurfOfExtrusion::AddAt(double u, const QvgVector3d& apoint, double tol,
+                                        QvTStructArray<QvgVector2d>& solutions) const {
+  QvgVector3d start = m_prepared.middle;  // as high as any other point of a profile across d
+  if (!m_prepared.isAcross) {
+    QV_RETURN_IF_FAILED(m_profile->EvaluatePoint(u, tol, /*onExtension=*/true, start));
+  }
+  solutions.Add({u, (apoint - start).dot(m_direction)});
+  return kStatusOk;
+}
+
 enum_QvStatus QvgSurfOfExtrusion::SolveOnProfile(const QvgDomain& adomain, bool nearestOnly,
                                                  const QvgVector3d& apoint, double tol,
                                                  bool onExtension,
                                                  QvTStructArray<QvgVector2d>& solutions) const {
   const QvgCurve* shadow = m_prepared.isAcross ? m_profile.Value() : m_prepared.flat.Value();
   if (!shadow) return kStatusOk;
+  const bool isWhole = nearestOnly || onExtension || !m_prepared.isAcross;
+  const QvgInterval range = isWhole ? shadow->GetInterval() : adomain.Range(0);
   const double height = (apoint - m_prepared.middle).dot(m_direction);
-  const QvgVector3d point = apoint - height * m_direction;
-
-  // The nearest foot on the whole profile may lie outside the face, and a farther one inside.  A
-  // face across the seam has two parts of the profile.
-  QvTStructArray<QvgDomain> parts;
-  if (onExtension || !(nearestOnly || m_prepared.isAcross)) {
-    const QvgInterval whole = shadow->GetInterval();
-    parts.Add({{whole.Min(), 0.0}, {whole.Max(), 0.0}});
-  } else if (GetParam()->GetUParam(true)->IsPeriodic()) {
-    QV_RETURN_IF_FAILED(GetAnalyticUVDomain(parts));
-  } else {
-    parts.Add(adomain);
-  }
-
-  const auto add = [&](double u) {
-    double v = height;
-    if (!m_prepared.isAcross) {
-      QvgVector3d start;
-      QV_RETURN_IF_FAILED(m_profile->EvaluatePoint(u, tol, /*onExtension=*/true, start));
-      v = (apoint - start).dot(m_direction);
-    }
-    solutions.Add({u, v});
-    return kStatusOk;
-  };
   QvTStructArray<QvgProjPtOnCrv> feet;
-  for (const QvgDomain& part : parts) {
-    // Curves given by a formula know the nearest foot of all the curve alone: of a part it is the
-    // nearest of all feet and both ends.
-    const QvgInterval range = part.Range(0);
-    const bool isPart = nearestOnly && !onExtension && shadow->IsAnalytic() &&
-                        !range.IncludesTol(shadow->GetInterval(), /*strict=*/false);
-    QV_RETURN_IF_FAILED(shadow->ProjectPoint(range, point, nearestOnly && !isPart, nullptr, tol,
-                                             onExtension, feet, nullptr));
-    for (const QvgProjPtOnCrv& foot : feet) QV_RETURN_IF_FAILED(add(foot.parameter));
-    if (isPart) {
-      QV_RETURN_IF_FAILED(add(range.Min()));
-      QV_RETURN_IF_FAILED(add(range.Max()));
-    }
+  QV_RETURN_IF_FAILED(shadow->ProjectPoint(range, apoint - height * m_direction, nearestOnly,
+                                           nullptr, tol, onExtension, feet, nullptr));
+  for (const QvgProjPtOnCrv& foot : feet) {
+    QV_RETURN_IF_FAILED(AddAt(foot.parameter, apoint, tol, solutions));
   }
   return kStatusOk;
 }
 
-static QvgVector2d stClosestIn(const QvTStructArray<QvgDomain>& domains, const QvgVector2d& auv) {
-  QvgVector2d closest = domains[0].ClosestPoint(auv);
-  for (const QvgDomain& domain : domains) {
-    const QvgVector2d other = domain.ClosestPoint(auv);
-    if (other.SquareDistance(auv) < closest.SquareDistance(auv)) closest = other;
-  }
-  return closest;
-}
-
-enum_QvStatus QvgSurfOfExtrusion::SolveFromSpline(bool nearestOnly, const QvgVector3d& apoint,
-                                                  double halfTol, double tol, bool onExtension,
+enum_QvStatus QvgSurfOfExtrusion::SolveFromSpline(const QvgDomain& adomain, bool nearestOnly,
+                                                  const QvgVector3d& apoint, double halfTol,
+                                                  double tol, bool onExtension,
                                                   QvTStructArray<QvgVector2d>& solutions,
                                                   const double* expected) const {
   if (!m_prepared.surface) {
@@ -219,18 +190,20 @@ enum_QvStatus QvgSurfOfExtrusion::SolveFromSpline(bool nearestOnly, const QvgVec
   QvTStructArray<QvgProjPtOnSurf> starts;
   QV_RETURN_IF_FAILED(m_prepared.surface->ProjectPoint(apoint, nearestOnly, expected, halfTol,
                                                        onExtension, starts, nullptr));
-  QvTStructArray<QvgDomain> domains;
-  QV_RETURN_IF_FAILED(GetAnalyticUVDomain(domains));
-  if (domains.GetSize() == 0) return QvReported(kStatusSevere);
+  enum_QvStatus status = kStatusOk;
   for (const QvgProjPtOnSurf& start : starts) {
     bool found = false;
     QvgVector2d foot;
-    QV_RETURN_IF_FAILED(AnalyticLocalPointSolve(apoint, start.uv, domains[0], halfTol, tol,
-                                                nearestOnly || onExtension, found, foot,
-                                                /*seamCrossing=*/true));
-    if (found) solutions.Add(onExtension ? foot : stClosestIn(domains, foot));
+    const enum_QvStatus solved = AnalyticLocalPointSolve(apoint, start.uv, adomain, halfTol, tol,
+                                                         nearestOnly || onExtension, found, foot,
+                                                         /*seamCrossing=*/true);
+    if (QvFailed(solved)) {
+      status = solved;  // the steps from other starts may still arrive
+    } else if (found) {
+      solutions.Add(foot);
+    }
   }
-  return kStatusOk;
+  return solutions.GetSize() > 0 ? kStatusOk : QvReported(status);
 }
 
 enum_QvStatus QvgSurfOfExtrusion::AnalyticPointSolve(const QvgDomain& adomain, bool nearestOnly,
@@ -244,8 +217,34 @@ enum_QvStatus QvgSurfOfExtrusion::AnalyticPointSolve(const QvgDomain& adomain, b
   QV_RETURN_IF_FAILED(PrepareProfile());
   QV_RETURN_IF_FAILED(
       SolveOnProfile(adomain, nearestOnly, apoint, halfTol, onExtension, solutions));
-  if (solutions.GetSize() > 0) return kStatusOk;
-  return SolveFromSpline(nearestOnly, apoint, halfTol, tol, onExtension, solutions, expected);
+  const bool isOnProfile = solutions.GetSize() > 0;
+  if (!isOnProfile) {
+    QV_RETURN_IF_FAILED(SolveFromSpline(adomain, nearestOnly, apoint, halfTol, tol, onExtension,
+                                        solutions, expected));
+  }
+  if (!nearestOnly || onExtension) return kStatusOk;
+
+  // The nearest foot on all the surface may lie outside the face, and a farther one inside: then it
+  // is the nearest of all feet and of the face's ends.
+  QvTStructArray<QvgDomain> domains;
+  QV_RETURN_IF_FAILED(GetAnalyticUVDomain(domains));
+  for (const QvgVector2d& solution : solutions) {
+    for (const QvgDomain& domain : domains) {
+      if (domain.IsPointIn(solution, /*strict=*/false)) return kStatusOk;
+    }
+  }
+  if (isOnProfile) {
+    QV_RETURN_IF_FAILED(
+        SolveOnProfile(adomain, /*nearestOnly=*/false, apoint, halfTol, onExtension, solutions));
+  } else {
+    SolveFromSpline(adomain, /*nearestOnly=*/false, apoint, halfTol, tol, onExtension, solutions,
+                    expected);
+  }
+  for (const QvgDomain& domain : domains) {
+    QV_RETURN_IF_FAILED(AddAt(domain.Min().x, apoint, halfTol, solutions));
+    QV_RETURN_IF_FAILED(AddAt(domain.Max().x, apoint, halfTol, solutions));
+  }
+  return kStatusOk;
 }
 
 enum_QvStatus QvgSurfOfExtrusion::AnalyticLocalPointSolve(

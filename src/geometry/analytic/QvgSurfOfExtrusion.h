@@ -87,12 +87,14 @@ class QvgSurfOfExtrusion
   };
 
   enum_QvStatus PrepareProfile() const;
+  enum_QvStatus AddAt(double u, const QvgVector3d& apoint, double tol,
+                      QvTStructArray<QvgVector2d>& solutions) const;
   enum_QvStatus SolveOnProfile(const QvgDomain& adomain, bool nearestOnly,
                                const QvgVector3d& apoint, double tol, bool onExtension,
                                QvTStructArray<QvgVector2d>& solutions) const;
-  enum_QvStatus SolveFromSpline(bool nearestOnly, const QvgVector3d& apoint, double halfTol,
-                                double tol, bool onExtension,
-                                QvTStructArray<QvgVector2d>& solutions,
+  enum_QvStatus SolveFromSpline(const QvgDomain& adomain, bool nearestOnly,
+                                const QvgVector3d& apoint, double halfTol, double tol,
+                                bool onExtension, QvTStructArray<QvgVector2d>& solutions,
                                 const double* expected) const;
 
   QvgVector3d m_direction;
