@@ -5,6 +5,7 @@
 #include "geometry/analytic/QvgLine.h"
 #include "geometry/analytic/QvgPlane.h"
 #include "geometry/analytic/QvgSphere.h"
+#include "geometry/analytic/QvgSurfOfExtrusion.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "geometry/nurbs/QvgBSplineSurface.h"
 #include "tests/support/FormulaShapes.h"
@@ -60,9 +61,16 @@ QvgSurface* MakeSplineSurface(bool isRational) {
   return surface;
 }
 
-// What is still to come: B-splines from other kinds, and the search on surfaces from a start value.
+QvgSurface* Extrude(const QvCstPtr<QvgCurve>& profile) {
+  QvgSurfOfExtrusion* surface = nullptr;
+  QvgSurfOfExtrusion::Create(profile, {1, 2, 2}, surface);
+  const QvgInterval u = surface->GetDomain().Range(0);
+  surface->Trim({{u.Min(), -1}, {u.Max(), 2}});
+  return surface;
+}
+
+// What is still to come: B-splines from other kinds.
 constexpr unsigned kSoFar = kEverything & ~kConverted;
-constexpr unsigned kSoFarOnSurfaces = kSoFar & ~kGuessed;
 
 }  // namespace
 
@@ -97,15 +105,30 @@ std::vector<CurveKind> EveryCurve() {
 
 std::vector<SurfaceKind> EverySurface() {
   return {
-      {"Wave", [] { return FormulaSurface::Wave(); }, kSoFarOnSurfaces & ~kProjected & ~kCutOut},
-      {"QvgBSplineSurface", [] { return MakeSplineSurface(false); }, kSoFarOnSurfaces},
-      {"QvgBSplineSurfaceWithWeights", [] { return MakeSplineSurface(true); }, kSoFarOnSurfaces},
+      {"Wave", [] { return FormulaSurface::Wave(); }, kSoFar & ~kProjected & ~kGuessed & ~kCutOut},
+      {"QvgBSplineSurface", [] { return MakeSplineSurface(false); }, kSoFar},
+      {"QvgBSplineSurfaceWithWeights", [] { return MakeSplineSurface(true); }, kSoFar},
+      {"QvgPlane",
+       [] {
+         QvgPlane* plane = nullptr;
+         QvgPlane::Create(kPlace, plane);
+         plane->Trim({{-2, 1}, {7, 6}});
+         return plane;
+       }},
+      {"QvgSurfOfExtrusion", [] { return Extrude(MakeSpline(false)); }},
+      {"QvgSurfOfExtrusionOfACircle",
+       [] {
+         QvgCircle* circle = nullptr;
+         QvgCircle::CreateRad({{1, 2, 3}, {1, 2, 2}, {0, 1, 0}}, 5, circle);
+         return Extrude(circle);
+       },
+       kSoFar},
       {"QvgSphere",
        [] {
          QvgSphere* sphere = nullptr;
          QvgSphere::Create(kPlace, 5, sphere);
          return sphere;
        },
-       kSoFarOnSurfaces | kGuessed},
+       kSoFar},
   };
 }
