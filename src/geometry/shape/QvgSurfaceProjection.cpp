@@ -208,13 +208,13 @@ namespace {
 // One direction of the kind's own parameters, which may repeat.
 struct stDirection {
   explicit stDirection(const QvgParam1d* mapping) {
-    const QvgPeriodicParam1d* periodic = QvCast<QvgPeriodicParam1d>(mapping);
+    periodic = QvCast<QvgPeriodicParam1d>(mapping);
     if (!periodic) return;
     period = periodic->GetAnalPeriod();
     start = periodic->GetAnalValMin();
   }
 
-  bool IsPeriodic() const { return period > 0.0; }
+  bool IsPeriodic() const { return periodic != nullptr; }
   double Reduced(double s) const { return s - std::floor((s - start) / period) * period; }
 
   // Half a turn away from the guess lies the far side of the surface.
@@ -225,8 +225,15 @@ struct stDirection {
     return 0.4 <= part && part <= 0.6;
   }
 
-  bool IsHalfATurnAway(double s, double guess) const {
-    return IsPeriodic() && std::fabs(s - guess) > period / 2.0;
+  // The way from the guess leads over the place where the surface begins and ends.  On one that
+  // does not close, a foot just outside is near all the same.
+  bool IsBeyondSeam(double s, double guess) const {
+    if (!IsPeriodic()) return false;
+    const double fromStart = periodic->AnalyticOffsetValue(s, /*toPeriodStart=*/false);
+    const double guessFromStart = periodic->AnalyticOffsetValue(guess, /*toPeriodStart=*/false);
+    if (!(std::fabs(fromStart - guessFromStart) > period / 2.0)) return false;
+    const double length = periodic->GetLength() * std::fabs(periodic->GetCoeffA());
+    return QvgMath::IsEqual(length, period) || std::fabs(s - guess) > period / 2.0;
   }
 
   // How far `s` lies from the guess, also round the other way, but across the seam only when that
@@ -248,7 +255,8 @@ struct stDirection {
     return straight;
   }
 
-  double period = 0.0;  // 0 when it doesn't repeat
+  const QvgPeriodicParam1d* periodic = nullptr;  // null when it doesn't repeat
+  double period = 0.0;
   double start = 0.0;
 
  private:
@@ -328,7 +336,7 @@ enum_QvStatus QvgSurface::AnalyticLocalPointSolve(const QvgVector3d& apoint,
   // The foot lies on the other side of the seam: which place on this side comes closest, only a
   // search tells.
   if (found && !seamCrossing &&
-      (u.IsHalfATurnAway(result.x, astart.x) || v.IsHalfATurnAway(result.y, astart.y))) {
+      (u.IsBeyondSeam(result.x, astart.x) || v.IsBeyondSeam(result.y, astart.y))) {
     return SolveFrom(astart, apoint, halfTol, onExtension, found, result, /*seamCrossing=*/false);
   }
   return kStatusOk;

@@ -264,6 +264,41 @@ TEST(QvgSurface, GuessesChooseBetweenFeet) {
   EXPECT_TRUE(project({0, 4, 2}, 1.0, true, result));
 }
 
+// 100,000 rounds were tried by hand.
+TEST(QvgSurface, AGuessKeepsItsSideOfTheSeam) {
+  Random random;
+  for (int round = 0; round < 1000; ++round) {
+    SCOPED_TRACE(round);
+    const double s = random(0.2, 4), seam = random(-7, 7), height = random(-2, 4);
+    const QvgVector3d scale(s, s, round & 8 ? s : -s);
+    Cylinder surface;
+    surface.SetTransform(QvgTransform(random.Placement(), &scale));
+    ASSERT_EQ(kStatusOk, surface.Trim({{seam, -3}, {seam + 2 * kPi, 5}}));
+    // Both lie close to the seam, on any side.
+    const double angle = random(-0.5, 0.5), start = random(-0.5, 0.5);
+    const double guess = start < 0 ? seam + 2 * kPi + start : seam + start;
+    QvgVector3d foot, normal;
+    surface.EvaluatePoint({angle < 0 ? seam + 2 * kPi + angle : seam + angle, height}, foot);
+    surface.EvaluateNormal({seam + std::fmod(angle + 2 * kPi, 2 * kPi), height}, 1e-9, false,
+                           normal);
+    const bool mayCross = round & 1;
+
+    bool found = false;
+    QvgProjPtOnSurf result;
+    const enum_QvStatus status =
+        surface.ProjectPointWithGuess(surface.GetDomain(), foot + normal, {guess, 0}, 1e-7,
+                                      /*withinTolOnly=*/false, false, found, result, mayCross);
+    const double there = seam + angle + (angle < 0 ? 2 * kPi : 0);
+    if (mayCross || (angle < 0) == (start < 0)) {
+      ASSERT_TRUE(status == kStatusOk && found);
+      EXPECT_NEAR(there, result.uv.x, 1e-6);
+      EXPECT_NEAR(height, result.uv.y, 1e-6);
+    } else {
+      EXPECT_FALSE(found && std::fabs(result.uv.x - there) < 1e-3) << result.uv.x;
+    }
+  }
+}
+
 TEST(QvgSurface, KnowsWhatClosesAndWhatHasNoEnds) {
   Cylinder whole, half;
   half.Trim({{0, 0}, {kPi, 1}});
