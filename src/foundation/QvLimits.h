@@ -30,3 +30,7 @@ constexpr unsigned int kElementsToReserve = 4096;
 /// nothing.
 constexpr long long kIdleSchemaSteps = 1000000;
 constexpr long long kSchemaStepsForValue = 32;
+
+/// How many vertices the segments of a face's boundary may add to its mesh, beside 16 for each that it
+/// has.  Ordinary ones add a few; three thousand that cross each other at random would add two million.
+constexpr unsigned int kMaxCrossingVertices = 100000;

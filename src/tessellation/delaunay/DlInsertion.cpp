@@ -199,8 +199,8 @@ static void stSplitSubseg(DlMeshState& mesh, DlOrientedSubseg s, unsigned int ve
 
 //         b                  b
 //       /   \              / | \       t, from r to l, becomes (v, l, b); the triangle beyond it
-//      l --- r     ->     l -v- r      becomes (l, v, far), and both leave a part at r.  In the end t is
-//       \   /              \ | /       seen from l to b.
+//      l --- r     ->     l -v- r      becomes (l, v, far), and both leave a part at r.  In the
+//       \   /              \ | /       end t is seen from l to b.
 //        far                 far
 static void stSplitEdge(DlMeshState& mesh, unsigned int vertex, DlOrientedTriangle& t,
                         const DlOrientedSubseg* split) {

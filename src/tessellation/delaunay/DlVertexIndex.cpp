@@ -1,0 +1,77 @@
+#include "tessellation/delaunay/DlVertexIndex.h"
+
+#include <cstring>
+
+static constexpr double kSamePlace = 1e-6;
+
+DlVertexIndex::DlVertexIndex(const DlMeshState& mesh, unsigned int count) : m_mesh(mesh) {
+  unsigned int buckets = 16;
+  while (buckets < count && buckets < 1u << 30) buckets *= 2;
+  m_buckets.SetSize(static_cast<int>(buckets));
+  m_next.Allocate(count + 1);
+  m_next.SetSize(1);
+}
+
+std::size_t DlVertexIndex::Bucket(double column, double row) const {
+  std::uint64_t bits[2];
+  const double cell[2] = {column + 0.0, row + 0.0};  // no negative zeros
+  std::memcpy(bits, cell, sizeof bits);
+  const std::uint64_t mixed = (bits[0] * 0x9E3779B97F4A7C15u ^ bits[1]) * 0xC2B2AE3D27D4EB4Fu;
+  return mixed >> 32 & (m_buckets.Size() - 1);
+}
+
+void DlVertexIndex::Add(unsigned int vertex) {
+  const QvgVector2d& uv = m_mesh.Point(vertex);
+  unsigned int& last = m_buckets[Bucket(std::floor(uv.x / kCell), std::floor(uv.y / kCell))];
+  while (m_next.Size() <= vertex) m_next.Add(0);
+  m_next[vertex] = last;
+  last = vertex;
+}
+
+// The distance the short way round.
+static double stDistance(double a, double b, double period) {
+  double distance = a - b;
+  if (std::fabs(distance + period) < std::fabs(distance)) distance += period;
+  if (std::fabs(distance - period) < std::fabs(distance)) distance -= period;
+  return distance;
+}
+
+// Looks into the cells about `near`, which is `uv` or a copy of it beyond a seam.
+void DlVertexIndex::FindNear(const QvgVector2d& near, const QvgVector2d& uv,
+                             unsigned int& found) const {
+  const double firstColumn = std::floor((near.x - kSamePlace) / kCell);
+  const double firstRow = std::floor((near.y - kSamePlace) / kCell);
+  const double lastColumn = std::floor((near.x + kSamePlace) / kCell);
+  const double lastRow = std::floor((near.y + kSamePlace) / kCell);
+  for (int i = 0; i < 4; ++i) {
+    const bool right = i & 1, up = i & 2;
+    if ((right && lastColumn == firstColumn) || (up && lastRow == firstRow)) continue;
+    unsigned int vertex = m_buckets[static_cast<int>(
+        Bucket(right ? lastColumn : firstColumn, up ? lastRow : firstRow))];
+    for (; vertex != 0; vertex = m_next[vertex]) {
+      const QvgVector2d& at = m_mesh.Point(vertex);
+      const double du = stDistance(at.x, uv.x, m_mesh.periodU);
+      const double dv = stDistance(at.y, uv.y, m_mesh.periodV);
+      if (du * du + dv * dv < 1e-12 && (found == 0 || vertex < found)) {
+        found = vertex;
+      }
+    }
+  }
+}
+
+unsigned int DlVertexIndex::Find(const QvgVector2d& uv) const {
+  const QvgVector2d min = m_mesh.faceDomain.Min(), max = m_mesh.faceDomain.Max();
+  unsigned int found = 0;
+  for (int u = -1; u <= 1; ++u) {
+    const double x = uv.x + u * m_mesh.periodU;
+    if (u != 0 && !(m_mesh.closedU && x > min.x - kSamePlace && x < max.x + kSamePlace)) continue;
+    for (int v = -1; v <= 1; ++v) {
+      const double y = uv.y + v * m_mesh.periodV;
+      if (v != 0 && !(m_mesh.closedV && y > min.y - kSamePlace && y < max.y + kSamePlace)) {
+        continue;
+      }
+      FindNear({x, y}, uv, found);
+    }
+  }
+  return found;
+}
