@@ -33,6 +33,8 @@ class QvTriangle {
     m_corners[1].SetNormalIndex(b);
     m_corners[2].SetNormalIndex(c);
   }
+  /// Turns the triangle round.
+  void ReverseIndices() { std::swap(m_corners[0], m_corners[2]); }
   unsigned int PointIndex(unsigned int corner) const { return m_corners[corner].PointIndex(); }
   unsigned int NormalIndex(unsigned int corner) const { return m_corners[corner].NormalIndex(); }
   const float* Coords(int corner, const QvPoolOfPoints& pool) const {
@@ -121,6 +123,11 @@ class QvSolidFaceTessData : public QvKind<QvSolidFaceTessData, QvTessData, kType
   void AddSingleTriangle(const QvTriangle& triangle) { m_triangles.Add(triangle); }
   unsigned int NumberOfTriangles() const { return m_triangles.GetSize(); }
   bool HasTriangles() const { return m_triangles.GetSize() > 0; }
+  /// Turns all of them round; answers their number.
+  unsigned int ReverseTriangles() {
+    for (QvTriangle& triangle : m_triangles) triangle.ReverseIndices();
+    return NumberOfTriangles();
+  }
   unsigned int MaxNumberOfNormalizedVertices() const { return 3 * m_triangles.GetSize(); }
 
   /// The indexes of their points, each once, in the order in which triangles name them; and of

@@ -1,0 +1,426 @@
+#include "tessellation/brep/DelaunayMesh.h"
+
+#include <gtest/gtest.h>
+
+#include <BRepBuilderAPI_MakeEdge.hxx>
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakeWire.hxx>
+#include <BRepGProp.hxx>
+#include <BRepLib.hxx>
+#include <BRepMesh_IncrementalMesh.hxx>
+#include <BRepPrimAPI_MakeBox.hxx>
+#include <BRepPrimAPI_MakeCone.hxx>
+#include <BRepPrimAPI_MakeCylinder.hxx>
+#include <BRepPrimAPI_MakeSphere.hxx>
+#include <BRepPrimAPI_MakeTorus.hxx>
+#include <BRepTools_WireExplorer.hxx>
+#include <BRep_Tool.hxx>
+#include <GProp_GProps.hxx>
+#include <Geom2d_Circle.hxx>
+#include <GeomAPI_PointsToBSplineSurface.hxx>
+#include <GeomLProp_SLProps.hxx>
+#include <Geom_BSplineSurface.hxx>
+#include <Geom_CylindricalSurface.hxx>
+#include <Geom_Plane.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopoDS.hxx>
+#include <algorithm>
+#include <map>
+#include <set>
+#include <vector>
+
+#include "geometry/shape/QvgSurface.h"
+#include "tessellation/data/QvSolidFaceTessData.h"
+
+namespace {
+
+// A surface of the independent kernel.
+class OcctSurface : public QvgSurface {
+ public:
+  explicit OcctSurface(const Handle(Geom_Surface) & surface) : m_surface(surface) {}
+
+  QvgDomain GetDomain() const override {
+    double u0, u1, v0, v1;
+    m_surface->Bounds(u0, u1, v0, v1);
+    const auto limited = [](double bound) { return std::max(-12345.0, std::min(bound, 12345.0)); };
+    return {{limited(u0), limited(v0)}, {limited(u1), limited(v1)}};
+  }
+  bool IsClosed(bool inU, const double* = nullptr) const override {
+    return inU ? m_surface->IsUClosed() : m_surface->IsVClosed();
+  }
+  enum_QvStatus EvaluateNormal(const QvgVector2d& uv, const double& tol, bool,
+                               QvgVector3d& normal) const override {
+    if (fails) return kStatusSevere;
+    GeomLProp_SLProps properties(m_surface, uv.x, uv.y, 1, tol);
+    if (!properties.IsNormalDefined()) return kStatusSevere;
+    const gp_Dir n = properties.Normal();
+    normal.set(n.X(), n.Y(), n.Z());
+    return kStatusOk;
+  }
+  enum_QvStatus IsSingularity(const QvgVector2d& uv, const double& tol, bool& direction,
+                              bool& singular) const override {
+    gp_Pnt point;
+    gp_Vec du, dv;
+    m_surface->D1(uv.x, uv.y, point, du, dv);
+    direction = du.Magnitude() < tol;
+    singular = direction || dv.Magnitude() < tol;
+    return kStatusOk;
+  }
+
+  bool fails = false;
+
+ private:
+  Handle(Geom_Surface) m_surface;
+};
+
+using Pool = QvPtr<QvNormalizedPoolOfPoints>;
+
+// The index of a point in the pool: faces share the points of their edges.
+class SharedPoints {
+ public:
+  int Index(const gp_Pnt& p) {
+    const auto key = std::make_tuple(std::lround(p.X() * 1e6), std::lround(p.Y() * 1e6),
+                                     std::lround(p.Z() * 1e6));
+    const auto [entry, isNew] = m_indexes.insert({key, 0});
+    if (isNew) entry->second = pool->Add(QvgVector3d(p.X(), p.Y(), p.Z()));
+    return entry->second;
+  }
+  Pool pool = new QvNormalizedPoolOfPoints;
+
+ private:
+  std::map<std::tuple<long, long, long>, int> m_indexes;
+};
+
+QvArrayOfStripes OneStripe(const QvPtr<QvStripe>& stripe) {
+  QvArrayOfStripes stripes;
+  stripes.AddStripe(stripe);
+  return stripes;
+}
+
+// The record of a face that the independent kernel has meshed: the points of its edges become
+// loops, the others inner points.
+class MeshedFace {
+ public:
+  MeshedFace(const TopoDS_Face& face, SharedPoints& points)
+      : surface(BRep_Tool::Surface(face)),
+        record(points.pool),
+        m_mesh(BRep_Tool::Triangulation(face, m_location)),
+        m_points(points) {
+    record.OrientationKnown() = true;
+    record.SetSense(face.Orientation() == TopAbs_FORWARD);
+    const TopoDS_Face forward = TopoDS::Face(face.Oriented(TopAbs_FORWARD));
+    for (TopExp_Explorer wire(forward, TopAbs_WIRE); wire.More(); wire.Next()) {
+      AddLoop(TopoDS::Wire(wire.Current()), forward);
+    }
+    QvPtr<QvStripe> inner = new QvStripe;
+    for (int i = 1; i <= m_mesh->NbNodes(); ++i) {
+      if (m_boundary.count(i) == 0) Add(*inner, i);
+    }
+    record.AddInner(OneStripe(inner));
+  }
+
+  int Triangles() const {
+    int count = 0;
+    for (int i = 1; i <= m_mesh->NbTriangles(); ++i) {
+      int a, b, c;
+      m_mesh->Triangle(i).Get(a, b, c);
+      a = Index(a), b = Index(b), c = Index(c);
+      count += a != b && b != c && c != a;
+    }
+    return count;
+  }
+
+  OcctSurface surface;
+  QvSolidFaceTessData record;
+
+ private:
+  int Index(int node) const {
+    return m_points.Index(m_mesh->Node(node).Transformed(m_location.Transformation()));
+  }
+  void Add(QvStripe& stripe, int node) const {
+    const gp_Pnt2d uv = m_mesh->UVNode(node);
+    stripe.AddPoint(Index(node), QvPoint2dTess(QvgVector2d(uv.X(), uv.Y())));
+  }
+  void AddLoop(const TopoDS_Wire& wire, const TopoDS_Face& face) {
+    QvPtr<QvStripe> loop = new QvStripe;
+    for (BRepTools_WireExplorer edges(wire, face); edges.More(); edges.Next()) {
+      const TopoDS_Edge& edge = edges.Current();
+      const auto polygon = BRep_Tool::PolygonOnTriangulation(edge, m_mesh, m_location);
+      std::vector<int> nodes;
+      for (int i = 1; i <= polygon->NbNodes(); ++i) nodes.push_back(polygon->Node(i));
+      if (edge.Orientation() == TopAbs_REVERSED) std::reverse(nodes.begin(), nodes.end());
+      m_boundary.insert(nodes.begin(), nodes.end());
+      if (BRep_Tool::Degenerated(edge)) {  // a pole: a loop of its own
+        QvPtr<QvStripe> pole = new QvStripe;
+        Add(*pole, nodes.front());
+        Add(*pole, nodes.back());
+        record.AddLoop(OneStripe(pole), true);
+      } else {
+        for (std::size_t i = 0; i + 1 < nodes.size(); ++i) Add(*loop, nodes[i]);
+      }
+    }
+    record.AddLoop(OneStripe(loop), true);
+  }
+
+  TopLoc_Location m_location;
+  Handle(Poly_Triangulation) m_mesh;
+  SharedPoints& m_points;
+  std::set<int> m_boundary;
+};
+
+QvgVector3d Corner(const QvPoolOfPoints& pool, const QvTriangle& triangle, int k) {
+  return pool.Point3d(triangle.PointIndex(k));
+}
+
+// What the triangles of one or more faces are together.
+struct Sum {
+  void Add(QvSolidFaceTessData& record) {
+    const auto& pool = *QvCast<QvNormalizedPoolOfPoints>(record.PoolOfPoints().Value());
+    for (const QvTriangle& triangle : record.SingleTriangles()) {
+      const QvgVector3d a = Corner(pool, triangle, 0), b = Corner(pool, triangle, 1),
+                        c = Corner(pool, triangle, 2);
+      const QvgVector3d facet = (b - a) * (c - a);
+      area += facet.length() / 2;
+      volume += a.dot(b * c) / 6;
+      for (int k = 0; k < 3; ++k) {
+        const float* n = pool.GetNormalAt(triangle.NormalIndex(k));
+        normalsOff += facet.dot({n[0], n[1], n[2]}) < 0.0;
+        edges[{triangle.PointIndex(k), triangle.PointIndex((k + 1) % 3)}]++;
+      }
+      ++triangles;
+    }
+  }
+  // Edges without a triangle on their other side, or with two on the same one.
+  int Gaps() const {
+    int gaps = 0;
+    for (const auto& [edge, uses] : edges) {
+      gaps += uses != 1 || edges.count({edge.second, edge.first}) == 0;
+    }
+    return gaps;
+  }
+
+  int triangles = 0;
+  double area = 0.0;
+  double volume = 0.0;
+  int normalsOff = 0;  // more than 90 degrees off their facet
+  std::map<std::pair<unsigned int, unsigned int>, int> edges;
+};
+
+TopoDS_Shape Meshed(const TopoDS_Shape& shape) {
+  BRepMesh_IncrementalMesh(shape, 0.1, /*isRelative=*/false, 0.3);
+  return shape;
+}
+
+// A square or another polygon in the plane, as a stripe of the record.
+using Loop = std::vector<QvgVector2d>;
+
+QvArrayOfStripes PlaneLoop(QvPoolOfPoints& pool, const Loop& points) {
+  QvPtr<QvStripe> stripe = new QvStripe;
+  for (const QvgVector2d& uv : points) {
+    stripe->AddPoint(pool.Add(QvgVector3d(uv)), QvPoint2dTess(uv));
+  }
+  return OneStripe(stripe);
+}
+
+Loop Square(double min, double max) { return {{min, min}, {max, min}, {max, max}, {min, max}}; }
+Loop Backwards(Loop loop) {
+  std::reverse(loop.begin(), loop.end());
+  return loop;
+}
+
+// A face in the plane z = 0.
+struct PlaneFace {
+  PlaneFace() { record.OrientationKnown() = true; }
+  void AddLoop(const Loop& points, bool runsWithSurface = true) {
+    record.AddLoop(PlaneLoop(*pool, points), runsWithSurface);
+  }
+  enum_QvStatus Mesh() { return DelaunayMesh(surface, record); }
+  double Area() {
+    Sum sum;
+    sum.Add(record);
+    return sum.area;
+  }
+
+  OcctSurface surface{new Geom_Plane(gp_Ax3())};
+  Pool pool = new QvNormalizedPoolOfPoints;
+  QvSolidFaceTessData record{pool};
+};
+
+}  // namespace
+
+TEST(DelaunayMesh, FacesOfABodyMeetWithoutGaps) {
+  const struct {
+    const char* what;
+    TopoDS_Shape shape;
+  } cases[] = {
+      {"box", BRepPrimAPI_MakeBox(1, 2, 3).Shape()},
+      {"cylinder", BRepPrimAPI_MakeCylinder(5, 10).Shape()},
+      {"cone with an apex", BRepPrimAPI_MakeCone(5, 0, 10).Shape()},
+      {"cone without", BRepPrimAPI_MakeCone(5, 2, 10).Shape()},
+      {"sphere", BRepPrimAPI_MakeSphere(5).Shape()},
+      {"torus", BRepPrimAPI_MakeTorus(10, 3).Shape()},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    SharedPoints points;
+    Sum sum;
+    int expected = 0;
+    for (TopExp_Explorer faces(Meshed(c.shape), TopAbs_FACE); faces.More(); faces.Next()) {
+      MeshedFace face(TopoDS::Face(faces.Current()), points);
+      ASSERT_EQ(kStatusOk, DelaunayMesh(face.surface, face.record));
+      expected += face.Triangles();
+      sum.Add(face.record);
+    }
+    EXPECT_EQ(expected, sum.triangles);
+    EXPECT_EQ(0, sum.Gaps());
+    EXPECT_EQ(0, sum.normalsOff);
+    GProp_GProps volume, area;
+    BRepGProp::VolumeProperties(c.shape, volume);
+    BRepGProp::SurfaceProperties(c.shape, area);
+    EXPECT_NEAR(1.0, sum.volume / volume.Mass(), 0.02);
+    EXPECT_NEAR(1.0, sum.area / area.Mass(), 0.01);
+  }
+}
+
+TEST(DelaunayMesh, HolesOfABentFaceStayOpen) {
+  TColgp_Array2OfPnt poles(1, 8, 1, 8);
+  for (int i = 1; i <= 8; ++i) {
+    for (int j = 1; j <= 8; ++j)
+      poles.SetValue(i, j, gp_Pnt(i, j, std::sin(0.5 * i) * std::cos(0.5 * j)));
+  }
+  const Handle(Geom_BSplineSurface) surface = GeomAPI_PointsToBSplineSurface(poles).Surface();
+  BRepBuilderAPI_MakeFace face(surface, 1e-6);
+  for (int i = 0; i < 9; ++i) {
+    const gp_Pnt2d centre(0.2 + 0.3 * (i % 3), 0.2 + 0.3 * (i / 3));
+    const TopoDS_Edge edge = BRepBuilderAPI_MakeEdge(
+        new Geom2d_Circle(gp_Ax2d(centre, gp_Dir2d(1, 0)), 0.1, /*Sense=*/false), surface);
+    face.Add(BRepBuilderAPI_MakeWire(edge));
+  }
+  BRepLib::BuildCurves3d(face);
+  Meshed(face);
+
+  SharedPoints points;
+  MeshedFace meshed(face, points);
+  ASSERT_EQ(kStatusOk, DelaunayMesh(meshed.surface, meshed.record));
+  Sum sum;
+  sum.Add(meshed.record);
+  EXPECT_EQ(meshed.Triangles(), sum.triangles);
+  GProp_GProps area;
+  BRepGProp::SurfaceProperties(face, area);
+  EXPECT_NEAR(1.0, sum.area / area.Mass(), 0.01);
+  EXPECT_EQ(0, sum.normalsOff);
+}
+
+// A plate with a hole: the triangles are the same, whichever way its loops are told.
+TEST(DelaunayMesh, KnowsTheOutsideFromTheLoops) {
+  const struct {
+    const char* what;
+    bool isBackwards, isKnown, sense;
+  } cases[] = {
+      {"as they run", false, true, true},
+      {"backwards", true, true, true},
+      {"direction unknown", false, false, true},
+      {"a face against its surface", false, true, false},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    PlaneFace face;
+    const Loop outer = Square(0, 10), hole = Backwards(Square(4, 6));
+    face.AddLoop(c.isBackwards ? Backwards(outer) : outer, !c.isBackwards);
+    face.AddLoop(c.isBackwards ? Backwards(hole) : hole, !c.isBackwards);
+    face.record.OrientationKnown() = c.isKnown;
+    face.record.SetSense(c.sense);
+    ASSERT_EQ(kStatusOk, face.Mesh());
+    EXPECT_EQ(8u, face.record.SingleTriangles().Size());
+    EXPECT_DOUBLE_EQ(96.0, face.Area());
+    for (const QvTriangle& triangle : face.record.SingleTriangles()) {
+      const QvgVector3d a = Corner(*face.pool, triangle, 0);
+      const QvgVector3d facet =
+          (Corner(*face.pool, triangle, 1) - a) * (Corner(*face.pool, triangle, 2) - a);
+      EXPECT_EQ(c.sense, facet.z > 0.0);
+      for (int k = 0; k < 3; ++k) {
+        EXPECT_EQ(c.sense ? 1.0f : -1.0f, face.pool->GetNormalAt(triangle.NormalIndex(k))[2]);
+      }
+    }
+  }
+}
+
+// A round patch on a cylinder, with the seam through its middle.
+TEST(DelaunayMesh, ClosesTheSeamOfAFaceThatItCuts) {
+  const Handle(Geom_Surface) cylinder = new Geom_CylindricalSurface(gp_Ax3(), 1.0);
+  const OcctSurface surface(cylinder);
+  const Pool pool = new QvNormalizedPoolOfPoints;
+  QvSolidFaceTessData record(pool);
+  record.OrientationKnown() = true;
+  QvPtr<QvStripe> loop = new QvStripe;
+  for (int i = 0; i < 48; ++i) {
+    const double angle = QvgMath::Pi2() * i / 48;
+    const double u = std::fmod(QvgMath::Pi2() + 0.5 * std::cos(angle), QvgMath::Pi2());
+    const gp_Pnt p = cylinder->Value(u, 0.5 * std::sin(angle));
+    loop->AddPoint(pool->Add(QvgVector3d(p.X(), p.Y(), p.Z())),
+                   QvPoint2dTess(QvgVector2d(u, 0.5 * std::sin(angle))));
+  }
+  record.AddLoop(OneStripe(loop), true);
+  ASSERT_EQ(kStatusOk, DelaunayMesh(surface, record));
+  Sum sum;
+  sum.Add(record);
+  EXPECT_EQ(46, sum.triangles);
+  EXPECT_EQ(48, sum.Gaps());  // the rim
+  EXPECT_NEAR(QvgMath::Pi() / 4, sum.area, 0.02);
+}
+
+TEST(DelaunayMesh, ABadFaceFailsAloneOrStaysEmpty) {
+  const struct {
+    const char* what;
+    std::vector<Loop> loops;
+  } cases[] = {
+      {"no loop", {}},
+      {"an empty loop", {{}}},
+      {"one point", {{{1, 1}}}},
+      {"two points", {{{1, 1}, {2, 2}}}},
+      {"all on one point", {Loop(20, {1, 1})}},
+      {"all on one line", {{{0, 0}, {1, 0}, {2, 0}, {3, 0}}}},
+      {"not finite", {{{0, 0}, {1, 0}, {1, std::nan("")}, {0, 1}}}},
+      {"endless", {{{0, 0}, {1, 0}, {1, HUGE_VAL}, {0, 1}}}},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    PlaneFace face;
+    for (const Loop& loop : c.loops) face.AddLoop(loop);
+    face.Mesh();
+    EXPECT_EQ(0u, face.record.SingleTriangles().Size());
+
+    PlaneFace next;
+    next.AddLoop(Square(0, 10));
+    EXPECT_EQ(kStatusOk, next.Mesh());
+    EXPECT_EQ(2u, next.record.SingleTriangles().Size());
+  }
+}
+
+// Boundaries that contradict themselves give some part of the face, and no triangle outside it.
+TEST(DelaunayMesh, MakesTheBestOfTangledLoops) {
+  const struct {
+    const char* what;
+    std::vector<Loop> loops;
+    double leastArea, mostArea;
+  } cases[] = {
+      {"a bow tie", {{{0, 0}, {2, 2}, {2, 0}, {0, 2}}}, 1.0, 2.0},
+      {"a hole across the rim", {Square(0, 10), Backwards(Square(8, 12))}, 90.0, 110.0},
+      {"a hole outside", {Square(0, 10), Backwards(Square(20, 21))}, 99.0, 101.0},
+      {"the same loop twice", {Square(0, 10), Square(0, 10)}, 100.0, 100.0},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    PlaneFace face;
+    for (const Loop& loop : c.loops) face.AddLoop(loop);
+    EXPECT_EQ(kStatusOk, face.Mesh());
+    EXPECT_LE(c.leastArea, face.Area());
+    EXPECT_GE(c.mostArea, face.Area());
+  }
+
+  PlaneFace face;
+  face.AddLoop(Square(0, 10));
+  face.surface.fails = true;  // the facets give the normals
+  EXPECT_EQ(kStatusOk, face.Mesh());
+  EXPECT_EQ(1.0f, face.pool->GetNormalAt(0)[2]);
+}

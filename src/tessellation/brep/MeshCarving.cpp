@@ -1,0 +1,225 @@
+#include <algorithm>
+#include <vector>
+
+#include "geometry/shape/QvgSurface.h"
+#include "tessellation/brep/FaceMesh.h"
+#include "tessellation/delaunay/DlInsertion.h"
+#include "tessellation/delaunay/DlPredicates.h"
+#include "tessellation/delaunay/DlSegments.h"
+
+void stInsertLoopSegments(FaceMesh& face) {
+  face.mesh.snapCollinearVertices = true;
+  QvPoolOfPoints& pool = *face.record.PoolOfPoints();
+  const auto insert = [&](int from, int to) {
+    stInsertSegmentByNumbers(face.mesh, from, to, pool);
+  };
+
+  const QvTArray<int>& loops = face.loopVertexNumbers;
+  bool isBackwards = loops.Size() != 0 && loops[0] != 0;
+  for (unsigned int i = 1; i + 1 < loops.Size(); ++i) {
+    const int a = loops[i], b = loops[i + 1];
+    if (b < 0) {  // the next loop, with its orientation in front
+      isBackwards = loops[i + 2] != 0;
+      i += 2;
+    } else if (isBackwards) {
+      insert(b, a);
+    } else {
+      insert(a, b);
+    }
+  }
+
+  // Both ways, so that they have no outside.
+  const QvTArray<int>& sides = face.collapsedLoopVertexNumbers;
+  for (unsigned int i = 0, first = 0; i < sides.Size(); ++i) {
+    const bool isLast = i + 1 == sides.Size() || sides[i + 1] < 0;
+    const int next = sides[isLast ? first : i + 1];
+    insert(sides[i], next);
+    insert(next, sides[i]);
+    if (isLast) first = ++i + 1;
+  }
+  stCheckSegmentAlternation(face.mesh);
+}
+
+// The largest difference between the ends of a subsegment along one axis of space.
+static double stLengthInSpace(const DlMeshState& mesh, DlOrientedSubseg s) {
+  const QvgVector3d d =
+      mesh.Vertex(mesh.SubsegOrigin(s)).point3d - mesh.Vertex(mesh.SubsegDestination(s)).point3d;
+  return std::max({std::fabs(d.x), std::fabs(d.y), std::fabs(d.z)});
+}
+
+// Whether a triangle lies outside the face: from there a way out of the mesh crosses the boundary
+// an even number of times.  `decided` is false when no way was found that tells.
+static bool stOutsideByParity(DlMeshState& mesh, DlOrientedTriangle start, double tolerance,
+                              bool& decided) {
+  const QvgVector2d middle = (mesh.Point(mesh.Origin(start)) + mesh.Point(mesh.Destination(start)) +
+                              mesh.Point(mesh.Apex(start))) *
+                             (1.0 / 3.0);
+  const QvgVector2d min = mesh.faceDomain.Min(), max = mesh.faceDomain.Max();
+  const QvgVector2d extent = max - min;
+  const bool isTangledTorus = mesh.closedU && mesh.closedV && mesh.boundaryTangled;
+  for (const bool toFarSide : {false, true}) {
+    // To the nearer side of the domain first, then to the farther one.
+    QvgVector2d toSide = middle - min;
+    if (toFarSide ? extent.x / 2 >= toSide.x : toSide.x > extent.x / 2) toSide.x = middle.x - max.x;
+    if (toFarSide ? extent.y / 2 >= toSide.y : toSide.y > extent.y / 2) toSide.y = middle.y - max.y;
+    const QvgVector2d beyond(toSide.x > 0.0 ? extent.x : -extent.x,
+                             toSide.y > 0.0 ? extent.y : -extent.y);
+    QvgVector2d target = isTangledTorus ? middle - beyond : middle - toSide - beyond * 0.2;
+    if (mesh.closedU) {
+      target.x = middle.x;
+    } else if (mesh.closedV || std::fabs(toSide.y) >= std::fabs(toSide.x)) {
+      target.y = middle.y;
+    } else {
+      target.x = middle.x;
+    }
+
+    int crossings = 0;
+    DlOrientedTriangle t = stLocateStart(mesh, target, &start);
+    const DlLocation end = stCountCrossings(mesh, target, t, tolerance, crossings);
+    if (end == DlLocation::kOutside ? crossings >= 0 : isTangledTorus) {
+      decided = true;
+      return crossings % 2 == 0;
+    }
+  }
+  decided = false;
+  return false;
+}
+
+// Infects what lies outside the face from one of its segments.  The mark of the segment tells its
+// outside, or a count of the boundaries on the way out does.
+//
+// With both sides claimed, the inside is infected as well, without a region mark: then the region
+// of another segment can't spread over it.
+static void stCarveFromSubseg(DlMeshState& mesh, DlOrientedSubseg subseg, bool useMarks,
+                              double tolerance, bool claimBothSides) {
+  const int mark = mesh.SubsegMark(subseg);
+  if (mark != 1 && mark != 2) return;  // it runs both ways
+  DlOrientedTriangle outside = mesh.SubsegTriangle(subseg);
+  DlOrientedTriangle inside = mesh.SubsegTriangle(subseg.Reverse());
+  const int claimed = mesh.IsInfected(outside) + mesh.IsInfected(inside);
+  if (claimed > (claimBothSides ? 1 : 0)) return;
+
+  if (useMarks) {
+    if (mark == 2) std::swap(outside, inside);
+  } else {
+    bool decided = false;
+    const bool isOutside = stOutsideByParity(mesh, outside, tolerance, decided);
+    if (!decided) return;
+    if (!isOutside) std::swap(outside, inside);
+  }
+  if (outside.IsOuter() || mesh.IsInfected(outside)) return;
+  if (!claimBothSides) {
+    mesh.SpreadRegion(outside);
+    return;
+  }
+  const bool isOutside = true, isInside = false;
+  mesh.SpreadRegion(outside, &isOutside);
+  if (!inside.IsOuter()) mesh.SpreadRegion(inside, &isInside);
+}
+
+// The subsegments that are no shorter in space, the longest first; of equal ones the older first.
+static std::vector<DlOrientedSubseg> stCollectEdgesBySize(const DlMeshState& mesh,
+                                                          double shortest) {
+  struct SizedEdge {
+    DlOrientedSubseg subseg;
+    double squaredLength;
+  };
+  std::vector<SizedEdge> edges;
+  for (DlOrientedSubseg s = mesh.FirstSubseg(); !s.IsNone(); s = mesh.NextSubseg(s)) {
+    if (stLengthInSpace(mesh, s) < shortest) continue;
+    const QvgVector3d& a = mesh.Vertex(mesh.SubsegOrigin(s)).point3d;
+    edges.push_back({s, a.SquareDistance(mesh.Vertex(mesh.SubsegDestination(s)).point3d)});
+  }
+  std::stable_sort(edges.begin(), edges.end(), [](const SizedEdge& a, const SizedEdge& b) {
+    return a.squaredLength > b.squaredLength;
+  });
+  std::vector<DlOrientedSubseg> subsegs;
+  for (const SizedEdge& edge : edges) subsegs.push_back(edge.subseg);
+  return subsegs;
+}
+
+// Whether a piece of the boundary has lost both of its sides, or the face reaches the rim of the
+// mesh without one.
+static bool stCarvingFailed(const DlMeshState& mesh, double tolerance) {
+  const auto isGone = [&](DlOrientedTriangle t) { return t.IsOuter() || mesh.IsInfected(t); };
+  for (DlOrientedSubseg s = mesh.FirstSubseg(); !s.IsNone(); s = mesh.NextSubseg(s)) {
+    if (isGone(mesh.SubsegTriangle(s)) && isGone(mesh.SubsegTriangle(s.Reverse())) &&
+        stLengthInSpace(mesh, s) > 10.0 * tolerance) {
+      return true;
+    }
+  }
+  if (mesh.closedU || mesh.closedV) return false;
+  bool isEmpty = true;
+  for (DlOrientedTriangle t = mesh.FirstTriangle(); !t.IsOuter(); t = mesh.NextTriangle(t)) {
+    if (mesh.IsInfected(t)) continue;
+    isEmpty = false;
+    for (DlOrientedTriangle edge : {t, t.Next(), t.Prev()}) {
+      if (mesh.EdgeSubseg(edge).IsNone() && mesh.Opposite(edge).IsOuter()) return true;
+    }
+  }
+  return isEmpty;
+}
+
+static void stUninfectAll(DlMeshState& mesh) {
+  for (DlOrientedTriangle t = mesh.FirstTriangle(); !t.IsOuter(); t = mesh.NextTriangle(t)) {
+    mesh.Uninfect(t);
+  }
+}
+
+// By parity alone, in the order in which the segments came.
+static void stCarveByParity(DlMeshState& mesh, double tolerance) {
+  if (mesh.closedU && mesh.closedV) return;  // there is no way out
+  for (DlOrientedSubseg s = mesh.FirstSubseg(); !s.IsNone(); s = mesh.NextSubseg(s)) {
+    stCarveFromSubseg(mesh, s, /*useMarks=*/false, tolerance, /*claimBothSides=*/false);
+  }
+}
+
+// Where the boundary contradicts itself, its longest pieces decide.
+static void stCarveBySize(DlMeshState& mesh, double tolerance) {
+  for (DlOrientedSubseg s : stCollectEdgesBySize(mesh, tolerance)) {
+    stCarveFromSubseg(mesh, s, /*useMarks=*/true, tolerance, /*claimBothSides=*/true);
+  }
+  for (DlOrientedTriangle t = mesh.FirstTriangle(); !t.IsOuter(); t = mesh.NextTriangle(t)) {
+    if (!mesh.HasRegionMark(t)) mesh.Uninfect(t);
+  }
+}
+
+// The length under which the pieces of a tangled boundary say nothing about it: the tolerance of
+// the vertices, or for a tiny face a hundredth of its longest piece.
+static double stShortestTelling(const DlMeshState& mesh, double maxVertexTolerance) {
+  double longest = 0.0;
+  for (DlOrientedSubseg s = mesh.FirstSubseg(); !s.IsNone(); s = mesh.NextSubseg(s)) {
+    longest = std::max(longest, stLengthInSpace(mesh, s));
+    if (longest > maxVertexTolerance) return maxVertexTolerance;
+  }
+  return longest / 100.0;
+}
+
+void stCarveOutside(FaceMesh& face) {
+  DlMeshState& mesh = face.mesh;
+  double tolerance = face.record.TopologyTol();
+  // On a rolling blend the direction of the loops is not to be trusted.
+  if (!face.record.OrientationKnown() || face.surface.IsKindOf(kTypeGeomBlendXt)) {
+    return stCarveByParity(mesh, tolerance);
+  }
+
+  if (mesh.boundaryTangled) {
+    tolerance = stShortestTelling(mesh, face.record.MaxVertexTol());
+    for (DlOrientedSubseg s : stCollectEdgesBySize(mesh, tolerance)) {
+      stCarveFromSubseg(mesh, s, /*useMarks=*/true, tolerance, /*claimBothSides=*/false);
+    }
+  } else {
+    for (DlOrientedSubseg s = mesh.FirstSubseg(); !s.IsNone(); s = mesh.NextSubseg(s)) {
+      stCarveFromSubseg(mesh, s, /*useMarks=*/true, tolerance, /*claimBothSides=*/false);
+    }
+  }
+  if (!stCarvingFailed(mesh, tolerance)) return;
+
+  stUninfectAll(mesh);
+  if (!mesh.closedU || !mesh.closedV) {
+    stCarveByParity(mesh, tolerance);
+    if (!stCarvingFailed(mesh, tolerance)) return;
+    stUninfectAll(mesh);
+  }
+  stCarveBySize(mesh, tolerance);
+}

@@ -1,0 +1,222 @@
+#include <algorithm>
+#include <cfloat>
+
+#include "geometry/shape/QvgSurface.h"
+#include "tessellation/brep/FaceMesh.h"
+#include "tessellation/brep/TessClosedSurface.h"
+#include "tessellation/delaunay/DlVertexIndex.h"
+
+// The range of one parameter over all loops.  On a closed surface a loop may cross the seam: each
+// point then comes as near as it can to the middle of those before it.
+namespace {
+class ParameterRange {
+ public:
+  explicit ParameterRange(double period) : m_period(period) {}
+  void Add(double value) {
+    if (m_max >= m_min && m_period > 0.0) {
+      if (value - m_middle > m_period / 2) {
+        value -= m_period;
+      } else if (value - m_middle < -m_period / 2) {
+        value += m_period;
+      }
+    }
+    m_min = std::min(m_min, value);
+    m_max = std::max(m_max, value);
+    m_middle = static_cast<float>((m_min + m_max) / 2);
+  }
+  /// Some steps of single precision are none: the two sides of a seam come that close.
+  double Extent() const {
+    const double extent = m_max - m_min;
+    return extent > Farthest() * 0x1p-21 ? extent : 0.0;
+  }
+  double Farthest() const { return std::max(std::fabs(m_min), std::fabs(m_max)); }
+
+ private:
+  double m_period;
+  double m_min = DBL_MAX;
+  double m_max = -DBL_MAX;
+  float m_middle = 0.0f;
+};
+}  // namespace
+
+FaceDomain stInitFaceDomain(const QvgSurface& surface, double tolerance) {
+  const QvgDomain domain = surface.GetDomain();
+  return {domain, TessClosedSurface(surface, domain, /*alongU=*/true, tolerance),
+          TessClosedSurface(surface, domain, /*alongU=*/false, tolerance)};
+}
+
+// How many units of v one of u is worth, judged by the inner points that each direction asked for.
+// 65535 stands for a number that is not known.
+static double stParameterRatio(double du, double dv, unsigned int innerU, unsigned int innerV) {
+  constexpr unsigned int kUnknown = 65535;
+  if (innerV == kUnknown) return 1.0 / innerU;
+  if (innerU == kUnknown) return innerV;
+  if (du == 0.0 || dv == 0.0) return 1.0;
+  return innerU != 0 && innerV != 0 ? (dv / innerV) / (du / innerU) : dv / du;
+}
+
+MeshScales stComputeParameterScales(const QvgSurface& surface, const FaceDomain& domain,
+                                    const QvSolidFaceTessData& record) {
+  if (record.LoopsClosedInUV().Size() == 0) return {};
+  const QvgVector2d extent = domain.domain.Diagonal();
+  ParameterRange u(domain.closedU ? extent.x : 0.0), v(domain.closedV ? extent.y : 0.0);
+  for (const QvArrayOfStripes& loop : record.LoopsClosedInUV()) {
+    for (const QvPtr<QvStripe>& stripe : loop.Stripes()) {
+      for (const QvPoint2dTess& point : stripe->Points2d()) {
+        u.Add(point.u);
+        v.Add(point.v);
+      }
+    }
+  }
+  const double du = u.Extent(), dv = v.Extent();
+  const unsigned int innerU = record.GetInnerPointsAlongU();
+  const unsigned int innerV = record.GetInnerPointsAlongV();
+
+  MeshScales scales;
+  if (!surface.IsKindOf(kTypeGeomSphere) || innerU == 65535 || innerV == 65535) {
+    scales.u = stParameterRatio(du, dv, innerU, innerV);
+  }
+  if (scales.u > 100.0 || scales.u < 0.01) {
+    const double half = std::log10(scales.u) / 2;
+    scales = {std::pow(10.0, half), std::pow(10.0, -half)};
+  }
+  const auto stretch = [&scales](double factor) {
+    scales.u *= factor;
+    scales.v *= factor;
+  };
+  // Vertices closer than 1e-6 become one, so small domains are stretched.
+  const double farthest = std::max(u.Farthest(), v.Farthest());
+  if (farthest > QvgMath::ZeroTol() && std::floor(1.0 / farthest) > 1.0) {
+    stretch(std::floor(1.0 / farthest));
+  }
+  if (du > 0.0 && du * scales.u < 1e-5) stretch(1e-4 / (du * scales.u));
+  if (dv > 0.0 && dv * scales.v < 1e-5) stretch(1e-4 / (dv * scales.v));
+  return scales;
+}
+
+// Brings a parameter into the domain of a closed direction.  Like all parameters of points it stays
+// in single precision.
+static float stWrapped(float value, float min, float max) {
+  const float period = max - min;
+  if (value >= max) value -= period;
+  if (value < min) value += period;
+  if (value >= max) value -= period;
+  return max - value < 1e-12 ? min : value;
+}
+
+namespace {
+
+// Turns points into vertices, one for each place.
+class VertexMaker {
+ public:
+  VertexMaker(FaceMesh& face, unsigned int count) : m_face(face), m_index(face.mesh, count) {
+    face.mesh.ReserveVertices(count);
+  }
+
+  /// The number of the vertex at a point of a stripe.
+  int Add(const QvStripe& stripe, int i) {
+    float point[5];
+    stripe.GetNthPoint(i, point, *m_face.record.PoolOfPoints());
+    return Add(point[0], point[1], {point[2], point[3], point[4]}, stripe.GetRealIndexInPool(i));
+  }
+  int Add(float u, float v, const QvgVector3d& point, int pointIndex) {
+    const QvgVector2d min = m_face.domain.domain.Min(), max = m_face.domain.domain.Max();
+    if (m_face.domain.closedU) u = stWrapped(u, min.x, max.x);
+    if (m_face.domain.closedV) v = stWrapped(v, min.y, max.y);
+    const QvgVector2d uv(u * m_face.scales.u, v * m_face.scales.v);
+    unsigned int vertex = m_index.Find(uv);
+    if (vertex == 0) {
+      vertex = m_face.mesh.AddVertex(uv, point, pointIndex);
+      m_index.Add(vertex);
+    }
+    return static_cast<int>(vertex);
+  }
+
+ private:
+  FaceMesh& m_face;
+  DlVertexIndex m_index;
+};
+
+}  // namespace
+
+// Whether the loop is a side of the parameter plane that is one point in space.
+static bool stIsCollapsed(const QvArrayOfStripes& loop) {
+  if (loop.Stripes().Size() != 1) return false;
+  const QvTArray<int>& points = loop.Stripes()[0]->GetPoint3dIndex();
+  return points.Size() == 2 && points[0] == points[1];
+}
+
+static void stAddLoop(const QvArrayOfStripes& loop, bool orientation, VertexMaker& vertices,
+                      QvTArray<int>& numbers) {
+  if (numbers.Size() != 0) numbers.Add(-1);
+  numbers.Add(orientation ? 0 : 1);
+  int first = 0;
+  for (const QvPtr<QvStripe>& stripe : loop.Stripes()) {
+    for (unsigned int i = 0; i < stripe->GetNumberOfPoints(); ++i) {
+      const int number = vertices.Add(*stripe, i);
+      numbers.Add(number);
+      if (first == 0) first = number;
+    }
+  }
+  numbers.Add(first);
+}
+
+// Ten vertices along the side, the last one a tenth short of its end.
+static void stAddCollapsedLoop(const QvStripe& side, const QvPoolOfPoints& pool,
+                               VertexMaker& vertices, QvTArray<int>& numbers) {
+  if (numbers.Size() != 0) numbers.Add(-1);
+  const QvPoint2dTess a = side.Points2d()[0], b = side.Points2d()[1];
+  const int pointIndex = side.GetRealIndexInPool(0);
+  const QvgVector3d point = pool.Point3d(pointIndex);
+  for (int j = 0; j < 10; ++j) {
+    const float u = (j * b.u + (10 - j) * a.u) / 10, v = (j * b.v + (10 - j) * a.v) / 10;
+    numbers.Add(vertices.Add(u, v, point, pointIndex));
+  }
+}
+
+void stAddVertices(FaceMesh& face) {
+  // In a closed direction the mesh has the surface's period, in the other one the range of its
+  // points.
+  const auto& [domain, closedU, closedV] = face.domain;
+  QvgVector2d min(domain.Min().x * face.scales.u, domain.Min().y * face.scales.v);
+  QvgVector2d max(domain.Max().x * face.scales.u, domain.Max().y * face.scales.v);
+  face.mesh.SetDomain({min, max}, closedU, closedV);
+
+  const QvSArray<QvArrayOfStripes>& loops = face.record.Loops();
+  unsigned int count = 0;
+  for (const QvArrayOfStripes& loop : loops) {
+    count += stIsCollapsed(loop) ? 10 : loop.GetNumberOfPoints();
+  }
+  face.loopVertexNumbers.Allocate(count + 3 * loops.Size());
+  for (const QvArrayOfStripes& inner : face.record.Inner()) count += inner.GetNumberOfPoints();
+
+  VertexMaker vertices(face, count);
+  for (unsigned int i = 0; i < loops.Size(); ++i) {
+    if (stIsCollapsed(loops[i])) continue;
+    stAddLoop(loops[i], face.record.LoopsOrientations()[i], vertices, face.loopVertexNumbers);
+  }
+  for (const QvArrayOfStripes& inner : face.record.Inner()) {
+    for (const QvPtr<QvStripe>& stripe : inner.Stripes()) {
+      for (unsigned int i = 0; i < stripe->GetNumberOfPoints(); ++i) vertices.Add(*stripe, i);
+    }
+  }
+  for (const QvArrayOfStripes& loop : loops) {
+    if (!stIsCollapsed(loop)) continue;
+    stAddCollapsedLoop(*loop.Stripes()[0], *face.record.PoolOfPoints(), vertices,
+                       face.collapsedLoopVertexNumbers);
+  }
+
+  QvgDomain points;
+  for (unsigned int v = face.mesh.FirstVertex(); v != 0; v = face.mesh.NextVertex(v)) {
+    points.Set(face.mesh.Point(v), /*extend=*/true);
+  }
+  if (!closedU) {
+    min.x = points.Min().x;
+    max.x = points.Max().x;
+  }
+  if (!closedV) {
+    min.y = points.Min().y;
+    max.y = points.Max().y;
+  }
+  face.mesh.SetDomain({min, max}, closedU, closedV);
+}

@@ -1,0 +1,122 @@
+#include <algorithm>
+
+#include "geometry/shape/QvgSurface.h"
+#include "tessellation/brep/FaceMesh.h"
+
+namespace {
+
+// The corners of a triangle of the mesh, counterclockwise.
+struct Corners {
+  Corners(DlMeshState& mesh, DlOrientedTriangle t)
+      : vertices{&mesh.Vertex(mesh.Origin(t).Vertex()), &mesh.Vertex(mesh.Destination(t).Vertex()),
+                 &mesh.Vertex(mesh.Apex(t).Vertex())} {}
+
+  // Whether two corners are the same point, as where the surface shrinks to one.
+  bool IsDegenerate() const {
+    const int a = vertices[0]->pointIndex, b = vertices[1]->pointIndex, c = vertices[2]->pointIndex;
+    return a == b || b == c || c == a;
+  }
+  QvgVector3d FacetNormal() const {
+    const QvgVector3d& origin = vertices[0]->point3d;
+    return (vertices[1]->point3d - origin) * (vertices[2]->point3d - origin);
+  }
+
+  double LongestEdge() const {
+    const QvgVector3d &a = vertices[0]->point3d, &b = vertices[1]->point3d,
+                      &c = vertices[2]->point3d;
+    return std::sqrt(std::max({a.SquareDistance(b), b.SquareDistance(c), c.SquareDistance(a)}));
+  }
+
+  DlVertex* vertices[3];
+};
+
+}  // namespace
+
+// The surface's parameters at a vertex.  Points have theirs in single precision: just beyond a pole
+// the normal would point inwards.
+static QvgVector2d stParameters(const FaceMesh& face, const DlVertex& vertex) {
+  const QvgVector2d uv(vertex.uv.x / face.scales.u, vertex.uv.y / face.scales.v);
+  return face.domain.domain.ClosestPoint(uv + face.record.UVOffset());
+}
+
+// The surface's normal at a corner, kept once for each vertex; the facet's where the surface has
+// none.
+static unsigned int GetPointNormal(const FaceMesh& face, QvNormalizedPoolOfPoints& pool,
+                                   const Corners& corners, int k) {
+  DlVertex& vertex = *corners.vertices[k];
+  if (vertex.normalIndex < 0) {
+    QvgVector3d normal;
+    if (QvFailed(face.surface.EvaluateNormal(stParameters(face, vertex), QvgMath::TolEvalPt(),
+                                             /*onExtension=*/false, normal))) {
+      normal = corners.FacetNormal();
+      normal.normalize();
+    }
+    vertex.normalIndex = static_cast<int>(pool.AddNormal(normal));
+  }
+  return vertex.normalIndex;
+}
+
+// Whether the surface shrinks to a point at the vertex, or so near that rounding may have missed
+// it.
+static bool stIsSingular(const FaceMesh& face, const DlVertex& vertex, double facetSize) {
+  const double tolerance = std::max(QvgMath::TolEvalPt(), facetSize * 1e-5);
+  bool direction = false, singular = false;
+  return !QvFailed(face.surface.IsSingularity(stParameters(face, vertex), tolerance, direction,
+                                              singular)) &&
+         singular;
+}
+
+static void stSetNormals(const FaceMesh& face, QvNormalizedPoolOfPoints& pool,
+                         const Corners& corners, QvTriangle& triangle) {
+  unsigned int normals[3];
+  for (int k = 0; k < 3; ++k) normals[k] = GetPointNormal(face, pool, corners, k);
+
+  // At the apex of a cone or the pole of a sphere the surface's one normal can point away from the
+  // facet, which then gives its own.
+  QvgVector3d facet = corners.FacetNormal();
+  if (!QvFailed(facet.normalize())) {
+    int facetIndex = -1;
+    for (int k = 0; k < 3; ++k) {
+      const float* n = pool.GetNormalAt(normals[k]);
+      double angle = 0.0;
+      if (QvFailed(facet.Angle({n[0], n[1], n[2]}, angle)) || angle <= QvgMath::Pi_2()) continue;
+      if (!stIsSingular(face, *corners.vertices[k], corners.LongestEdge())) continue;
+      if (facetIndex < 0) facetIndex = static_cast<int>(pool.AddNormal(facet));
+      normals[k] = facetIndex;
+    }
+  }
+  triangle.SetNormalIndices(normals[0], normals[1], normals[2]);
+}
+
+enum_QvStatus stOutputTriangles(FaceMesh& face) {
+  auto* pool = QvCast<QvNormalizedPoolOfPoints>(face.record.PoolOfPoints().Value());
+  const bool withNormals = pool && !(face.record.TessellationType() & face.record.kWithoutNormals);
+  const unsigned int firstNormal = pool ? pool->Normals().Size() : 0;
+  if (withNormals && pool->Normals().GetDataSize() < pool->Coord().Size()) {
+    pool->Normals().Allocate(static_cast<unsigned int>(1.1 * pool->Coord().Size()));
+  }
+
+  // The record gets its triangles at the end, so that a failure leaves it as it was.
+  DlMeshState& mesh = face.mesh;
+  QvTStructArray<QvTriangle> triangles;
+  triangles.Allocate(mesh.TriangleCount());
+  for (DlOrientedTriangle t = mesh.FirstTriangle(); !t.IsOuter(); t = mesh.NextTriangle(t)) {
+    const Corners corners(mesh, t);
+    if (mesh.IsInfected(t) || corners.IsDegenerate()) continue;
+    QvTriangle triangle;
+    triangle.SetPointIndices(corners.vertices[0]->pointIndex, corners.vertices[1]->pointIndex,
+                             corners.vertices[2]->pointIndex);
+    if (withNormals) stSetNormals(face, *pool, corners, triangle);
+    triangles.Add(triangle);
+  }
+  if (triangles.Size() == 0) return kStatusSevere;
+
+  face.record.SingleTriangles().Append(triangles);
+  if (!face.record.Sense()) {
+    for (unsigned int i = firstNormal; withNormals && i < pool->Normals().Size(); i += 3) {
+      pool->ReverseNormal(i);
+    }
+    face.record.ReverseTriangles();
+  }
+  return kStatusOk;
+}
