@@ -116,6 +116,8 @@ TEST(QvgBSplineCurveEdits, TrimsClosedCurvesOverTheSeam) {
     EXPECT_NEAR(c.result.Max(), part->EndParam(), 1e-10);
     ExpectSamePoints(*part, *circle, turn, 1e-9);
   }
+  const Curve whole = new QvgBSplineCurve(*circle);
+  EXPECT_EQ(kStatusSevere, whole->Trim({0.0, 1.5})) << "more than a turn";
 
   Random random;
   for (int n = 0; n < 200; ++n) {

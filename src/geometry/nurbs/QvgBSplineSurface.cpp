@@ -410,9 +410,13 @@ bool QvgBSplineSurface::IsSingularity(const QvgVector2d& uv, bool& inU, const do
 
 // ---- Boxes -------------------------------------------------------------------------------------
 
+// The part of `domain` that the surface covers, or the place on its edge that is nearest.
+static QvgDomain stCovered(const QvgDomain& whole, const QvgDomain& domain) {
+  return {whole.ClosestPoint(domain.Min()), whole.ClosestPoint(domain.Max())};
+}
+
 enum_QvStatus QvgBSplineSurface::GetAABox(const QvgDomain& domain, QvgBoundingBox& box) const {
-  QvgDomain part = GetDomain();
-  part.Intersection(domain);
+  const QvgDomain part = stCovered(GetDomain(), domain);
   return QvgGuarded([&] {
     Bnd_Box bounds;
     BndLib_AddSurface::Add(GeomAdaptor_Surface(m_occSurface), part.Min().x, part.Max().x,
@@ -428,8 +432,7 @@ enum_QvStatus QvgBSplineSurface::GetAOBox(const QvgDomain& domain, QvgOrientedBo
   // The surface lies between its control points.
   const QvgDomain whole = GetDomain();
   QvgSplineNet net;
-  QvgDomain part = whole;
-  part.Intersection(domain);
+  const QvgDomain part = stCovered(whole, domain);
   if (part.Min() == whole.Min() && part.Max() == whole.Max()) {
     QV_RETURN_IF_FAILED(GetNet(net));
   } else {

@@ -197,6 +197,19 @@ TEST(QvgBSplineSurface, LiesInItsBoxes) {
   }
 }
 
+TEST(QvgBSplineSurface, HasBoxesForAnyDomain) {
+  Random random;
+  const Surface surface = Make(RandomSurface(random, 3, false));
+  const QvgVector2d corner(3.0, 0.0);
+  QvgBoundingBox box, whole;
+  ASSERT_EQ(kStatusOk, surface->GetAABox({{7, 7}, {8, 8}}, box));
+  EXPECT_TRUE(box.IsPointIn(At(*surface, corner), 1e-12, false)) << "the nearest corner";
+  ASSERT_EQ(kStatusOk, surface->GetAABox({{-9, -9}, {9, 9}}, box));
+  ASSERT_EQ(kStatusOk, surface->GetAABox(surface->GetDomain(), whole));
+  EXPECT_EQ(whole.Min(), box.Min());
+  EXPECT_EQ(whole.Max(), box.Max());
+}
+
 TEST(QvgBSplineSurface, RepairsKnotsThatCountTooOften) {
   // Two Bezier patches in u, and one in v; then the same with the directions exchanged.
   Random random;
