@@ -70,17 +70,34 @@ TEST(ManyFiles, GiveTheSameScenesWithDamagedOnesBetweenThem) {
   EXPECT_LE(MemoryInUse(), memoryAtFirst + 100'000);
 }
 
+namespace {
+
+// What other tests of this process hold for good, within a thousand bytes.
+std::size_t HeapInUse() {
+  for (std::size_t limit = 0;; limit += 1000) {
+    QvgLimitHeap(limit);
+    try {
+      QvgFree(QvgMallocAndZero(1));
+      return limit;
+    } catch (const QvgMallocException&) {
+    }
+  }
+}
+
+}  // namespace
+
 // Wherever the memory ends, the import ends with it, and the next file opens.
 TEST(ManyFiles, EndCleanlyWithoutMemory) {
   const Bytes file = PrcEveryRecord().Write();
   const std::string scene = SceneOf(file);
   const std::size_t usual = QvgLimitHeap(0);
   EXPECT_NE(scene, SceneOf(file));
-  std::size_t limit = 0;
+  const std::size_t before = HeapInUse();
+  std::size_t limit = before;
   do {
     QvgLimitHeap(limit += 16);
-  } while (SceneOf(file) != scene && limit < 100'000);
-  EXPECT_GT(100'000u, limit);
+  } while (SceneOf(file) != scene && limit < before + 100'000);
+  EXPECT_GT(before + 100'000, limit);
   QvgLimitHeap(usual);
   EXPECT_EQ(scene, SceneOf(file));
 }
