@@ -104,6 +104,11 @@ TEST(QvDeserialisationSchema, ReadsPastWhatTheProgramDescribes) {
          b.Bit(false);
          b.Text("name");
        }},
+      {"the data of a face's triangles", {6, 174},
+       [](PrcBits& b) {
+         for (int i = 0; i < 7; ++i) b.UInt(0);
+         b.Bit(false);  // no colours
+       }},
       {"a type that nobody describes", {6, 86000}, nullptr},
   };
   for (const auto& c : cases) {

@@ -160,14 +160,13 @@ const QvKindRow<QvPRCAllBase> kParents[] = {
 };
 
 // Kinds that cannot stand within another record: sections, occurrences with their links to the lists
-// of the file, and faces, which share the lists of their body; and exact geometry, which is passed
-// over by whole sections.
+// of the file; and exact geometry, which is passed over by whole sections.
 bool stCannotBeParent(unsigned int type) {
   static const struct {
     unsigned int first;
     unsigned int last;
   } ranges[] = {{10, 10},   {12, 26},   {75, 75},   {77, 84},   {86, 93},   {141, 154}, {157, 157},
-                {174, 174}, {301, 307}, {310, 310}, {901, 906}, {910, 912}, {920, 920}};
+                {301, 307}, {310, 310}, {901, 906}, {910, 912}, {920, 920}};
   for (const auto& range : ranges) {
     if (type >= range.first && type <= range.last) return true;
   }
@@ -261,6 +260,7 @@ int QvDeserialization::DeserializeParentType(unsigned int type, bool& isKnown) {
   switch (type) {
     case kPrcTessBase: return QvBaseTessData().Deserialize2(this);
     case kPrcModellerAttribute: return QvModellerAttribute().Deserialize2(this);
+    case kPrcTessFace: return QvFaceTessData().Deserialize2(this, /*storedIndexes=*/0xFFFFFFFF);
     case kPrcTextureTransformation: return QvTextureTransformation().Deserialize2(this);
     case kPrcReferenceOnBase: {
       // With an owner the entity may still come.
