@@ -29,8 +29,9 @@ static void stRegisterImporter() {
   api->RegisterImporter(importer);
 }
 
+// Null, which a host answers for a text that it does not have, counts as an empty one.
 static void stCopyText(const wchar_t* text, void* buffer) {
-  const std::size_t length = wcsnlen(text, kTextSize - 1);
+  const std::size_t length = text ? wcsnlen(text, kTextSize - 1) : 0;
   std::wmemcpy(static_cast<wchar_t*>(buffer), text, length)[length] = L'\0';
 }
 

@@ -12,12 +12,14 @@ class Host : public e3_API {
  public:
   std::string calls;
   e3_IMPORTER registered;
+  bool hasTexts = true;
 
   e3_WORD GetLanguage(e3_WORD instance) override {
     calls += "language of " + std::to_string(instance);
     return 7;
   }
   const wchar_t* GetLocalizedString(e3_WORD language, int id) override {
+    if (!hasTexts) return nullptr;
     return language == 7 && id == 2 ? L"Name" : language == 7 && id == 3 ? L"Files" : L"wrong text";
   }
   bool RegisterIcon(e3_WORD instance, const wchar_t* name, const plain::e3_GUID& icon) override {
@@ -72,4 +74,7 @@ TEST(E3DLLFunc, AnswersTheHostsQuestions) {
   wchar_t name[kTextSize];
   EXPECT_EQ(1, E3DLLFunc(0x1021, name, 0));
   EXPECT_STREQ(L"Name", name);
+  host.hasTexts = false;
+  EXPECT_EQ(1, E3DLLFunc(0x1021, name, 0));
+  EXPECT_STREQ(L"", name);
 }

@@ -117,6 +117,7 @@ void StoreStatistics(e3_SCENE& scene, const QvNuvoGlobalHelper& helper) {
 void ImportFile(e3_STREAM* stream, e3_SCENE* scene) {
   const Import import(scene);
   const QvPtr<QvModelFile> modelFile = new QvModelFile;
+  thepStepSession->SetCurrentModelFile(modelFile);
   QvNuvoGlobalHelper helper;
   const QvScopedValue current(QvNuvoCascadedAttributes::stm_psGlobalHelper, &helper);
   QvNuvoCascadedAttributes attributes;

@@ -62,9 +62,8 @@ int QvNuvoCascadedAttributes::ComputeUniqueNameID(const QvStep& entity) {
     }
   }
 
-  // A reference may call the entity otherwise.  It keeps its identifier.  The name of a reference
-  // without one begins with the point before its own identifier.
-  const bool isRenamed = !identifier.empty() && Name().Find(L".") > 0;
+  // A reference may call the entity otherwise.  It keeps its identifier.
+  const bool isRenamed = !identifier.empty() && Name().Find(L".") >= 0;
   const QvString name =
       isRenamed ? stJoin(stBeforeLastPoint(Name().val()), identifier) : localName;
   m_uniqueName = QvUniqueNameForPdf::BuildCompoundName(name, m_suffix);

@@ -32,7 +32,7 @@ void QvNuvoGlobalHelper::CheckAndUpdateCompressGeometry(const QvRepresentationIt
   const bool isCompressed = tolerances.GetSize() == 1 && tolerances[0] != 0;
   if (isCompressed) {
     style |= kNodeGeometryCompressed;
-    tolerance = tolerances[0];
+    if (!isCurve) tolerance = tolerances[0];
     ++compressedGeometries;
   }
   // Curves are counted as the one or the other, bodies as both.
