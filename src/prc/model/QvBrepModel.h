@@ -6,6 +6,12 @@
 /// An item with exact geometry.  It shows the triangles that the file stores with it.
 class QvBrepModel : public QvKind<QvBrepModel, QvRepresentationItem, kTypeBrepModel, kPrcBrepModel> {
  public:
+  QvBrepModel() = default;
+  /// The copy has no triangles stored with it.
+  QvBrepModel(const QvBrepModel& other) : QvKind(other), m_oldType(other.m_oldType) {
+    RemoveBaseTessData();
+  }
+
   /// Whether the body encloses a volume.
   static constexpr unsigned int kClosedBody = 1000026;
   static constexpr unsigned int kOpenBody = 1000028;

@@ -6,6 +6,10 @@
 /// A free curve.  It shows the lines that the file stores with it.
 class QvCurve : public QvKind<QvCurve, QvRepresentationItem, kTypeCurve, kPrcCurve> {
  public:
+  QvCurve() = default;
+  /// The copy has no lines stored with it.
+  QvCurve(const QvCurve& other) : QvKind(other) { RemoveBaseTessData(); }
+
   // See QvRepresentationItem.
   bool HasNoGeometry() const override { return true; }
   QvCurve* Clone() const override { return new QvCurve(*this); }

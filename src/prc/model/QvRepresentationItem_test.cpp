@@ -15,6 +15,8 @@
 #include "prc/model/QvPolyWire.h"
 #include "prc/model/QvSet.h"
 #include "prc/reading/QvUniqueIdForPdf.h"
+#include "tessellation/data/Qv3DTessData.h"
+#include "tessellation/data/Qv3DWireTessData.h"
 #include "tessellation/data/QvPolyBrepModel.h"
 #include "tests/support/PrcItems.h"
 #include "tests/support/PrcMarkup.h"
@@ -131,6 +133,23 @@ TEST(QvRepresentationItem, RecordsEndWhereTheNextBegins) {
     PrcLinkedItem link;
     link.deletesLeader = true;
     EXPECT_TRUE(Read<QvMarkupLinkedItem>(link, version)->IsReferenceOnLeaderDeleteControl());
+  }
+}
+
+TEST(QvRepresentationItem, CopiesOfExactItemsLeaveTheirStoredTessellation) {
+  const struct {
+    QvPtr<QvRepresentationItem> item;
+    QvPtr<QvBaseTessData> tessellation;
+    bool isCopied;
+  } cases[] = {{new QvBrepModel, new Qv3DTessData, false},
+               {new QvCurve, new Qv3DWireTessData, false},
+               {new QvPolyBrepModel, new Qv3DTessData, true}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.item->GetType());
+    ASSERT_EQ(kStatusOk, c.item->SetBaseTessData(c.tessellation));
+    const QvPtr<QvRepresentationItem> copy = c.item->Clone();
+    EXPECT_EQ(c.isCopied, copy->BaseTessData() != nullptr);
+    EXPECT_TRUE(c.item->BaseTessData());
   }
 }
 

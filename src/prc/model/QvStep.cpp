@@ -28,7 +28,13 @@ void QvStep::SetName(const QvString& name) {
   }
 }
 
-void QvStep::SetNameVal(const wchar_t* name) { SetName(QvString(name)); }
+void QvStep::SetNameVal(const wchar_t* name) {
+  if (m_source) {
+    m_source->SetNameVal(name);
+  } else if (name) {  // an empty one, too, gives the entity a source
+    SetSource(new QvSource(0, QvString(name), QvGraphics::kNone, QvGraphics::kNone));
+  }
+}
 
 int QvStep::Deserialize2(QvDeserialization* reader) {
   if (!QvPRCAllBase::Deserialize2(reader)) return 0;
