@@ -1,5 +1,7 @@
 #include "prc/model/QvCascadedAttributes.h"
 
+#include <cwchar>
+
 #include "prc/graphics/QvFilter.h"
 #include "prc/model/QvPartDefinition.h"
 #include "prc/model/QvProductOccurence.h"
@@ -10,11 +12,20 @@
 #include "prc/model/QvStepSession.h"
 #include "tessellation/data/QvBaseTessData.h"
 
+// Whether the file gives the reference a name.  The one that the reader makes for those without has
+// nothing in front of its last point, where the identifier follows.
+static bool stHasOwnName(const QvStepEntityReference& reference) {
+  const wchar_t* name = reference.NameVal();
+  return name && *name && std::wcsrchr(name, L'.') != name;
+}
+
 QvEntityReferenceIndex::QvEntityReferenceIndex(
     const QvSArray<QvPtr<QvStepEntityReference>>& references) {
   for (const QvPtr<QvStepEntityReference>& reference : references) {
     if (!reference || !reference->Reference()) continue;
-    m_references[reference->Reference()] = reference;
+    Given& given = m_references[reference->Reference()];
+    given.last = reference;
+    if (stHasOwnName(*reference)) given.named = reference;
     AddFace(reference);
   }
 }
@@ -26,9 +37,9 @@ void QvEntityReferenceIndex::AddFace(const QvPtr<QvStepEntityReference>& referen
   m_faces[item->ReferenceBaseTessData()].emplace(item->TopoItemData()[0], reference);
 }
 
-const QvStepEntityReference* QvEntityReferenceIndex::Find(const QvStep* entity) const {
+const QvEntityReferenceIndex::Given* QvEntityReferenceIndex::Find(const QvStep* entity) const {
   const auto found = m_references.find(entity);
-  return found == m_references.end() ? nullptr : found->second.Value();
+  return found == m_references.end() ? nullptr : &found->second;
 }
 
 const QvEntityReferenceIndex::Faces& QvEntityReferenceIndex::FindFaces(
@@ -42,14 +53,10 @@ void QvCascadedAttributes::Push(const QvStep& entity, const QvCascadedAttributes
   const QvSource* source = entity.Source();
   QvString name(entity.NameVal());
   const QvCoordinateSystem* coordinateSystem = nullptr;
-  if (const auto* reference = father.m_references ? father.m_references->Find(&entity) : nullptr) {
-    coordinateSystem = reference->CoordinateSystem();
-    if (const QvSource* given = reference->Source()) {
-      if (source && given->NameVal()) name = given->NameVal();
-      source = given;
-    } else {
-      source = nullptr;
-    }
+  if (const auto* given = father.m_references ? father.m_references->Find(&entity) : nullptr) {
+    coordinateSystem = given->last->CoordinateSystem();
+    if (source && given->named) name = given->named->NameVal();
+    source = given->last->Source();
   }
   PushSource(source, father);
   for (const QvEntityFilters* filters = m_entityFilters; filters; filters = filters->above) {

@@ -17,12 +17,17 @@ class QvSource;
 class QvStep;
 class QvStepEntityReference;
 
-/// The entity references that hold below an occurrence, found by the entity that they name.  The
-/// last reference to an entity counts.
+/// The entity references that hold below an occurrence, found by the entity that they name.
 class QvEntityReferenceIndex {
  public:
   explicit QvEntityReferenceIndex(const QvSArray<QvPtr<QvStepEntityReference>>& references);
-  const QvStepEntityReference* Find(const QvStep* entity) const;  // null for none
+
+  /// Of several references to an entity the last one counts, and the last name that one gives.
+  struct Given {
+    QvPtr<QvStepEntityReference> last;
+    QvPtr<QvStepEntityReference> named;  // null when none has a name
+  };
+  const Given* Find(const QvStep* entity) const;  // null for none
 
   /// Those to single faces, by the number of the face.  The first reference to a face counts.
   using Faces = std::map<unsigned int, QvPtr<QvStepEntityReference>>;
@@ -31,7 +36,7 @@ class QvEntityReferenceIndex {
  private:
   void AddFace(const QvPtr<QvStepEntityReference>& reference);
 
-  std::unordered_map<const QvStep*, QvPtr<QvStepEntityReference>> m_references;
+  std::unordered_map<const QvStep*, Given> m_references;
   std::unordered_map<const QvBaseTessData*, Faces> m_faces;
 };
 

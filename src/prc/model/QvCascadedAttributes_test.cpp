@@ -147,7 +147,7 @@ TEST_F(Cascade, AReferenceStandsForTheEntityThatItNames) {
   add(points, new QvSource(0, L"", 6, QvGraphics::kNone));
   pushed = push(*points);
   EXPECT_EQ(6, pushed.Layer()) << "the last one counts";
-  EXPECT_STREQ(L"points", pushed.Name());
+  EXPECT_STREQ(L"renamed", pushed.Name()) << "but it has no name";
   add(points, nullptr);
   EXPECT_EQ(QvGraphics::kNone, push(*points).Layer()) << "and takes the look away";
 }
