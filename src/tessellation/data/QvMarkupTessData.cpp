@@ -15,8 +15,9 @@ static bool stIsTranslated(unsigned int kind) {
          kind == kMarkupFont;
 }
 
-// They have one or two words.  A few more stay 0.
-constexpr unsigned int kMostWords = 16;
+// They have one or two words.  More are allowed and stay 0, though nobody stores them, so that a few
+// bytes could ask for any amount of them: a drawing may have as many as one entry can announce.
+constexpr unsigned int kMostIdleWords = kMarkupWordCount;
 
 int QvMarkupTessData::Deserialize2(QvDeserialization* reader) {
   if (!QvBaseTessData::Deserialize2(reader)) return 0;
@@ -83,6 +84,7 @@ static int stReadWords(QvDeserialization* reader, unsigned int kind, unsigned in
 int QvMarkupTessData::ReadCodes(QvDeserialization* reader) {
   unsigned int count = 0;
   if (!reader->Read(count)) return 0;
+  unsigned int idleWords = 0;
   for (std::uint64_t end = count; m_codes.GetSize() < end;) {
     unsigned int code = 0;
     if (!reader->Read(code)) return 0;
@@ -95,11 +97,13 @@ int QvMarkupTessData::ReadCodes(QvDeserialization* reader) {
     m_codes.Add(coordinates);
     const unsigned int stored = code & kMarkupWordCount;
     unsigned int words = stored;
-    if (stored > kMostWords || !stReadWords(reader, kind, words, m_codes)) return reader->Fail();
+    if (!stReadWords(reader, kind, words, m_codes)) return reader->Fail();
     m_codes.begin()[start] += words - stored;
     end += words - stored;
     const unsigned int next = start + 2 + words;
     if (m_codes.GetSize() > end || next > end) return reader->Fail();
+    if (next > m_codes.GetSize()) idleWords += next - m_codes.GetSize();
+    if (idleWords > kMostIdleWords) return reader->Fail();
     while (m_codes.GetSize() < next) m_codes.Add(0);
     m_codes.SetSize(static_cast<int>(next));
   }
