@@ -1,5 +1,7 @@
 #include "prc/model/QvPRCAllBase.h"
 
+#include <map>
+
 #include "markup/QvMarkupLinkedItem.h"
 #include "prc/model/QvArrayOfModellerAttributes.h"
 #include "prc/reading/QvDeserialization.h"
@@ -85,7 +87,9 @@ QvPRCAllBase::Links& QvPRCAllBase::MakeLinks() {
 }
 
 enum_QvStatus QvPRCAllBase::AddCyclicReferenceFather(QvPRCAllBase* father) {
-  ++MakeLinks().fathers[father];
+  Links& links = MakeLinks();
+  Father& entry = links.fathers[father];
+  if (entry.links++ == 0) entry.number = links.nextNumber++;
   ++father->MakeLinks().sons[this];
   return kStatusOk;
 }
@@ -94,7 +98,7 @@ enum_QvStatus QvPRCAllBase::RemoveCyclicReferenceFather(QvPRCAllBase* father) {
   if (!HasCyclicReferencesFathers()) return kStatusSevere;
   const auto found = m_links->fathers.find(father);
   if (found == m_links->fathers.end()) return kStatusOk;
-  if (--found->second == 0) {
+  if (--found->second.links == 0) {
     m_links->fathers.erase(found);
     father->m_links->sons.erase(this);
   }
@@ -104,7 +108,7 @@ enum_QvStatus QvPRCAllBase::RemoveCyclicReferenceFather(QvPRCAllBase* father) {
 enum_QvStatus QvPRCAllBase::RemoveCyclicReferences() {
   if (!HasCyclicReferencesFathers()) return kStatusOk;
   // Taken off first: clearing a link may change the fathers' own lists.
-  std::unordered_map<QvPRCAllBase*, unsigned int> fathers;
+  std::unordered_map<QvPRCAllBase*, Father> fathers;
   fathers.swap(m_links->fathers);
   for (const auto& entry : fathers) {
     entry.first->m_links->sons.erase(this);
@@ -122,7 +126,21 @@ void QvPRCAllBase::ForgetSon(const QvPRCAllBase* son) {
 }
 
 std::unordered_map<QvPRCAllBase*, unsigned int> QvPRCAllBase::CyclicReferenceFathers() const {
-  return m_links ? m_links->fathers : std::unordered_map<QvPRCAllBase*, unsigned int>();
+  std::unordered_map<QvPRCAllBase*, unsigned int> fathers;
+  if (m_links) {
+    for (const auto& [father, entry] : m_links->fathers) fathers[father] = entry.links;
+  }
+  return fathers;
+}
+
+std::vector<QvPRCAllBase*> QvPRCAllBase::CyclicReferenceFathersInOrder() const {
+  std::map<unsigned int, QvPRCAllBase*> byNumber;
+  if (m_links) {
+    for (const auto& [father, entry] : m_links->fathers) byNumber[entry.number] = father;
+  }
+  std::vector<QvPRCAllBase*> fathers;
+  for (const auto& entry : byNumber) fathers.push_back(entry.second);
+  return fathers;
 }
 
 bool QvPRCAllBase::HasForCyclicReferencesFather(const QvPRCAllBase* father) const {

@@ -2,6 +2,7 @@
 
 #include <memory>
 #include <unordered_map>
+#include <vector>
 
 #include "foundation/QvArrays.h"
 #include "foundation/QvPtr.h"
@@ -63,6 +64,8 @@ class QvPRCAllBase : public QvMemoryManageableObject {
   bool HasCyclicReferencesFathers() const { return m_links && !m_links->fathers.empty(); }
   /// Each father with the number of its links.
   std::unordered_map<QvPRCAllBase*, unsigned int> CyclicReferenceFathers() const;
+  /// In the order of their first links.
+  std::vector<QvPRCAllBase*> CyclicReferenceFathersInOrder() const;
   /// Whether a linked item of `father` names this entity.
   bool HasForCyclicReferencesFather(const QvPRCAllBase* father) const;
 
@@ -75,8 +78,13 @@ class QvPRCAllBase : public QvMemoryManageableObject {
 
  private:
   // Both ends of each link, so that whoever dies first can tell the other.
+  struct Father {
+    unsigned int links = 0;
+    unsigned int number = 0;  // grows from father to father
+  };
   struct Links {
-    std::unordered_map<QvPRCAllBase*, unsigned int> fathers;
+    std::unordered_map<QvPRCAllBase*, Father> fathers;
+    unsigned int nextNumber = 0;
     std::unordered_map<QvPRCAllBase*, unsigned int> sons;
   };
   Links& MakeLinks();

@@ -455,4 +455,15 @@ TEST(QvProductOccurence, TellsWhichLinksToMakeAgain) {
   ASSERT_EQ(1u, fathers.GetSize()) << "a link without a source would not be known again";
   EXPECT_EQ(markup, fathers[0]);
   EXPECT_EQ(markup->LinkedItems()[1], links[0]);
+
+  std::vector<QvPtr<QvMarkup>> more(20);
+  for (QvPtr<QvMarkup>& each : more) {
+    each = new QvMarkup;
+    const QvPtr<QvMarkupLinkedItem> link = new QvMarkupLinkedItem(nullptr, son);
+    link->SetNameVal(L"");  // a source without a name will do
+    each->AddLinkedItem(link);
+  }
+  son->GetReloadingCyclicAssemblyData(fathers, links);
+  ASSERT_EQ(22u, fathers.GetSize());
+  for (int i = 0; i < 20; ++i) EXPECT_EQ(more[i], fathers[i + 2]) << "in the order of the links";
 }

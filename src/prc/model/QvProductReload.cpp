@@ -115,12 +115,12 @@ void QvPartDefinition::RemoveStepEntityReference(QvStepEntityReference& referenc
 void QvProductOccurence::GetReloadingCyclicAssemblyData(
     QvSArray<QvPtr<QvPRCAllBase>>& fathers, QvSArray<QvPtr<QvMarkupLinkedItem>>& items) const {
   if (!m_father) return;
-  for (const auto& entry : CyclicReferenceFathers()) {
+  for (QvPRCAllBase* father : CyclicReferenceFathersInOrder()) {
     unsigned int count = 0;
-    const QvPtr<QvMarkupLinkedItem>* links = entry.first->MarkupLinkedItems(count);
+    const QvPtr<QvMarkupLinkedItem>* links = father->MarkupLinkedItems(count);
     for (unsigned int i = 0; i < count; ++i) {
       if (!links[i] || links[i]->TargetProductOccurence() != this || !links[i]->Source()) continue;
-      fathers.Add(entry.first);
+      fathers.Add(father);
       items.Add(links[i]);
     }
   }
