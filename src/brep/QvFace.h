@@ -33,6 +33,14 @@ class QvFace : public QvKind<QvFace, QvTopoItem, kTypeFace, kPrcFace> {
   bool SameUVDomainAsSurface() const;
   void SetUVDomain(const QvgDomain& domain) { m_domain = domain; }
 
+  /// The part of the domain that the loops enclose, widened by a margin unless it must be `exact`.
+  /// Where the edges have no UV curves, only parameters that measure lengths can be cut down.  -1
+  /// when none can be, 4 when a loop round the surface does not tell on which side the face lies.
+  enum_QvStatus ComputeShrinkGeometryUVDomain(const QvTopoContext& context, bool exact,
+                                              QvgDomain& out) const;
+  /// Stores that part as the face's own domain.  After a failure the face keeps the old one.
+  enum_QvStatus ShrinkGeometry(const QvTopoContext& context, bool exact);
+
   /// Replaces `out` by the coedges of all loops, loop by loop.
   void GetCoEdges(QvSArray<QvPtr<QvCoEdge>>& out) const;
   /// Whether any coedge, or every one, has a UV curve or a curve in space.
