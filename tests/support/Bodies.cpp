@@ -33,6 +33,10 @@ QvPtr<QvBrepData> MakeBody(const std::vector<QvgVector3d>& points,
   std::vector<QvPtr<QvVertex>> vertices;
   for (const QvgVector3d& point : points) vertices.push_back(new QvUniqueVertex(point, 1e-6));
 
+  const QvPtr<QvgBSplineCurve> sides[] = {
+      Line({0, 0, 0}, {1, 0, 0}, 2), Line({1, 0, 0}, {1, 1, 0}, 2), Line({1, 1, 0}, {0, 1, 0}, 2),
+      Line({0, 1, 0}, {0, 0, 0}, 2)};
+
   const QvPtr<QvShell> shell = new QvShell;
   std::map<std::pair<int, int>, QvCoEdge*> firstOnEdge;
   for (const std::array<int, 4>& corners : faces) {
@@ -40,8 +44,7 @@ QvPtr<QvBrepData> MakeBody(const std::vector<QvgVector3d>& points,
     for (int i = 0; i < 4; ++i) {
       const int from = corners[i], to = corners[(i + 1) % 4];
       const QvPtr<QvCoEdge> coEdge = new QvCoEdge;
-      const QvgVector3d uv[] = {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}};
-      coEdge->SetCurveUV(Line(uv[i], uv[(i + 1) % 4], 2));
+      coEdge->SetCurveUV(sides[i]);
       coEdge->SetOrientationUVWithLoop(QvSense::kSame);
 
       QvCoEdge*& first = firstOnEdge[std::minmax(from, to)];
