@@ -1,0 +1,126 @@
+#include "tessellation/brep/TessProjectPoint.h"
+
+#include "geometry/analytic/QvgCylinder.h"
+#include "geometry/analytic/QvgTorus.h"
+#include "geometry/shape/QvgDerivatives.h"
+#include "geometry/shape/QvgProjectedPoint.h"
+#include "tessellation/brep/TessState.h"
+
+// ---- Places of a point --------------------------------------------------------------------------
+
+static enum_QvStatus stProjectPointOnSurfaceUV(const QvgSurface& surface, const QvgVector3d& point,
+                                               const QvgVector2d* guess, double tolerance,
+                                               QvTStructArray<QvgVector2d>& places) {
+  places.ReSet();
+  QvTStructArray<QvgProjPtOnSurf> feet;
+  if (QvFailed(surface.ProjectPoint(point, /*nearestOnly=*/true, nullptr, tolerance,
+                                    /*onExtension=*/false, feet)) ||
+      feet.GetSize() == 0) {
+    return kStatusSevere;
+  }
+  unsigned int nearest = 0;
+  for (unsigned int i = 0; i < feet.GetSize(); ++i) {
+    places.Add(feet[i].uv);
+    if (guess && places[i].Distance(*guess) < places[nearest].Distance(*guess)) nearest = i;
+  }
+  std::swap(places[0], places[nearest]);
+  return kStatusOk;
+}
+
+enum_QvStatus qvstep_ProjectPoint(const QvgSurface& surface, const QvgVector3d& point,
+                                  double tolerance, const QvgVector2d* guess, bool seamCrossing,
+                                  QvTStructArray<QvgVector2d>& places) {
+  const auto searchEverywhere = [&] {
+    return stProjectPointOnSurfaceUV(surface, point, guess, tolerance, places);
+  };
+  if (!guess) return searchEverywhere();
+
+  QvgProjPtOnSurf foot;
+  const auto searchFromGuess = [&](double within) {
+    bool found = false;
+    return !QvFailed(surface.ProjectPointWithGuess(surface.GetDomain(), point, *guess, within,
+                                                   /*withinTolOnly=*/false, /*onExtension=*/false,
+                                                   found, foot, seamCrossing)) &&
+           found;
+  };
+  if (!searchFromGuess(tolerance) &&
+      (!searchFromGuess(10.0 * tolerance) || !(foot.distance <= 10.0 * tolerance))) {
+    return searchEverywhere();
+  }
+
+  // Far away it may be the wrong foot, and at a pole the search has no direction to follow.
+  places.ReSet();
+  if (foot.distance > tolerance) {
+    bool direction = false, isSingular = false;
+    surface.IsSingularity(foot.uv, tolerance, direction, isSingular);
+    if (isSingular || foot.distance > 10.0 * tolerance) {
+      const enum_QvStatus status = searchEverywhere();
+      if (places.GetSize() > 0) return status;
+    }
+  }
+  places.Add(foot.uv);
+  return kStatusOk;
+}
+
+enum_QvStatus TessProjectPoint(const QvgSurface& surface, const QvgVector3d& point,
+                               double tolerance, const QvgVector2d* guess, bool seamCrossing,
+                               QvTStructArray<QvgVector2d>& places) {
+  if (!QvFailed(qvstep_ProjectPoint(surface, point, tolerance, guess, seamCrossing, places))) {
+    return kStatusOk;
+  }
+  return qvstep_ProjectPoint(surface, point, 10.0 * tolerance, guess, seamCrossing, places);
+}
+
+// ---- Tolerances in the parameter plane ----------------------------------------------------------
+
+// At most a hundredth of the face, and not so small that rounding hides it.
+static double stCapped(double tolerance, double extent) {
+  if (0.01 * extent < tolerance) return 0.01 * extent;
+  return tolerance < QvgMath::ZeroTolSqrt() ? 0.001 * extent : tolerance;
+}
+
+// From how fast the surface runs at one place of the face.
+static double stTolUVFromSpeed(const QvgSurface& surface, double tolerance,
+                               const QvgDomain& domain, bool closedU, bool closedV) {
+  const QvgVector2d size = domain.Diagonal();
+  const bool alongU = closedU && !closedV, alongV = closedV && !closedU;
+  QvgVector2d place = domain.Min();
+  if (alongU) place.y += size.y / 2.0;
+  if (alongV) place.x += size.x / 2.0;
+  QvgVector3d d[4];
+  surface.Evaluate(place, 1, TessCurrentGranularity(), /*onExtension=*/false, d);
+  const QvgVector3d du = d[QvgDerivatives::Index(1, 0, 1)], dv = d[QvgDerivatives::Index(0, 1, 1)];
+  if (alongU || alongV) {
+    const double speed = (alongU ? du : dv).length(), extent = alongU ? size.x : size.y;
+    return stCapped(speed == 0.0 ? 0.01 * extent : tolerance / speed, extent);
+  }
+  const double speed = ((du + dv) / 2.0).length();
+  return stCapped(speed == 0.0 ? tolerance : tolerance / speed, std::min(size.x, size.y));
+}
+
+// A length of 1 on a round surface, as a part of a turn.
+static double stPartOfTurn(const QvgSurface& surface) {
+  if (const auto* cylinder = QvCast<QvgCylinder>(&surface)) {
+    return 1.0 / std::fabs(cylinder->Radius());
+  }
+  if (const auto* torus = QvCast<QvgTorus>(&surface)) {
+    const double minor = std::fabs(torus->MinorRadius());
+    const double middle = std::fabs(torus->MajorRadius()) + minor / 2.0;
+    return 1.0 / (QvgMath::Pi2() * std::max(minor, middle));
+  }
+  return 1.0;
+}
+
+double EvaluateTolUVWithTol3d(const QvgSurface& surface, double tolerance, const QvgDomain& domain,
+                              bool closedU, bool closedV) {
+  if (TessFromPrc()) return stTolUVFromSpeed(surface, tolerance, domain, closedU, closedV);
+  const QvgVector2d whole = surface.GetDomain().Diagonal();
+  if (closedU || closedV) {
+    const double extent = !closedV ? whole.x : !closedU ? whole.y : std::min(whole.x, whole.y);
+    return extent * tolerance * stPartOfTurn(surface);
+  }
+  const QvgVector2d face = domain.Diagonal();
+  const int narrow = std::fabs(face.x) < std::fabs(face.y) ? 0 : 1;
+  const double extent = std::fabs(face[narrow]);
+  return (whole[narrow] <= extent ? extent / whole[narrow] : extent) * tolerance;
+}

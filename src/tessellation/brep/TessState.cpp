@@ -1,0 +1,3 @@
+#include "tessellation/brep/TessState.h"
+
+TessState theTessState;

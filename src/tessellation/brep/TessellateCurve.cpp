@@ -1,0 +1,414 @@
+#include "tessellation/brep/TessellateCurve.h"
+
+#include <cfloat>
+#include <utility>
+#include <vector>
+
+#include "geometry/analytic/QvgLine.h"
+#include "geometry/analytic/QvgPlane.h"
+#include "geometry/nurbs/QvgBSplineCurve.h"
+#include "geometry/nurbs/QvgBSplineSurface.h"
+#include "tessellation/brep/TessState.h"
+#include "tessellation/data/QvGraphicParameters.h"
+
+using stPoints = QvTStructArray<QvTessellatedPoint>;
+
+// ---- Is a piece fine enough? --------------------------------------------------------------------
+
+static QvgVector3d stUnit(QvgVector3d v) {
+  v.normalize();  // without length it stays zero, and stands at a right angle to everything
+  return v;
+}
+
+static double stAngleOfUnitVectors(const QvgVector3d& a, const QvgVector3d& b) {
+  const double cosine = a.dot(b);
+  return std::acos(cosine > 1.0 - 1e-12 ? 1.0 : cosine < -1.0 + 1e-12 ? -1.0 : cosine);
+}
+
+// Whether `middle` lies within `height` of the chord from `start` to `end`.
+static bool stIsChordHeightSatisfied(const QvgVector3d& start, const QvgVector3d& middle,
+                                     const QvgVector3d& end, double height) {
+  const double granularity = TessCurrentGranularity();
+  const QvgVector3d center = (start + end) * 0.5;
+  const QvgVector3d toStart = start - center, toMiddle = middle - center;
+  const double distance = toMiddle.length();
+  if (distance < granularity || toStart.length() < granularity) return true;
+  return std::sin(stAngleOfUnitVectors(stUnit(toStart), stUnit(toMiddle))) * distance <= height;
+}
+
+// Whether the way over `middle` turns by at most `degrees` there.
+static bool stIsAngleSatisfied(const QvgVector3d& start, const QvgVector3d& middle,
+                               const QvgVector3d& end, double degrees) {
+  const double granularity = TessCurrentGranularity();
+  const QvgVector3d first = middle - start, second = end - middle;
+  if (first.length() <= granularity || second.length() <= granularity) return true;
+  if (first.dot(second) < 0.0) return false;
+  return stAngleOfUnitVectors(stUnit(second), stUnit(first)) * (180.0 / QvgMath::Pi()) <= degrees;
+}
+
+// ---- Subdivision --------------------------------------------------------------------------------
+
+namespace {
+
+enum class ESplitStatus : unsigned char {
+  kSplit,  // halve it without a test
+  kFinal,
+  kTest,
+};
+
+// From one point to the next.
+struct Piece {
+  double length;  // in the parameter; negative where the curve is run through backwards
+  ESplitStatus status;
+};
+
+// Kept for the next curve: most are short, and would take longer to get their memory than to be cut.
+struct SpareLists {
+  std::vector<Piece> pieces, newPieces;
+  stPoints middles, newPoints;
+};
+SpareLists s_spare;
+
+/// Cuts one curve.  `Evaluate` is called with a parameter and the point to fill.
+template <class Evaluate>
+class Subdivision {
+ public:
+  Subdivision(const QvGraphicParameters& settings, Evaluate evaluate, stPoints& points)
+      : m_chordHeight(settings.ChordHeight()),
+        m_angle(settings.AngleToleranceDeg()),
+        m_evaluate(evaluate),
+        m_points(points),
+        m_lists(std::move(s_spare)) {
+    m_points.ReSet();
+    m_lists.pieces.clear();
+  }
+  ~Subdivision() { s_spare = std::move(m_lists); }
+
+  enum_QvStatus AddEnds(double start, double end) {
+    QvTessellatedPoint point;
+    QV_RETURN_IF_FAILED(PointAt(start, point));
+    m_points.Add(point);
+    QV_RETURN_IF_FAILED(PointAt(end, point));
+    m_points.Add(point);
+    m_lists.pieces.push_back({end - start, ESplitStatus::kTest});
+    return kStatusOk;
+  }
+
+  unsigned int PieceCount() const { return static_cast<unsigned int>(m_lists.pieces.size()); }
+
+  /// A point on every kink, where a knot counts as often as the degree.
+  void CutAtSharpKnots(const QvTArray<double>& knots, const QvTArray<unsigned int>& mults,
+                       unsigned int degree) {
+    if (knots.GetSize() <= 2) return;
+    const double start = m_points.begin()->Param(), end = m_points.end()[-1].Param();
+    const bool forward = end > start;
+    for (unsigned int i = 1; i + 1 < knots.GetSize(); ++i) {
+      const unsigned int knot = forward ? i : knots.GetSize() - 1 - i;
+      const double t = knots[knot];
+      const bool isInside = forward ? start < t && t < end : end < t && t < start;
+      if (isInside && mults[knot] >= degree) CutLastPiece(t, /*testIt=*/false);
+    }
+  }
+
+  /// Equal pieces to begin with: the middle of a whole turn would say nothing.  False when all
+  /// points are the same.
+  bool CutEvenly(int count) {
+    const double start = m_points.begin()->Param();
+    const double step = (m_points.end()[-1].Param() - start) / count;
+    for (int i = 1; i < count; ++i) {
+      if (!CutLastPiece(start + i * step, /*testIt=*/true)) return false;
+    }
+    return true;
+  }
+  /// The same, but each new point is tested between its two neighbours.
+  void CutEvenlyThenTest(int count) {
+    const double start = m_points.begin()->Param();
+    const double step = (m_points.end()[-1].Param() - start) / count;
+    for (int i = 1; i < count; ++i) CutLastPiece(start + i * step, /*testIt=*/false);
+    for (unsigned int i = 1; i + 1 < m_points.GetSize(); ++i) {
+      const QvTessellatedPoint* const point = m_points.begin() + i;
+      if (IsFine(point[-1], point[0], point[1])) continue;
+      m_lists.pieces[i - 1].status = m_lists.pieces[i].status = ESplitStatus::kSplit;
+    }
+  }
+
+  /// Halves pieces until all are fine.  A last look near the start finds a curve that leaves it in
+  /// another direction than its pieces do; `mostPoints` limits it to short results.
+  enum_QvStatus Refine(unsigned int mostPoints = 0xFFFFFFFF) {
+    int checks = 0;
+    while (PieceCount() < kMostPieces) {
+      bool hasSplit = false;
+      QV_RETURN_IF_FAILED(SplitOnce(hasSplit));
+      if (IsDegenerate()) return kStatusOk;
+      if (hasSplit) continue;
+
+      if (m_hasFailed || checks == 2 || m_points.GetSize() > mostPoints) return kStatusOk;
+      ++checks;
+      const QvTessellatedPoint* const first = m_points.begin();
+      QvTessellatedPoint near;
+      QV_RETURN_IF_FAILED(PointAt(first->Param() + m_lists.pieces[0].length / 50.0, near));
+      if (stIsAngleSatisfied(first[0].Point3d(), near.Point3d(), first[1].Point3d(), m_angle)) {
+        return kStatusOk;
+      }
+      for (Piece& piece : m_lists.pieces) piece.status = ESplitStatus::kSplit;
+    }
+    return kStatusOk;
+  }
+
+ private:
+  static constexpr unsigned int kMostPieces = 1000;  // in a pass that begins
+
+  // Points are stored in single precision, and what does not fit there spoils the whole mesh.
+  enum_QvStatus PointAt(double t, QvTessellatedPoint& point) {
+    QV_RETURN_IF_FAILED(m_evaluate(t, point));
+    for (int i = 0; i < 3; ++i) {
+      if (!(std::fabs(point.Point3d()[i]) <= FLT_MAX)) return kStatusSevere;
+    }
+    point.SetParam(t);
+    point.SetIndexInPool(-1);
+    return kStatusOk;
+  }
+
+  bool IsFine(const QvTessellatedPoint& start, const QvTessellatedPoint& middle,
+              const QvTessellatedPoint& end) const {
+    const QvgVector3d &a = start.Point3d(), &m = middle.Point3d(), &b = end.Point3d();
+    return stIsAngleSatisfied(a, m, b, m_angle / 2.0) &&
+           stIsChordHeightSatisfied(a, m, b, m_chordHeight);
+  }
+
+  static bool AreSame(const QvTessellatedPoint& a, const QvTessellatedPoint& b) {
+    return a.Point3d().SquareDistance(b.Point3d()) < QvgMath::ZeroTol();
+  }
+
+  // Puts a point into the last piece.  One that can't be evaluated is left out.  False when the new
+  // point, the first one and the second are the same.
+  bool CutLastPiece(double t, bool testIt) {
+    QvTessellatedPoint point;
+    if (QvFailed(PointAt(t, point))) {
+      m_hasFailed = true;
+      return true;
+    }
+    const QvTessellatedPoint end = m_points.end()[-1], before = m_points.end()[-2];
+    if (testIt && AreSame(point, m_points[0]) && AreSame(m_points[0], m_points[1])) return false;
+    const bool isFine = !testIt || IsFine(before, point, end);
+    m_lists.pieces.back() = {t - before.Param(),
+                             isFine ? ESplitStatus::kTest : ESplitStatus::kSplit};
+    m_lists.pieces.push_back({end.Param() - t, ESplitStatus::kTest});
+    m_points.end()[-1] = point;
+    m_points.Add(end);
+    return true;
+  }
+
+  // A bent curve may leave its chord, and be back half way: then one of its quarters is too far
+  // off.
+  bool AreQuartersFine(const QvTessellatedPoint* start, double length) {
+    const QvgVector3d& from = start[0].Point3d();
+    const QvgVector3d chord = start[1].Point3d() - from;
+    const double most = m_chordHeight * m_chordHeight * chord.lengthSqr();
+    for (const double part : {0.25, 0.75}) {
+      QvTessellatedPoint point;
+      if (QvFailed(PointAt(start->Param() + part * length, point))) continue;
+      if (((point.Point3d() - from) * chord).lengthSqr() > most) return false;
+    }
+    return true;
+  }
+
+  // One pass: every piece that is not fine gets a point in its middle.
+  enum_QvStatus SplitOnce(bool& hasSplit) {
+    m_lists.middles.ReSet();
+    for (unsigned int i = 0; i < PieceCount(); ++i) {
+      Piece& piece = m_lists.pieces[i];
+      if (piece.status == ESplitStatus::kFinal) continue;
+      const QvTessellatedPoint* const start = m_points.begin() + i;
+      QvTessellatedPoint middle;
+      if (QvFailed(PointAt(start->Param() + piece.length / 2.0, middle))) return kStatusSevere;
+      if (piece.status == ESplitStatus::kTest && IsFine(start[0], middle, start[1]) &&
+          AreQuartersFine(start, piece.length)) {
+        piece.status = ESplitStatus::kFinal;
+      } else {
+        piece.status = ESplitStatus::kSplit;
+        m_lists.middles.Add(middle);
+      }
+    }
+    hasSplit = m_lists.middles.GetSize() > 0;
+    if (hasSplit) InsertMiddles();
+    return kStatusOk;
+  }
+
+  void InsertMiddles() {
+    m_lists.newPieces.clear();
+    m_lists.newPoints.ReSet();
+    const QvTessellatedPoint* middle = m_lists.middles.begin();
+    for (unsigned int i = 0; i < PieceCount(); ++i) {
+      const Piece& piece = m_lists.pieces[i];
+      m_lists.newPoints.Add(m_points.begin()[i]);
+      if (piece.status == ESplitStatus::kSplit) {
+        m_lists.newPoints.Add(*middle++);
+        const Piece half = {piece.length / 2.0, ESplitStatus::kTest};
+        m_lists.newPieces.push_back(half);
+        m_lists.newPieces.push_back(half);
+      } else {
+        m_lists.newPieces.push_back(piece);
+      }
+    }
+    m_lists.newPoints.Add(m_points.end()[-1]);
+    m_lists.pieces.swap(m_lists.newPieces);
+    std::swap(m_points, m_lists.newPoints);
+  }
+
+  // Whether all points are the same.
+  bool IsDegenerate() const {
+    const double tolerance = QvgMath::ZeroTol();
+    const QvTessellatedPoint* const last = m_points.end() - 1;
+    if (!(m_points.begin()->Point3d().Distance(last->Point3d()) < tolerance)) return false;
+    for (const QvTessellatedPoint* point = m_points.begin(); point != last; ++point) {
+      if (!(point[0].Point3d().Distance(point[1].Point3d()) < tolerance)) return false;
+    }
+    return true;
+  }
+
+  double m_chordHeight;
+  double m_angle;
+  Evaluate m_evaluate;
+  stPoints& m_points;
+  SpareLists m_lists;
+  bool m_hasFailed = false;
+};
+
+}  // namespace
+
+// ---- Curves -------------------------------------------------------------------------------------
+
+// Whether the curve, on a surface if one is given, is made of straight lines between its knots.
+static bool stIsStraight(const QvgCurve& curve, const QvgSurface* surface) {
+  const auto* spline = QvCast<QvgBSplineCurve>(&curve);
+  if (!spline || spline->GetDegree() > 1) return false;
+  const auto* patch = QvCast<QvgBSplineSurface>(surface);
+  return !surface || QvCast<QvgPlane>(surface) ||
+         (patch && patch->GetDegree(true) <= 1 && patch->GetDegree(false) <= 1);
+}
+
+template <class Evaluate>
+static enum_QvStatus stSubdivideCurve(const QvgCurve& curve, const QvgInterval& interval,
+                                      const QvgSurface* surface,
+                                      const QvGraphicParameters& settings, Evaluate evaluate,
+                                      stPoints& points) {
+  Subdivision<Evaluate> subdivision(settings, evaluate, points);
+  QV_RETURN_IF_FAILED(subdivision.AddEnds(interval.Min(), interval.Max()));
+  if (const auto* spline = QvCast<QvgBSplineCurve>(&curve)) {
+    QvTArray<double> knots;
+    QvTArray<unsigned int> mults;
+    QV_RETURN_IF_FAILED(spline->GetKnots(knots));
+    QV_RETURN_IF_FAILED(spline->GetMult(mults));
+    subdivision.CutAtSharpKnots(knots, mults, spline->GetDegree());
+  }
+  if (subdivision.PieceCount() == 1 && !stIsStraight(curve, surface)) {
+    if (!surface && QvCast<QvgLine>(&curve)) return kStatusOk;
+    if (!subdivision.CutEvenly(curve.IsClosed() ? 4 : 2)) return kStatusOk;
+  }
+  return subdivision.Refine();
+}
+
+enum_QvStatus TessellateCurve(const QvgCurve* curve, const QvgInterval* interval,
+                              const QvGraphicParameters& settings, stPoints& points) {
+  if (!curve) return kStatusSevere;
+  const auto evaluate = [curve](double t, QvTessellatedPoint& point) {
+    QvgVector3d place;
+    const enum_QvStatus status =
+        curve->EvaluatePoint(t, QvgMath::TolEvalPt(), /*onExtension=*/false, place);
+    point.SetPoint3d(place);
+    return status;
+  };
+  return stSubdivideCurve(*curve, interval ? *interval : curve->GetInterval(), nullptr, settings,
+                          evaluate, points);
+}
+
+enum_QvStatus OutputTessellatedArraysFromUV(const QvgSurface* surface, const QvgDomain& domain,
+                                            bool closedU, bool closedV, const QvgCurve& curve,
+                                            const QvGraphicParameters& settings, bool intoDomain,
+                                            stPoints& points) {
+  if (!surface) return kStatusSevere;
+  const bool clamp = intoDomain && (closedU || closedV);
+  const auto evaluate = [&](double t, QvTessellatedPoint& point) {
+    QvgVector3d place;
+    if (QvFailed(curve.EvaluatePoint(t, QvgMath::TolEvalPt(), /*onExtension=*/false, place))) {
+      return kStatusSevere;
+    }
+    QvgVector2d uv(place.x, place.y);
+    if (clamp && QvFailed(MyClampPoint2d(uv, domain, closedU, closedV))) return kStatusSevere;
+    if (QvFailed(surface->EvaluatePoint(uv, place))) return kStatusSevere;
+    point.SetPoint3d(place);
+    point.SetPoint2d(QvPoint2dTess(uv));
+    return kStatusOk;
+  };
+  return stSubdivideCurve(curve, curve.GetInterval(), surface, settings, evaluate, points);
+}
+
+// ---- Lines of constant u or v -------------------------------------------------------------------
+
+enum_QvStatus CurveTesselateIsoUVArrays(const QvgSurface& surface, const QvgDomain* domain,
+                                        const QvPoint2dTess& from, const QvPoint2dTess& to,
+                                        const QvGraphicParameters& settings, stPoints& points) {
+  const QvgDomain whole = surface.GetDomain(), used = domain ? *domain : whole;
+  const bool alongU = !(std::fabs(to.v - from.v) > std::fabs(to.u - from.u));
+  const double start = alongU ? from.u : from.v, end = alongU ? to.u : to.v;
+  const auto evaluate = [&](double t, QvTessellatedPoint& point) {
+    QvPoint2dTess uv = t == end ? to : from;  // the other coordinate of the end may be its own
+    (alongU ? uv.u : uv.v) = static_cast<float>(t);
+    QvgVector3d place;
+    const enum_QvStatus status = surface.EvaluatePoint(used.ClosestPoint(uv), place);
+    point.SetPoint3d(place);
+    point.SetPoint2d(uv);
+    return status;
+  };
+
+  Subdivision<decltype(evaluate)> subdivision(settings, evaluate, points);
+  QV_RETURN_IF_FAILED(subdivision.AddEnds(start, end));
+  if (QvgMath::IsZero(to.u - from.u) && QvgMath::IsZero(to.v - from.v)) return kStatusOk;
+
+  const auto* patch = QvCast<QvgBSplineSurface>(&surface);
+  if (patch) {
+    QvTArray<double> knots;
+    QvTArray<unsigned int> mults;
+    QV_RETURN_IF_FAILED(patch->GetKnots(alongU, knots, &mults));
+    subdivision.CutAtSharpKnots(knots, mults, patch->GetDegree(alongU));
+  }
+  const bool isStraight = QvCast<QvgPlane>(&surface) ||
+                          (patch && patch->GetDegree(true) <= 1 && patch->GetDegree(false) <= 1);
+  if (subdivision.PieceCount() == 1 && !isStraight) {
+    const QvgInterval own = whole.Range(alongU ? 0 : 1), given = used.Range(alongU ? 0 : 1);
+    const bool isWhole =
+        QvgMath::IsZero(own.Min() - given.Min()) && QvgMath::IsZero(own.Max() - given.Max());
+    subdivision.CutEvenlyThenTest(isWhole && surface.IsClosed(alongU) ? 4 : 2);
+  }
+  return subdivision.Refine(/*mostPoints=*/6);
+}
+
+// ---- Places in a domain -------------------------------------------------------------------------
+
+// Into [min, max].  Steps of one period, so that a value a few periods away comes back exactly as it
+// always has; one that is farther away takes all but the last steps at once.
+static void stBringIn(double min, double max, bool wrap, double& x) {
+  if (!wrap) {
+    x = QvgInterval(min, max).ClosestPoint(x);
+    return;
+  }
+  const double period = max - min;
+  const double away = x < min ? (min - x) / period : (x - max) / period;
+  if (away > 8.0) x += (x < min ? period : -period) * (std::floor(away) - 1.0);
+  for (int i = 0; i < 16 && x < min; ++i) x += period;
+  for (int i = 0; i < 16 && x > max; ++i) x -= period;
+  x = QvgInterval(min, max).ClosestPoint(x);  // what is 1e17 periods away has lost its place
+}
+
+enum_QvStatus MyClampPoint2d(QvgVector2d& uv, const QvgDomain& domain, bool wrapU, bool wrapV) {
+  const QvgVector2d min = domain.Min(), max = domain.Max();
+  for (int i = 0; i < 2; ++i) {
+    if (!(max[i] > min[i]) || !std::isfinite(max[i] - min[i]) || !std::isfinite(uv[i])) {
+      return kStatusSevere;
+    }
+  }
+  stBringIn(min.x, max.x, wrapU, uv.x);
+  stBringIn(min.y, max.y, wrapV, uv.y);
+  return kStatusOk;
+}

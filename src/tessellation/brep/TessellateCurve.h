@@ -1,0 +1,38 @@
+#pragma once
+
+#include "tessellation/data/QvTessellatedPoint.h"
+
+class QvGraphicParameters;
+class QvgCurve;
+class QvgDomain;
+class QvgInterval;
+class QvgSurface;
+
+// Curves are cut into pieces that stay within the chord height of the settings, and whose two halves
+// turn by at most half of their angle.  Kinks get a point of their own, and a curve at most 1,999
+// points.  `points` is replaced; each point knows its parameter, and stands in no pool yet.
+
+/// A curve in space, over `interval` or all of it; an interval may run backwards.  Points have no
+/// place on a face.
+enum_QvStatus TessellateCurve(const QvgCurve* curve, const QvgInterval* interval,
+                              const QvGraphicParameters& settings,
+                              QvTStructArray<QvTessellatedPoint>& points);
+
+/// A curve in the parameter plane of a surface, as it runs in space.  With `intoDomain` points
+/// beyond the domain come back into it, by whole periods in the directions in which the surface is
+/// closed.
+enum_QvStatus OutputTessellatedArraysFromUV(const QvgSurface* surface, const QvgDomain& domain,
+                                            bool closedU, bool closedV, const QvgCurve& curve,
+                                            const QvGraphicParameters& settings, bool intoDomain,
+                                            QvTStructArray<QvTessellatedPoint>& points);
+
+/// The line of constant u or v between two places, within `domain` or the surface's own.  The
+/// parameter is the coordinate that varies.
+enum_QvStatus CurveTesselateIsoUVArrays(const QvgSurface& surface, const QvgDomain* domain,
+                                        const QvPoint2dTess& from, const QvPoint2dTess& to,
+                                        const QvGraphicParameters& settings,
+                                        QvTStructArray<QvTessellatedPoint>& points);
+
+/// Brings a place into a domain: by whole periods where it wraps, else to the nearer bound.  -1, with
+/// `uv` untouched, for an empty domain and for what is no number.
+enum_QvStatus MyClampPoint2d(QvgVector2d& uv, const QvgDomain& domain, bool wrapU, bool wrapV);

@@ -1,0 +1,242 @@
+#include "tessellation/brep/TessellateCurve.h"
+
+#include <gtest/gtest.h>
+
+#include "geometry/analytic/QvgCircle.h"
+#include "geometry/analytic/QvgCylinder.h"
+#include "geometry/analytic/QvgEllipse.h"
+#include "geometry/analytic/QvgHelix.h"
+#include "geometry/analytic/QvgLine.h"
+#include "geometry/nurbs/QvgBSplineCurve.h"
+#include "tessellation/data/QvGraphicParameters.h"
+#include "tests/support/FormulaShapes.h"
+#include "tests/support/Random.h"
+
+namespace {
+
+using Points = QvTStructArray<QvTessellatedPoint>;
+
+QvGraphicParameters Settings(double chordHeight, double angle = 40) {
+  QvGraphicParameters settings;
+  settings.SetChordHeight(chordHeight);
+  settings.SetAngleToleranceDeg(angle);
+  return settings;
+}
+
+// Through poles at random, with knots 0, 1, 2 and so on.
+QvPtr<QvgBSplineCurve> RandomSpline(Random& random, int degree, int spans, int dimension = 3) {
+  QvTStructArray<QvgVector3d> poles;
+  for (int i = 0; i < degree + spans; ++i) {
+    QvgVector3d pole = random.Vector();
+    if (dimension == 2) pole.z = 0;
+    poles.Add(pole);
+  }
+  QvTArray<double> knots;
+  QvTArray<unsigned int> mults;
+  for (int i = 0; i <= spans; ++i) {
+    knots.Add(i);
+    mults.Add(i == 0 || i == spans ? degree + 1 : 1);
+  }
+  QvPtr<QvgBSplineCurve> curve;
+  EXPECT_EQ(kStatusOk, QvgBSplineCurve::Create(poles, nullptr, knots, mults, degree, dimension,
+                                               nullptr, QvOut(curve)));
+  return curve;
+}
+
+std::vector<double> Parameters(const Points& points) {
+  std::vector<double> parameters;
+  for (const QvTessellatedPoint& point : points) parameters.push_back(point.Param());
+  return parameters;
+}
+
+}  // namespace
+
+TEST(TessellateCurve, TakesAsManyPointsAsTheShapeNeeds) {
+  const QvGraphicParameters settings = Settings(0.0408);
+  Points points;
+  const QvgCircle circle({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, QvgMath::Pi2()}, 5, 3);
+  ASSERT_EQ(kStatusOk, TessellateCurve(&circle, nullptr, settings, points));
+  ASSERT_EQ(33u, points.GetSize());
+  for (int i = 0; i < 33; ++i) EXPECT_NEAR(QvgMath::Pi2() * i / 32, points[i].Param(), 1e-12);
+  EXPECT_EQ(-1, points[0].IndexInPool());
+  EXPECT_EQ(QvgMath::Infinite(), points[0].Point2d().x);
+
+  const QvgInterval backwards(4, 1);
+  const QvgLine line({0, 0, 0}, {1, 2, 3}, {0, 10}, 3);
+  ASSERT_EQ(kStatusOk, TessellateCurve(&line, &backwards, settings, points));
+  EXPECT_EQ((std::vector<double>{4, 1}), Parameters(points));
+
+  Random random;
+  const QvPtr<QvgBSplineCurve> polyline = RandomSpline(random, 1, 4);
+  ASSERT_EQ(kStatusOk, TessellateCurve(polyline, nullptr, settings, points));
+  EXPECT_EQ((std::vector<double>{0, 1, 2, 3, 4}), Parameters(points));
+}
+
+TEST(TessellateCurve, PutsAPointOnEveryKink) {
+  // Two parabolas that meet at t = 2 with a kink; at t = 1 the curve is smooth.
+  QvTStructArray<QvgVector3d> poles;
+  for (const QvgVector3d& pole :
+       {QvgVector3d(0, 0, 0), QvgVector3d(1, 3, 0), QvgVector3d(2, 1, 0), QvgVector3d(3, 0, 0),
+        QvgVector3d(3, 2, 0), QvgVector3d(5, 2, 1)}) {
+    poles.Add(pole);
+  }
+  const double knots[] = {0, 1, 2, 3.7};
+  const unsigned int mults[] = {3, 1, 2, 3};
+  QvPtr<QvgBSplineCurve> curve;
+  ASSERT_EQ(kStatusOk,
+            QvgBSplineCurve::Create(poles, nullptr, QvTArray<double>(4, knots),
+                                    QvTArray<unsigned int>(4, mults), 2, 3, nullptr, QvOut(curve)));
+  Points points;
+  for (const QvgInterval& interval :
+       {QvgInterval(0, 3.7), QvgInterval(3.5, 0.1), QvgInterval(1.3, 3)}) {
+    SCOPED_TRACE(interval.Min());
+    ASSERT_EQ(kStatusOk, TessellateCurve(curve, &interval, Settings(0.01), points));
+    const std::vector<double> parameters = Parameters(points);
+    EXPECT_EQ(1, std::count(parameters.begin(), parameters.end(), 2.0));
+    EXPECT_GT(parameters.size(), 6u);
+  }
+}
+
+TEST(TessellateCurve, StaysWithinHeightAndAngle) {
+  constexpr int kRounds = 25;
+  constexpr double kHeight = 0.01;
+  Random random;
+  std::vector<QvPtr<QvgCurve>> curves;
+  for (int i = 0; i < kRounds; ++i) {
+    for (int k = 0; k < 4; ++k) {
+      curves.push_back(RandomSpline(random, random.Whole(2, 5), random.Whole(1, 6)));
+    }
+    const QvgInterval arc(random(-6, -1), random(0, 0.2));
+    const QvgVector3d x = random.Vector(), y = random.Vector();
+    curves.push_back(new QvgEllipse(random.Vector(), x, y, arc, random(1, 9), random(0.1, 9), 3));
+    QvPtr<QvgHelix> helix;
+    ASSERT_EQ(kStatusOk, QvgHelix::CreateCstPitch(true, {random(1, 4), 0, 0}, {}, {0, 0, 1},
+                                                  random(1, 4), 0, QvOut(helix)));
+    ASSERT_EQ(kStatusOk, helix->Trim({0, 9}));
+    curves.push_back(helix);
+  }
+  Points points;
+  for (const QvPtr<QvgCurve>& curve : curves) {
+    SCOPED_TRACE(&curve - curves.data());
+    ASSERT_EQ(kStatusOk, TessellateCurve(curve, nullptr, Settings(kHeight), points));
+    for (unsigned int k = 1; k < points.GetSize(); ++k) {
+      const QvgVector3d a = points[k - 1].Point3d(), b = points[k].Point3d();
+      const QvgInterval piece(points[k - 1].Param(), points[k].Param());
+      double off = 0, turn = 0;
+      QvgVector3d point;
+      for (const double part : {0.1, 0.25, 0.4, 0.6, 0.75, 0.9, 0.5}) {
+        curve->EvaluatePoint(piece.ParameterAt(part), 0, false, point);
+        off = std::max(off, ((point - a) * (b - a)).length() / (b - a).length());
+      }
+      EXPECT_LE(off, 1.05 * kHeight);
+      (point - a).Angle(b - point, turn);  // half way
+      EXPECT_LE(turn, QvgMath::Pi() / 9 + 1e-9);
+    }
+  }
+}
+
+TEST(TessellateCurve, FollowsCurvesOfTheParameterPlane) {
+  QvPtr<QvgCylinder> cylinder;
+  ASSERT_EQ(kStatusOk, QvgCylinder::CreateRad({}, 2, QvOut(cylinder)));
+  const QvgDomain domain({0, 0}, {QvgMath::Pi2(), 10});
+  ASSERT_EQ(kStatusOk, cylinder->TrimOrExtend(domain));
+  // A helix of one turn that begins before the seam.
+  const QvgLine slanted({-1, 1, 0}, {QvgMath::Pi2(), 4, 0}, {0, 1}, 2);
+  Points points;
+  for (const bool intoDomain : {false, true}) {
+    ASSERT_EQ(kStatusOk, OutputTessellatedArraysFromUV(cylinder, domain, true, false, slanted,
+                                                       Settings(0.01), intoDomain, points));
+    EXPECT_GE(points.GetSize(), 17u);
+    for (const QvTessellatedPoint& point : points) {
+      const double u = point.Param() * QvgMath::Pi2() - 1, v = 1 + 4 * point.Param();
+      if (intoDomain) {
+        EXPECT_TRUE(domain.IsPointInWithTol(point.Point2d(), 1e-6));
+        EXPECT_LT(point.Point3d().Distance({2 * std::cos(u), 2 * std::sin(u), v}), 1e-12);
+      }
+      EXPECT_NEAR(v, point.Point2d().y, 1e-6);
+    }
+  }
+  EXPECT_NEAR(QvgMath::Pi2() - 1, points[0].Point2d().x, 1e-6);
+
+  // Lines of the domain itself: v along the cylinder is straight, u is a circle.
+  ASSERT_EQ(kStatusOk, CurveTesselateIsoUVArrays(*cylinder, nullptr, {0.5f, 1}, {0.5f, 9},
+                                                 Settings(0.01), points));
+  EXPECT_EQ((std::vector<double>{1, 5, 9}), Parameters(points));
+  EXPECT_EQ(0.5, points[1].Point2d().x);
+  const float turn = static_cast<float>(domain.Max().x);
+  ASSERT_EQ(kStatusOk, CurveTesselateIsoUVArrays(*cylinder, nullptr, {0, 3}, {turn, 3},
+                                                 Settings(0.01), points));
+  EXPECT_EQ(33u, points.GetSize());
+}
+
+TEST(TessellateCurve, EndsWhateverTheCurve) {
+  const double nan = std::nan(""), turn = QvgMath::Pi2();
+  const auto circle = [](double radius) {
+    return
+        [=](double s, int) { return QvgVector3d(radius * std::cos(s), radius * std::sin(s), 0); };
+  };
+  const struct {
+    const char* what;
+    FormulaCurve::Formula formula;
+    QvgInterval interval;
+    double height, angle;
+    enum_QvStatus status;
+  } cases[] = {
+      {"no tolerance at all", circle(5), {0, turn}, 0, 0, kStatusOk},
+      {"a point", circle(0), {0, turn}, 0.01, 40, kStatusOk},
+      {"an interval without length", circle(5), {1, 1}, 0.01, 40, kStatusOk},
+      {"huge", circle(1e30), {0, turn}, 0.01, 40, kStatusOk},
+      {"too large for single precision", circle(1e300), {0, turn}, 0.01, 40, kStatusSevere},
+      {"no numbers", circle(nan), {0, turn}, 0.01, 40, kStatusSevere},
+      {"no number in the middle",
+       [=](double s, int) { return QvgVector3d(s == 1.25 ? nan : s, s * s, 0); },
+       {0, 5},
+       0.01,
+       40,
+       kStatusSevere},
+      {"noise",
+       [](double s, int) { return QvgVector3d(std::sin(1e9 * s), std::sin(3e9 * s), s); },
+       {0, 5},
+       0.01,
+       40,
+       kStatusOk},
+  };
+  Points points;
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    const FormulaCurve curve({0, 10}, c.formula);
+    EXPECT_EQ(c.status, TessellateCurve(&curve, &c.interval, Settings(c.height, c.angle), points));
+    EXPECT_LE(points.GetSize(), 1999u);
+  }
+  EXPECT_EQ(kStatusSevere, TessellateCurve(nullptr, nullptr, Settings(0.01), points));
+}
+
+TEST(TessellateCurve, BringsPlacesIntoADomain) {
+  const QvgDomain domain({0, -1}, {6.28, 1});
+  const struct {
+    double u;
+    bool wrap;
+    double expected;
+  } cases[] = {{-1, true, -1 + 6.28},
+               {-1, false, 0},
+               {20, true, 20 - 6.28 - 6.28 - 6.28},
+               {-1e6 * 6.28 + 3, true, 3},
+               {3, true, 3}};
+  for (const auto& c : cases) {
+    QvgVector2d uv(c.u, 0.5);
+    EXPECT_EQ(kStatusOk, MyClampPoint2d(uv, domain, c.wrap, false));
+    EXPECT_NEAR(c.expected, uv.x, c.u < -1e6 ? 1e-8 : 0) << c.u;
+    EXPECT_EQ(0.5, uv.y);
+  }
+  QvgVector2d far(-1e17, 1e300);
+  EXPECT_EQ(kStatusOk, MyClampPoint2d(far, domain, true, true));
+  EXPECT_TRUE(domain.IsPointIn(far, false));
+  for (const double bad : {HUGE_VAL, std::nan("")}) {
+    QvgVector2d uv(0, bad);
+    EXPECT_EQ(kStatusSevere, MyClampPoint2d(uv, domain, true, true));
+  }
+  QvgVector2d uv(3, 3);
+  for (const double max : {0.0, -1.0}) {
+    EXPECT_EQ(kStatusSevere, MyClampPoint2d(uv, {{0, 0}, {1, max}}, true, true));
+  }
+}
