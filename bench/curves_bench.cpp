@@ -1,10 +1,12 @@
 // Points, derivatives and projections of a circle, asked for through the base class as callers do,
-// each beside OpenCASCADE on the same circle.
+// each beside OpenCASCADE on the same circle.  Then what a polyline does with all of its points,
+// whose time must grow with their number and no faster.
 #include <GeomAPI_ProjectPointOnCurve.hxx>
 #include <Geom_Circle.hxx>
 #include <benchmark/benchmark.h>
 
 #include "geometry/analytic/QvgCircle.h"
+#include "geometry/analytic/QvgPolyLine.h"
 
 static QvPtr<QvgCurve> OurCircle() {
   const QvgAxis2Placement place({1, 2, 3}, {0, 0.6, 0.8}, {1, 0, 0});
@@ -92,3 +94,40 @@ static void BM_ProjectOpenCascade(benchmark::State& state) {
   });
 }
 BENCHMARK(BM_ProjectOpenCascade);
+
+// A wave whose points lie so close that most of them can go.
+static QvgPolyLine Wave(benchmark::State& state) {
+  QvTStructArray<QvgVector3d> points;
+  for (int i = 0; i < state.range(0); ++i) points.Add({i * 1.0, 50 * std::sin(i * 0.01), 0});
+  return QvgPolyLine(3, points);
+}
+
+static void BM_PolylinePoints(benchmark::State& state) {
+  const QvgPolyLine line = Wave(state);
+  QvTStructArray<QvgVector3d> points;
+  for (auto _ : state) line.ComputePoints(nullptr, points);
+  state.SetItemsProcessed(state.iterations() * points.GetSize());
+}
+BENCHMARK(BM_PolylinePoints)->Arg(1000)->Arg(10000)->Arg(100000);
+
+static void BM_PolylineLength(benchmark::State& state) {
+  const QvgPolyLine line = Wave(state);
+  double length = 0;
+  for (auto _ : state) line.Length(line.GetInterval(), 1e-9, length);
+  state.counters["length"] = length;
+  state.SetItemsProcessed(state.iterations() * state.range(0));
+}
+BENCHMARK(BM_PolylineLength)->Arg(1000)->Arg(10000)->Arg(100000);
+
+static void BM_PolylineSimplify(benchmark::State& state) {
+  const QvgPolyLine line = Wave(state);
+  unsigned int left = 0;
+  for (auto _ : state) {
+    QvgPolyLine simple = line;
+    simple.Simplify(0.01);
+    left = simple.GetPoints().GetSize();
+  }
+  state.counters["left"] = left;
+  state.SetItemsProcessed(state.iterations() * state.range(0));
+}
+BENCHMARK(BM_PolylineSimplify)->Arg(1000)->Arg(10000)->Arg(100000);

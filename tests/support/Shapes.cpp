@@ -2,8 +2,13 @@
 
 #include "geometry/analytic/QvgCircle.h"
 #include "geometry/analytic/QvgEllipse.h"
+#include "geometry/analytic/QvgEquationCurve.h"
+#include "geometry/analytic/QvgHelix.h"
+#include "geometry/analytic/QvgHyperbola.h"
 #include "geometry/analytic/QvgLine.h"
+#include "geometry/analytic/QvgParabola.h"
 #include "geometry/analytic/QvgPlane.h"
+#include "geometry/analytic/QvgPolyLine.h"
 #include "geometry/analytic/QvgSphere.h"
 #include "geometry/analytic/QvgSurfOfExtrusion.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
@@ -69,6 +74,39 @@ QvgSurface* Extrude(const QvCstPtr<QvgCurve>& profile) {
   return surface;
 }
 
+QvgCurve* MakeHelix(double growth) {
+  QvgHelix* helix = nullptr;
+  QvgHelix::CreateCstPitch(/*orientation=*/true, {3, 0, 1}, {0, 0, 0}, {1, 2, 3}, 2, growth, helix);
+  if (helix) helix->SetInterval({-3, 9});
+  return helix;
+}
+
+// A parabola or hyperbola reaches far beyond what is of interest.
+template <class Conic>
+QvgCurve* Trimmed(Conic* conic, const QvgInterval& interval) {
+  if (conic) conic->Trim(interval);
+  return conic;
+}
+QvgCurve* MakeParabola(EParabolaType type, const QvgInterval& interval) {
+  QvgParabola* parabola = nullptr;
+  QvgParabola::Create(kPlace, 2, type, parabola);
+  return Trimmed(parabola, interval);
+}
+QvgCurve* MakeHyperbola(EHyperbolaType type, const QvgInterval& interval) {
+  QvgHyperbola* hyperbola = nullptr;
+  QvgHyperbola::Create(kPlace, 2, 3, type, hyperbola);
+  return Trimmed(hyperbola, interval);
+}
+
+// (s^2, s - s^3, 1 + 2 s)
+QvgCurve* MakeEquationCurve() {
+  const double x[] = {0, 0, 1}, y[] = {0, 1, 0, -1}, z[] = {1, 2};
+  QvgEquationCurve* curve = nullptr;
+  QvgEquationCurve::Create({-1, 2}, new QvgMathPolynom1d(x, 3), new QvgMathPolynom1d(y, 4),
+                           new QvgMathPolynom1d(z, 2), 3, curve);
+  return curve;
+}
+
 // What is still to come: B-splines from other kinds.
 constexpr unsigned kSoFar = kEverything & ~kConverted;
 
@@ -93,13 +131,32 @@ std::vector<CurveKind> EveryCurve() {
          return ellipse;
        },
        kSoFar},
+      // Its derivatives are differences over a thousandth of it, and its box that of 11 points.
+      {"QvgEquationCurve", MakeEquationCurve, kSoFar & ~(kEvaluated | kBoxed | kProjected)},
+      {"QvgHelix", [] { return MakeHelix(0); }, kSoFar & ~kProjected},
+      {"QvgHelixOnACone", [] { return MakeHelix(1); }, kSoFar & ~kProjected},
+      // The exact arcs of conics run with another speed than the conics themselves.
+      {"QvgHyperbolaByAngle", [] { return MakeHyperbola(kHyperbolaByAngle, {-2, 1}); },
+       kEverything & ~kConverted},
+      {"QvgHyperbolaByHeight", [] { return MakeHyperbola(kHyperbolaByHeight, {-20, 10}); },
+       kEverything & ~kConverted},
       {"QvgLine",
        [] {
          QvgLine* line = nullptr;
          QvgLine::CreateSegment({1, 2, 3}, {-4, 5, 10}, 3, line);
          return line;
-       },
-       kSoFar},
+       }},
+      {"QvgParabolaByHeight", [] { return MakeParabola(kParabolaByHeight, {-2, 3}); },
+       kEverything & ~kConverted},
+      {"QvgParabolaByLength", [] { return MakeParabola(kParabolaByLength, {-10, 20}); },
+       kEverything & ~kConverted},
+      {"QvgPolyLine",
+       [] {
+         Random random;
+         QvTStructArray<QvgVector3d> points;
+         for (int i = 0; i < 6; ++i) points.Add(QvgVector3d(3 * i, 0, 0) + random.Vector(-1, 1));
+         return new QvgPolyLine(3, points);
+       }},
   };
 }
 
