@@ -123,29 +123,69 @@ enum_QvStatus QvgSurfOfExtrusion::AnalyticBoundingBox(const QvgDomain& adomain,
 
 // ---- The nearest points ----------------------------------------------------------------------
 
-enum_QvStatus QvgSurfOfExtrusion::PrepareProfile() const {
-  if (m_prepared.isKnown) return kStatusOk;
-  QvgVector3d middle;
-  bool isAcross = false;
-  QV_RETURN_IF_FAILED(m_profile->EvaluatePoint(m_profile->GetInterval().ParameterAt(0.5),
-                                               QvgMath::TolEvalPt(), /*onExtension=*/false,
-                                               middle));
-  QV_RETURN_IF_FAILED(
-      m_profile->IsOnPlane(middle, m_direction, 2.0 * QvgMath::TolEvalPt(), isAcross));
-  if (!isAcross && m_profile->IsKindOf(kTypeGeomBSplineCurve)) {
-    const auto* spline = static_cast<const QvgBSplineCurve*>(m_profile.Value());
-    QV_RETURN_IF_FAILED(spline->ProjectOnPlane(middle, m_direction, QvOut(m_prepared.flat)));
-  }
-  m_prepared.middle = middle;
-  m_prepared.isAcross = isAcross;
-  m_prepared.isKnown = true;
-  return kStatusOk;
-}
-
 // Seen along the direction d, the surface is a curve: the profile itself when that lies across d,
 // otherwise its shadow.  The foot of P is where the foot of P's shadow is, at the height
 //
 //     v = (P - C(u)) . d
+
+enum_QvStatus QvgSurfOfExtrusion::PrepareProfile() const {
+  if (m_prepared.isKnown) return kStatusOk;
+  Prepared prepared;
+  QV_RETURN_IF_FAILED(m_profile->EvaluatePoint(m_profile->GetInterval().ParameterAt(0.5),
+                                               QvgMath::TolEvalPt(), /*onExtension=*/false,
+                                               prepared.middle));
+  QV_RETURN_IF_FAILED(m_profile->IsOnPlane(prepared.middle, m_direction, 2.0 * QvgMath::TolEvalPt(),
+                                           prepared.isAcross));
+  if (!prepared.isAcross) QV_RETURN_IF_FAILED(MakeShadow(prepared));
+  prepared.isKnown = true;
+  m_prepared = prepared;
+  return kStatusOk;
+}
+
+enum_QvStatus QvgSurfOfExtrusion::MakeShadow(Prepared& prepared) const {
+  QvPtr<QvgBSplineCurve> made;
+  const auto* spline = QvCast<QvgBSplineCurve>(m_profile.Value());
+  if (!spline) {
+    // In a model in metres, a thousandth may be as large as the profile.
+    constexpr double kTolerance = 0.001;
+    QvgBoundingBox box;
+    QV_RETURN_IF_FAILED(m_profile->GetAABox(m_profile->GetInterval(), box));
+    QvgApproxParameters settings;
+    settings.Tolerance = std::min(kTolerance * GetTransform().GetCanonicalLengthFactor(),
+                                  box.Diagonal().length() / 1000.0);
+    double deviation = 0.0;
+    if (QvFailed(m_profile->MakeQvNurb(nullptr, settings, deviation, QvOut(made)))) {
+      settings.NonRational = true;
+      QV_RETURN_IF_FAILED(m_profile->MakeQvNurb(nullptr, settings, deviation, QvOut(made)));
+    }
+    if (!made) return QvReported(kStatusNullPointer);
+    spline = made;
+    prepared.isExact = false;
+  }
+  return QvReported(spline->ProjectOnPlane(prepared.middle, m_direction, QvOut(prepared.shadow)));
+}
+
+// The B-spline form lies a little beside the profile.  From its foot, a few of Newton's steps lead
+// to that of the profile itself; next to a centre of curvature, where they would lead anywhere, the
+// distance hardly depends on u.
+double QvgSurfOfExtrusion::FindFootNear(double u, const QvgVector3d& apoint, double tol) const {
+  const QvgInterval range = m_profile->GetInterval();
+  const bool isPeriodic = m_profile->GetParam() && m_profile->GetParam()->IsPeriodic();
+  const double farthest = range.Length() / 100.0;
+  double x = u;
+  for (int i = 0; i < 10; ++i) {
+    QvgVector3d c[3];
+    if (QvFailed(m_profile->Evaluate(x, /*order=*/2, tol, /*onExtension=*/true, c))) return u;
+    const QvgVector3d way = apoint - c[0], flat = way - way.dot(m_direction) * m_direction;
+    const QvgVector3d tangent = c[1] - c[1].dot(m_direction) * m_direction;
+    const double step = flat.dot(tangent) / (tangent.lengthSqr() - flat.dot(c[2]));
+    if (!(std::fabs(x + step - u) < farthest)) return u;
+    x = isPeriodic ? x + step : range.ClosestPoint(x + step);
+    if (std::fabs(step) * c[1].length() < tol) break;
+  }
+  return x;
+}
+
 enum_QvStatus QvgSurfOfExtrusion::AddAt(double u, const QvgVector3d& apoint, double tol,
                                         QvTStructArray<QvgVector2d>& solutions) const {
   QvgVector3d start = m_prepared.middle;  // as high as any other point of a profile across d
@@ -160,68 +200,32 @@ enum_QvStatus QvgSurfOfExtrusion::SolveOnProfile(const QvgDomain& adomain, bool 
                                                  const QvgVector3d& apoint, double tol,
                                                  bool onExtension,
                                                  QvTStructArray<QvgVector2d>& solutions) const {
-  const QvgCurve* shadow = m_prepared.isAcross ? m_profile.Value() : m_prepared.flat.Value();
-  if (!shadow) return kStatusOk;
+  const QvgCurve& shadow = m_prepared.isAcross ? *m_profile : *m_prepared.shadow;
   const bool isWhole = nearestOnly || onExtension || !m_prepared.isAcross;
-  const QvgInterval range = isWhole ? shadow->GetInterval() : adomain.Range(0);
+  const QvgInterval range = isWhole ? shadow.GetInterval() : adomain.Range(0);
   const double height = (apoint - m_prepared.middle).dot(m_direction);
   QvTStructArray<QvgProjPtOnCrv> feet;
-  QV_RETURN_IF_FAILED(shadow->ProjectPoint(range, apoint - height * m_direction, nearestOnly,
-                                           nullptr, tol, onExtension, feet, nullptr));
+  QV_RETURN_IF_FAILED(shadow.ProjectPoint(range, apoint - height * m_direction, nearestOnly,
+                                          nullptr, tol, onExtension, feet, nullptr));
   for (const QvgProjPtOnCrv& foot : feet) {
-    QV_RETURN_IF_FAILED(AddAt(foot.parameter, apoint, tol, solutions));
+    const double u =
+        m_prepared.isExact ? foot.parameter : FindFootNear(foot.parameter, apoint, tol);
+    QV_RETURN_IF_FAILED(AddAt(u, apoint, tol, solutions));
   }
   return kStatusOk;
 }
 
-enum_QvStatus QvgSurfOfExtrusion::SolveFromSpline(const QvgDomain& adomain, bool nearestOnly,
-                                                  const QvgVector3d& apoint, double halfTol,
-                                                  double tol, bool onExtension,
-                                                  QvTStructArray<QvgVector2d>& solutions,
-                                                  const double* expected) const {
-  if (!m_prepared.surface) {
-    // In a model in metres, a thousandth may be as large as the profile.
-    constexpr double kTolerance = 0.001;
-    QvgBoundingBox box;
-    QV_RETURN_IF_FAILED(m_profile->GetAABox(m_profile->GetInterval(), box));
-    const double size = box.Diagonal().length() / GetTransform().GetCanonicalLengthFactor();
-    QV_RETURN_IF_FAILED(ComputeNurbSurfaceAndGenerator(std::min(kTolerance, size / 1000.0)));
-  }
-  QvTStructArray<QvgProjPtOnSurf> starts;
-  QV_RETURN_IF_FAILED(m_prepared.surface->ProjectPoint(apoint, nearestOnly, expected, halfTol,
-                                                       onExtension, starts, nullptr));
-  enum_QvStatus status = kStatusOk;
-  for (const QvgProjPtOnSurf& start : starts) {
-    bool found = false;
-    QvgVector2d foot;
-    const enum_QvStatus solved = AnalyticLocalPointSolve(apoint, start.uv, adomain, halfTol, tol,
-                                                         nearestOnly || onExtension, found, foot,
-                                                         /*seamCrossing=*/true);
-    if (QvFailed(solved)) {
-      status = solved;  // the steps from other starts may still arrive
-    } else if (found) {
-      solutions.Add(foot);
-    }
-  }
-  return solutions.GetSize() > 0 ? kStatusOk : QvReported(status);
-}
-
 enum_QvStatus QvgSurfOfExtrusion::AnalyticPointSolve(const QvgDomain& adomain, bool nearestOnly,
                                                      const QvgVector3d& apoint, double halfTol,
-                                                     double tol, bool onExtension,
+                                                     double, bool onExtension,
                                                      QvTStructArray<QvgVector2d>& solutions,
-                                                     const double* expected, const double*) const {
+                                                     const double*, const double*) const {
   solutions.ReSet();
   if (!m_profile) return QvReported(kStatusNullPointer);
   if (m_direction == QvgVector3d()) return QvReported(kStatusSevere);
   QV_RETURN_IF_FAILED(PrepareProfile());
   QV_RETURN_IF_FAILED(
       SolveOnProfile(adomain, nearestOnly, apoint, halfTol, onExtension, solutions));
-  const bool isOnProfile = solutions.GetSize() > 0;
-  if (!isOnProfile) {
-    QV_RETURN_IF_FAILED(SolveFromSpline(adomain, nearestOnly, apoint, halfTol, tol, onExtension,
-                                        solutions, expected));
-  }
   if (!nearestOnly || onExtension) return kStatusOk;
 
   // The nearest foot on all the surface may lie outside the face, and a farther one inside: then it
@@ -233,13 +237,9 @@ enum_QvStatus QvgSurfOfExtrusion::AnalyticPointSolve(const QvgDomain& adomain, b
       if (domain.IsPointIn(solution, /*strict=*/false)) return kStatusOk;
     }
   }
-  if (isOnProfile) {
-    QV_RETURN_IF_FAILED(
-        SolveOnProfile(adomain, /*nearestOnly=*/false, apoint, halfTol, onExtension, solutions));
-  } else {
-    SolveFromSpline(adomain, /*nearestOnly=*/false, apoint, halfTol, tol, onExtension, solutions,
-                    expected);
-  }
+  solutions.ReSet();
+  QV_RETURN_IF_FAILED(
+      SolveOnProfile(adomain, /*nearestOnly=*/false, apoint, halfTol, onExtension, solutions));
   for (const QvgDomain& domain : domains) {
     QV_RETURN_IF_FAILED(AddAt(domain.Min().x, apoint, halfTol, solutions));
     QV_RETURN_IF_FAILED(AddAt(domain.Max().x, apoint, halfTol, solutions));
@@ -253,31 +253,6 @@ enum_QvStatus QvgSurfOfExtrusion::AnalyticLocalPointSolve(
   if (!m_profile) return QvReported(kStatusNullPointer);
   return AnalyticLocalPointSolveIteratif(apoint, astart, adomain, halfTol, tol, onExtension, found,
                                          result, seamCrossing);
-}
-
-enum_QvStatus QvgSurfOfExtrusion::ComputeNurbSurfaceAndGenerator(double tolerance) const {
-  if (!m_profile) return QvReported(kStatusNullPointer);
-  QvgApproxParameters settings;
-  settings.Tolerance = tolerance * GetTransform().GetCanonicalLengthFactor();
-  m_prepared.spline = nullptr;
-  m_prepared.surface = nullptr;
-
-  double deviation = 0.0;
-  QvPtr<QvgBSplineCurve> spline;
-  if (QvFailed(m_profile->MakeQvNurb(nullptr, settings, deviation, QvOut(spline)))) {
-    settings.NonRational = true;
-    QV_RETURN_IF_FAILED(m_profile->MakeQvNurb(nullptr, settings, deviation, QvOut(spline)));
-  }
-  if (!spline) return QvReported(kStatusNullPointer);
-  const double reach = QvgMath::Infinite() * m_direction.length();
-  const QvgInterval range = spline->GetInterval();
-  QvPtr<QvgBSplineSurface> surface;
-  QV_RETURN_IF_FAILED(MakeAnalyticNurb({{range.Min(), -reach}, {range.Max(), reach}}, settings,
-                                       QvOut(surface), deviation));
-  if (!surface) return QvReported(kStatusNullPointer);
-  m_prepared.spline = spline;
-  m_prepared.surface = surface;
-  return kStatusOk;
 }
 
 enum_QvStatus QvgSurfOfExtrusion::ComputeUVBoxFrom3DBox(const QvgBoundingBox& box,

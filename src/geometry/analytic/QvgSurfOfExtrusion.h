@@ -4,8 +4,6 @@
 #include "geometry/shape/QvgShapeKind.h"
 #include "geometry/shape/QvgSurface.h"
 
-class QvgBSplineCurve;
-
 /// What a curve, the profile, sweeps when it moves along a direction.
 ///
 ///     S(u, v) = C(u) + v d
@@ -34,9 +32,6 @@ class QvgSurfOfExtrusion
   /// `profile` is a new copy that the caller owns, or null.
   enum_QvStatus GetData(QvgCurve*& profile, QvgVector3d& direction) const;
 
-  /// Prepares the B-spline form within `tolerance`, a length in the model; projections start from
-  /// it where the profile does not lie across the direction.
-  enum_QvStatus ComputeNurbSurfaceAndGenerator(double tolerance) const;
   /// The user parameters that points of the surface inside `box`, a box of the model, can have, as
   /// the x and y of `uvBox`.
   enum_QvStatus ComputeUVBoxFrom3DBox(const QvgBoundingBox& box, QvgBoundingBox& uvBox) const;
@@ -78,24 +73,21 @@ class QvgSurfOfExtrusion
  private:
   // What projections find out about the profile.
   struct Prepared {
-    bool isKnown = false;              // whether the next two are
-    bool isAcross = false;             // the profile lies in a plane across the direction
-    QvgVector3d middle;                // its point in the middle of its interval
-    QvPtr<QvgCurve> flat;              // a B-spline profile moved into that plane
-    QvPtr<QvgBSplineCurve> spline;     // the profile as a B-spline
-    QvPtr<QvgBSplineSurface> surface;  // what that sweeps
+    bool isKnown = false;
+    bool isAcross = false;   // the profile lies in a plane across the direction
+    QvgVector3d middle;      // its point in the middle of its interval
+    QvPtr<QvgCurve> shadow;  // of one that doesn't, in that plane
+    bool isExact = true;     // unless the shadow is that of the profile's B-spline form
   };
 
   enum_QvStatus PrepareProfile() const;
+  enum_QvStatus MakeShadow(Prepared& prepared) const;
+  double FindFootNear(double u, const QvgVector3d& apoint, double tol) const;
   enum_QvStatus AddAt(double u, const QvgVector3d& apoint, double tol,
                       QvTStructArray<QvgVector2d>& solutions) const;
   enum_QvStatus SolveOnProfile(const QvgDomain& adomain, bool nearestOnly,
                                const QvgVector3d& apoint, double tol, bool onExtension,
                                QvTStructArray<QvgVector2d>& solutions) const;
-  enum_QvStatus SolveFromSpline(const QvgDomain& adomain, bool nearestOnly,
-                                const QvgVector3d& apoint, double halfTol, double tol,
-                                bool onExtension, QvTStructArray<QvgVector2d>& solutions,
-                                const double* expected) const;
 
   QvgVector3d m_direction;
   QvCstPtr<QvgCurve> m_profile;

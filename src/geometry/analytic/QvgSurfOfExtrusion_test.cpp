@@ -5,6 +5,7 @@
 #include <Geom_SurfaceOfLinearExtrusion.hxx>
 
 #include "geometry/analytic/QvgEllipse.h"
+#include "geometry/analytic/QvgLine.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "geometry/shape/QvgDerivatives.h"
 #include "geometry/shape/QvgProjectedPoint.h"
@@ -73,10 +74,12 @@ TEST(QvgSurfOfExtrusion, IsTheSweptProfile) {
   }
 }
 
-// 10,000 points for each profile were tried by hand.
+// 2,000 points for each kind of profile were tried by hand, slanted circles and helices among them.
 TEST(QvgSurfOfExtrusion, NoPointIsNearerThanTheOneFound) {
   QvPtr<QvgEllipse> ellipse;
   ASSERT_EQ(kStatusOk, QvgEllipse::CreateRad(QvgAxis2Placement(), 6, 2, QvOut(ellipse)));
+  QvPtr<QvgLine> line;
+  ASSERT_EQ(kStatusOk, QvgLine::Create({1, 2, 3}, {1, 0.3, 0.5}, QvOut(line)));
   const struct {
     const char* what;
     QvCstPtr<QvgCurve> profile;
@@ -85,6 +88,7 @@ TEST(QvgSurfOfExtrusion, NoPointIsNearerThanTheOneFound) {
       {"a B-spline across the direction", QvPtr<QvgCurve>(Spline(true)), {0, 1}},
       {"a part of a B-spline in space", QvPtr<QvgCurve>(Spline(false)), {0.2, 0.7}},
       {"an ellipse, all round", QvPtr<QvgCurve>(ellipse), {1, 1 + QvgMath::Pi2()}},
+      {"a slanted line", QvPtr<QvgCurve>(line), {-2, 4}},
       {"an ellipse over its seam", QvPtr<QvgCurve>(ellipse), {4, 8}},
   };
   for (const auto& c : cases) {
