@@ -9,10 +9,10 @@
 #include <gp_Pln.hxx>
 #include <gp_Sphere.hxx>
 
+#include "geometry/analytic/QvgCylinder.h"
 #include "geometry/analytic/QvgPlane.h"
 #include "geometry/analytic/QvgSphere.h"
 #include "geometry/analytic/QvgSurfOfExtrusion.h"
-#include "geometry/core/QvgAngleParam1d.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "geometry/shape/QvgDerivatives.h"
 #include "geometry/shape/QvgProjectedPoint.h"
@@ -20,36 +20,11 @@
 static const QvgAxis2Placement kPlace({1, 2, 3}, {0, 0.6, 0.8}, {1, 0, 0});
 constexpr double kRadius = 5;
 
-// The least that a kind with angles can say.
-class Cylinder : public QvgSurface {
- public:
-  Cylinder() {
-    GetParam()->SetParam(QvgAngleRadParam1d(), QvgParam1d({-100, 100}, 1, 0));
-    SetTransform(QvgTransform(kPlace));
-  }
-  enum_QvStatus AnalyticEvaluatePoint(const QvgVector2d& auv, double, bool,
-                                      QvgVector3d& point) const override {
-    point.set(kRadius * std::cos(auv.x), kRadius * std::sin(auv.x), auv.y);
-    return kStatusOk;
-  }
-  enum_QvStatus AnalyticEvaluate(const QvgVector2d& auv, int uOrder, int vOrder, bool, bool, bool,
-                                 double, bool, QvgVector3d* out) const override {
-    AnalyticEvaluatePoint(auv, 0, true, out[0]);
-    const double x = out[0].x, y = out[0].y;
-    if (uOrder > 0) out[QvgDerivatives::Index(1, 0, vOrder)].set(-y, x, 0);
-    if (uOrder > 1) out[QvgDerivatives::Index(2, 0, vOrder)].set(-x, -y, 0);
-    if (vOrder > 0) out[QvgDerivatives::Index(0, 1, vOrder)].set(0, 0, 1);
-    return kStatusOk;
-  }
-  using QvgSurface::AnalyticEvaluate;
-  enum_QvStatus AnalyticPointSolve(const QvgDomain&, bool, const QvgVector3d& p, double, double,
-                                   bool, QvTStructArray<QvgVector2d>& solutions, const double*,
-                                   const double*) const override {
-    const double angle = std::atan2(p.y, p.x);
-    solutions.Add({angle < 0 ? angle + QvgMath::Pi2() : angle, p.z});
-    return kStatusOk;
-  }
-};
+static QvPtr<QvgSurface> MakeCylinder() {
+  QvPtr<QvgCylinder> cylinder;
+  QvgCylinder::CreateRad(kPlace, kRadius, QvOut(cylinder));
+  return cylinder;
+}
 
 // Calls `work` with places all over a turn, and shows the sum of what it answers.
 template <class Work>
@@ -65,7 +40,7 @@ static void AllOver(benchmark::State& state, Work work) {
 }
 
 static void BM_EvaluateCylinder(benchmark::State& state) {
-  const QvPtr<QvgSurface> cylinder = new Cylinder;
+  const QvPtr<QvgSurface> cylinder = MakeCylinder();
   const int order = static_cast<int>(state.range(0));
   QvgVector3d d[QvgDerivatives::Count(2, 2)];
   AllOver(state, [&](double u, double v) {
@@ -110,7 +85,7 @@ static void ProjectOpenCascade(benchmark::State& state, const Handle(Geom_Surfac
 }
 
 static void BM_ProjectOnCylinder(benchmark::State& state) {
-  const QvPtr<QvgSurface> cylinder = new Cylinder;
+  const QvPtr<QvgSurface> cylinder = MakeCylinder();
   Project(state, *cylinder);
 }
 BENCHMARK(BM_ProjectOnCylinder);
@@ -177,15 +152,17 @@ static void BM_ProjectOnExtrusion(benchmark::State& state) {
 }
 BENCHMARK(BM_ProjectOnExtrusion);
 
-static void BM_ProjectOnItsProfile(benchmark::State& state) {
-  const QvPtr<QvgBSplineCurve> profile = Profile();
+// The curve that the surface is when one looks along the direction.
+static void BM_ProjectOnItsShadow(benchmark::State& state) {
+  QvPtr<QvgCurve> shadow;
+  Profile()->ProjectOnPlane({0, 0, 0}, {0, 0, 1}, QvOut(shadow));
   QvTStructArray<QvgProjPtOnCrv> found;
-  AllOver(state, [&](double u, double v) {
-    profile->ProjectPoint({0, 1}, {u, 3 - u, v}, /*closestOnly=*/true, nullptr, 1e-7, false, found);
+  AllOver(state, [&](double u, double) {
+    shadow->ProjectPoint({0, 1}, {u, 3 - u, 0}, /*closestOnly=*/true, nullptr, 1e-7, false, found);
     return found.GetSize() > 0 ? found[0].distance : 0;
   });
 }
-BENCHMARK(BM_ProjectOnItsProfile);
+BENCHMARK(BM_ProjectOnItsShadow);
 
 static void BM_ProjectOnExtrusionOpenCascade(benchmark::State& state) {
   const gp_Dir direction(0, 0, 1);
