@@ -90,7 +90,7 @@ PrcAttribute PrcInternalVersion(int version) {
   return {"__PRC_RESERVED_ATTRIBUTE_PRCInternalVersion", {version}};
 }
 
-void PrcEntity::WriteBase(PrcWriter& out, bool canBeReferenced) const {
+void PrcWriteAttributes(PrcWriter& out, const std::vector<PrcAttribute>& attributes) {
   out.UInt(attributes.size());
   for (const PrcAttribute& attribute : attributes) {
     out.UInt(201);
@@ -99,6 +99,10 @@ void PrcEntity::WriteBase(PrcWriter& out, bool canBeReferenced) const {
     for (const PrcAttributeValue& value : attribute.values) value.Write(out);
     out.NewData(201);
   }
+}
+
+void PrcEntity::WriteBase(PrcWriter& out, bool canBeReferenced) const {
+  PrcWriteAttributes(out, attributes);
   out.Name(name);
   if (canBeReferenced) {
     const unsigned id = out.IdOf(*this);

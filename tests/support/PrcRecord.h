@@ -73,6 +73,8 @@ class PrcWriter : public PrcBits {
 
   PrcUuid file = {};                                      // the file structure being written
   std::vector<std::shared_ptr<PrcRecord>> tessellations;  // named so far, in their order
+  /// What exact geometry shares: curves, surfaces, topological items, each by its number from 1.
+  std::array<std::map<const PrcRecord*, unsigned>, 3> exactNumbers;
   std::array<unsigned, 3> lastGraphics = {0, 0, 1};       // no layer, no style, shown
 
  private:
@@ -159,6 +161,8 @@ struct PrcAttribute {
   PrcTitle title;
   std::vector<PrcAttributeValue> values;
 };
+
+void PrcWriteAttributes(PrcWriter& out, const std::vector<PrcAttribute>& attributes);
 
 /// The attribute by which real files tell the version of their writer.
 PrcAttribute PrcInternalVersion(int version);
