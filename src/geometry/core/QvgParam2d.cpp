@@ -175,6 +175,12 @@ enum_QvStatus QvgParam2d::SwapUV() {
   return m_domain.Init(stSwapped(m_domain.Min()), stSwapped(m_domain.Max()));
 }
 
+static void stTakeOver(const QvgParam1d& current, QvgParam1d& param) {
+  param.GetCoeffA() = current.GetCoeffA();
+  param.GetCoeffB() = current.GetCoeffB();
+  param.SetTrimInterval(current.GetInterval());  // one that is too long leaves a whole turn
+}
+
 // `out` stays null where the plain mapping is the right one.
 static enum_QvStatus st_ReconstructParam1dFromType(const QvgParam1d* current, unsigned int type,
                                                    double value, stParam& out) {
@@ -193,9 +199,7 @@ static enum_QvStatus st_ReconstructParam1dFromType(const QvgParam1d* current, un
     default:
       return kStatusSevere;
   }
-  out->GetCoeffA() = current->GetCoeffA();
-  out->GetCoeffB() = current->GetCoeffB();
-  out->SetTrimInterval(current->GetInterval());  // one that is too long leaves a whole turn
+  stTakeOver(*current, *out);
   return kStatusOk;
 }
 
@@ -206,6 +210,16 @@ enum_QvStatus QvgParam2d::ReconstructFromType(unsigned int typeU, double valueU,
   QV_RETURN_IF_FAILED(st_ReconstructParam1dFromType(GetVParam(true), typeV, valueV, v));
   if (u) (m_isSwapUV ? m_v : m_u) = std::move(u);
   if (v) (m_isSwapUV ? m_u : m_v) = std::move(v);
+  return kStatusOk;
+}
+
+enum_QvStatus QvgParam2d::ReconstructLike(bool analyticU, const QvgParam1d& like) {
+  const QvgParam1d* const current = analyticU ? GetUParam(true) : GetVParam(true);
+  if (!current || current->GetType() != kTypeParam1d) return QvReported(kStatusSevere);
+  QvgParam1d* made = nullptr;
+  QV_RETURN_IF_FAILED(like.MakeStick(made));
+  stTakeOver(*current, *made);
+  (analyticU != m_isSwapUV ? m_u : m_v).reset(made);
   return kStatusOk;
 }
 

@@ -104,6 +104,9 @@ class QvgParam2d {
   /// code, `value` where an angle's period starts.  U and V are the analytic directions.
   enum_QvStatus ReconstructFromType(unsigned int typeU, double valueU, unsigned int typeV,
                                     double valueV);
+  /// The same for one analytic direction, which repeats as `like` does: the mapping of the curve or
+  /// surface that the surface is made from.
+  enum_QvStatus ReconstructLike(bool analyticU, const QvgParam1d& like);
 
   /// Lets the analytic u direction, or else v, run backwards.
   enum_QvStatus Reverse(bool analyticU);
