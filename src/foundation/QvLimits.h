@@ -21,6 +21,12 @@ constexpr unsigned int kMaxMetadataEntries = 5000000;
 /// Ten thousand textures may show one picture of a hundred megabytes, each in a size of its own.
 constexpr unsigned long long kMaxBitmapBytes = 1ULL << 31;
 
+/// How many pieces a curve or surface may consist of in all, and how many curves and surfaces one
+/// point of it may touch.  Shapes are made of others that a file names by number: forty records that
+/// each name the one before twice would make 10^12.
+constexpr unsigned long long kMaxPiecesOfShape = 1000000;
+constexpr unsigned long long kMaxShapesForOnePoint = 1000;
+
 /// How many elements a list makes room for on the word of a count alone.  Beyond that it grows
 /// as elements arrive, so that a false count ends where the data ends.
 constexpr unsigned int kElementsToReserve = 4096;

@@ -1,6 +1,38 @@
 #include "prc/model/QvBrepModel.h"
 
+#include "brep/QvBrepData.h"
 #include "prc/reading/QvDeserialization.h"
+
+QvBrepModel::QvBrepModel() = default;
+QvBrepModel::~QvBrepModel() = default;
+
+QvBrepModel::QvBrepModel(const QvBrepModel& other)
+    : QvKind(other), m_oldType(other.m_oldType), m_body(other.m_body) {
+  RemoveBaseTessData();
+}
+
+enum_QvStatus QvBrepModel::Create(QvBrepData* body, unsigned int oldType, QvBrepModel*& item) {
+  if (!body) return QvReported(kStatusNullPointer);
+  item = new QvBrepModel;
+  item->m_oldType = oldType;
+  return item->SetBrepData(body);
+}
+
+QvBrepData* QvBrepModel::BrepData() const { return m_body; }
+
+enum_QvStatus QvBrepModel::SetBrepData(const QvPtr<QvBrepData>& body) {
+  m_body = body;
+  if (body) body->SetOwningRepItem(this);
+  return kStatusOk;
+}
+
+double QvBrepModel::CurrentScale() const { return m_body ? m_body->GetCurrentScale() : 1.0; }
+
+enum_QvStatus QvBrepModel::SetCurrentScale(double scale) {
+  return m_body ? m_body->SetCurrentScale(scale) : kStatusNullPointer;
+}
+
+bool QvBrepModel::HasNoGeometry() const { return !m_body || m_body->NbConnexes() == 0; }
 
 enum_QvStatus QvBrepModel::RootBrepModel(QvTArray<const QvBrepModel*>& models) const {
   models.ReSet();

@@ -1,6 +1,99 @@
 #include "prc/model/QvCurve.h"
 
+#include "brep/QvWireBody.h"
+#include "geometry/shape/QvgCurve.h"
 #include "prc/reading/QvDeserialization.h"
+
+QvCurve::QvCurve() = default;
+QvCurve::~QvCurve() = default;
+
+// A body for the edge, in the given context or, with null, in a new one.
+static QvPtr<QvSingleWireBody> stMakeBody(QvWireEdge* edge, QvTopoContext* context) {
+  QvPtr<QvSingleWireBody> body;
+  QvSingleWireBody::Create(context, context ? context->Behaviour() : 0, QvOut(body));
+  if (body) body->SetWireEdge(edge);
+  return body;
+}
+
+QvCurve::QvCurve(QvgCurve* curve, QvTopoContext* context) {
+  if (curve) SetSingleWireBody(stMakeBody(new QvWireEdge(curve, QvgInterval()), context));
+}
+
+QvCurve::QvCurve(const QvCurve& other) : QvKind(other) {
+  RemoveBaseTessData();
+  // The edge is shared: whoever gives an item another curve gives its body another edge.
+  if (const QvSingleWireBody* body = other.m_body) {
+    SetSingleWireBody(stMakeBody(body->WireEdge(), body->TopoContext()));
+  }
+}
+
+enum_QvStatus QvCurve::Create(QvgCurve* curve, const QvgInterval* interval, QvTopoContext* context,
+                              QvCurve*& item) {
+  if (!curve) return QvReported(kStatusNullPointer);
+  QvPtr<QvCurve> made = new QvCurve(curve, context);
+  if (interval) QV_RETURN_IF_FAILED(made->m_body->WireEdge()->SetInterval(*interval));
+  item = made.Release();
+  return kStatusOk;
+}
+
+QvSingleWireBody* QvCurve::SingleWireBody() const { return m_body; }
+
+void QvCurve::SetSingleWireBody(const QvPtr<QvSingleWireBody>& body) {
+  m_body = body;
+  if (body) body->SetOwningRepItem(this);
+}
+
+static const QvWireEdge* stEdge(const QvPtr<QvSingleWireBody>& body) {
+  return body ? body->WireEdge().Value() : nullptr;
+}
+
+QvgCurve* QvCurve::GetCurveValue() const {
+  const QvWireEdge* const edge = stEdge(m_body);
+  return edge ? edge->Curve() : nullptr;
+}
+
+enum_QvStatus QvCurve::SetCurveValue(QvgCurve* curve) {
+  if (!curve) {
+    m_body = nullptr;
+  } else if (curve != GetCurveValue()) {
+    const QvPtr<QvWireEdge> edge = new QvWireEdge(curve, QvgInterval());
+    if (m_body) m_body->SetWireEdge(edge);
+    else SetSingleWireBody(stMakeBody(edge, nullptr));
+  }
+  return kStatusOk;
+}
+
+QvgInterval QvCurve::GetTrimInterval() const {
+  const QvWireEdge* const edge = stEdge(m_body);
+  return edge ? edge->GetInterval() : QvgInterval();
+}
+
+bool QvCurve::IsTrimmed() const {
+  const QvWireEdge* const edge = stEdge(m_body);
+  return edge && !edge->SameIntervalAsCurve();
+}
+
+bool QvCurve::IsCompositeCurve() const {
+  return Qv_Cast_Ptr_Function(GetCurveValue(), kTypeGeomCompositeCurve) != nullptr;
+}
+
+bool QvCurve::IsPolyLine() const {
+  return Qv_Cast_Ptr_Function(GetCurveValue(), kTypeGeomPolyLine) != nullptr;
+}
+
+double QvCurve::CurrentScale() const { return m_body ? m_body->GetCurrentScale() : 1.0; }
+
+enum_QvStatus QvCurve::SetCurrentScale(double scale) {
+  return m_body ? m_body->SetCurrentScale(scale) : kStatusNullPointer;
+}
+
+bool QvCurve::SetFromPrc(bool fromPrc) {
+  if (!m_body || !m_body->TopoContext()) return false;
+  m_body->TopoContext()->SetFromPrc(fromPrc);
+  return true;
+}
+
+bool QvCurve::HasNoGeometry() const { return !m_body; }
 
 int QvCurve::Deserialize2(QvDeserialization* reader) {
   if (!QvRepresentationItem::Deserialize2(reader) || !ReadBodyReference(reader)) return 0;

@@ -1,17 +1,51 @@
 #pragma once
 
 #include "foundation/QvgVector.h"
+#include "geometry/core/QvgInterval.h"
 #include "prc/model/QvRepresentationItem.h"
 
-/// A free curve.  It shows the lines that the file stores with it.
+class QvSingleWireBody;
+class QvTopoContext;
+class QvgCurve;
+
+/// A free curve.  It shows the lines that the file stores with it.  The exact curve, with the
+/// interval that is shown of it, lies in a body of its own.
 class QvCurve : public QvKind<QvCurve, QvRepresentationItem, kTypeCurve, kPrcCurve> {
  public:
-  QvCurve() = default;
-  /// The copy has no lines stored with it.
-  QvCurve(const QvCurve& other) : QvKind(other) { RemoveBaseTessData(); }
+  QvCurve();
+  /// The whole curve; both may be null.
+  QvCurve(QvgCurve* curve, QvTopoContext* context);
+  /// The copy has a body of its own, and no lines stored with it.
+  QvCurve(const QvCurve& other);
+  ~QvCurve() override;
+  /// `item` is a new item that the caller owns, for a piece of the curve when `interval` is given.
+  /// 200 without a curve, -1 for an interval that the curve doesn't reach.
+  static enum_QvStatus Create(QvgCurve* curve, const QvgInterval* interval, QvTopoContext* context,
+                              QvCurve*& item);
+
+  /// Null for an item without exact geometry.
+  QvSingleWireBody* SingleWireBody() const;
+  /// Makes this item the body's owner.
+  void SetSingleWireBody(const QvPtr<QvSingleWireBody>& body);
+
+  /// The exact curve, or null.
+  QvgCurve* GetCurveValue() const;
+  /// Replaces the curve; null drops the body.
+  enum_QvStatus SetCurveValue(QvgCurve* curve);
+  /// The piece that is shown; empty without a curve.
+  QvgInterval GetTrimInterval() const;
+  bool IsTrimmed() const;
+  bool IsCompositeCurve() const;
+  bool IsPolyLine() const;
+
+  // See QvBrepModel.
+  double CurrentScale() const;
+  enum_QvStatus SetCurrentScale(double scale);
+  /// Marks the body as one that came through the compact encoding.  False when there is none.
+  bool SetFromPrc(bool fromPrc);
 
   // See QvRepresentationItem.
-  bool HasNoGeometry() const override { return true; }
+  bool HasNoGeometry() const override;
   QvCurve* Clone() const override { return new QvCurve(*this); }
 
   // See QvPRCAllBase.
@@ -19,6 +53,9 @@ class QvCurve : public QvKind<QvCurve, QvRepresentationItem, kTypeCurve, kPrcCur
 
  protected:
   unsigned int TessellationKind() const override { return kType3DWireTessData; }
+
+ private:
+  QvPtr<QvSingleWireBody> m_body;
 };
 
 /// A direction, perhaps from a given point.

@@ -73,9 +73,9 @@ int QvFileStructureTessellation::Deserialize2(QvDeserialization* reader) {
 }
 
 int QvFileStructureGeometry::Deserialize2(QvDeserialization* reader) {
-  // The bodies are left: the end of the section drops them with its block, and the items that asked
-  // for them stay without a body.
-  return QvPRCBase::Deserialize2(reader) && reader->Helper()->ContextHelper().Deserialize2(reader);
+  if (!QvPRCBase::Deserialize2(reader)) return 0;
+  if (!reader->Helper()->ContextHelper().Deserialize2(reader)) return 0;
+  return reader->EndRecord(kPrcFileStructureGeometry, QvDeserialization::kUserDataRequired);
 }
 
 int QvFileStructureExtraGeometry::Deserialize2(QvDeserialization* reader) {

@@ -1,8 +1,11 @@
 #include "prc/model/QvReferenceOnTopoItem.h"
 
+#include "brep/QvBrepData.h"
 #include "prc/reading/QvDeserialization.h"
 #include "prc/reading/QvDeserializationHelper.h"
 #include "prc/reading/QvSerializationUUID.h"
+
+QvBrepData* QvReferenceOnTopoItem::ReferenceBrepData() const { return m_body; }
 
 unsigned int QvReferenceOnTopoItem::TopoItemTypeFromFile(unsigned int prcType) {
   static const struct {

@@ -5,6 +5,7 @@
 #include "prc/model/QvStep.h"
 
 class QvBaseTessData;
+class QvBrepData;
 
 /// Names a face, an edge or another topological item inside one body, so that looks and links can
 /// be attached to it alone.
@@ -17,6 +18,7 @@ class QvReferenceOnTopoItem : public QvKind<QvReferenceOnTopoItem, QvStep, kType
       : QvKind(other),
         m_itemType(other.m_itemType),
         m_itemData(other.m_itemData),
+        m_body(other.m_body),
         m_tessellation(other.m_tessellation) {}
 
   /// The run-time code of the item's class, such as kTypeFace.
@@ -29,7 +31,11 @@ class QvReferenceOnTopoItem : public QvKind<QvReferenceOnTopoItem, QvStep, kType
   QvTArray<unsigned int>& TopoItemData() { return m_itemData; }
   const QvTArray<unsigned int>& TopoItemData() const { return m_itemData; }
 
-  /// The body, when it is a tessellation.
+  /// The exact body; null when it was not read.
+  QvBrepData* ReferenceBrepData() const;
+  void SetReferenceBrepData(const QvPtr<QvBrepData>& body) { m_body = body; }
+
+  /// The tessellation that shows the body.
   const QvPtr<QvBaseTessData>& ReferenceBaseTessData() const { return m_tessellation; }
   void SetReferenceBaseTessData(const QvPtr<QvBaseTessData>& body) { m_tessellation = body; }
 
@@ -47,6 +53,7 @@ class QvReferenceOnTopoItem : public QvKind<QvReferenceOnTopoItem, QvStep, kType
  private:
   unsigned int m_itemType = kTypeTopoItem;
   QvTArray<unsigned int> m_itemData;
+  QvPtr<QvBrepData> m_body;
   QvPtr<QvBaseTessData> m_tessellation;
   QvModellerData m_modellerData;
 };

@@ -3,14 +3,21 @@
 #include <map>
 #include <utility>
 
+#include "brep/QvBrepData.h"
+#include "brep/QvWireBody.h"
+#include "foundation/QvScopedValue.h"
 #include "geometry/core/QvgAdditionalData.h"
-#include "prc/graphics/QvGraphics.h"
+#include "prc/geometry/QvContextSerialData.h"
+#include "prc/model/QvBrepModel.h"
+#include "prc/model/QvCurve.h"
 #include "prc/model/QvReferenceOnTopoItem.h"
-#include "prc/model/QvRepresentationItem.h"
 #include "prc/reading/QvDeserialization.h"
 #include "tessellation/data/QvBaseTessData.h"
 
 using Summaries = std::vector<QvPtr<QvgAdditionalDataBaseTypes>>;
+
+QvContextSerializationHelper::QvContextSerializationHelper() = default;
+QvContextSerializationHelper::~QvContextSerializationHelper() = default;
 
 void QvContextSerializationHelper::AddNeedBodyPtr(unsigned int context, unsigned int body,
                                                   QvPRCAllBase* entity) {
@@ -26,13 +33,44 @@ bool QvContextSerializationHelper::HaveAllTessellation() const {
   return true;
 }
 
+QvBody* QvContextSerializationHelper::GetBodyPtr(unsigned int context, unsigned int body) const {
+  if (context == 0 || context > m_contexts.size() || !m_contexts[context - 1]) return nullptr;
+  return m_contexts[context - 1]->GetBodyPtr(body);
+}
+
 int QvContextSerializationHelper::Deserialize2(QvDeserialization* reader) {
+  const int isRead = ReadContexts(reader);
+  TreatNeedBody();
+  return isRead;
+}
+
+int QvContextSerializationHelper::ReadContexts(QvDeserialization* reader) {
   unsigned int contexts = 0;
   if (!reader->Read(contexts)) return 0;
   for (const NeedBodyMapIndex& request : m_requests) {
     if (request.context == 0 || request.context > contexts) return reader->Fail();
   }
+  for (unsigned int i = 0; i < contexts; ++i) {
+    if (i == m_contexts.size()) m_contexts.emplace_back();
+    // In older files the graphics came first, and wait there.
+    if (!m_contexts[i]) m_contexts[i] = std::make_unique<QvContextSerialData>();
+    const QvScopedValue current(m_current, m_contexts[i].get());
+    if (!m_current->Deserialize2(reader)) return 0;
+  }
   return 1;
+}
+
+// An item that names a body of another kind has none.
+void QvContextSerializationHelper::TreatNeedBody() {
+  for (const NeedBodyMapIndex& request : m_requests) {
+    QvBody* const body = GetBodyPtr(request.context, request.body);
+    if (!body) continue;
+    if (auto* model = QvCast<QvBrepModel>(request.entity.Value())) {
+      if (auto* brep = QvCast<QvBrepData>(body)) model->SetBrepData(brep);
+    } else if (auto* curve = QvCast<QvCurve>(request.entity.Value())) {
+      if (auto* wire = QvCast<QvSingleWireBody>(body)) curve->SetSingleWireBody(wire);
+    }
+  }
 }
 
 // The kinds of the bodies of a context, and the tolerances of those stored in a compressed form.
@@ -56,18 +94,18 @@ static int stReadGeometrySummary(QvDeserialization& reader, Summaries& summaries
   });
 }
 
-// For each kind of entity, the graphics of all that have any.
-static int stReadGraphics(QvDeserialization& reader) {
-  return reader.ReadList([&] {
-    unsigned int kind = 0;
-    if (!reader.get_unsigned_integer(&kind)) return 0;
-    return reader.ReadList([&] {
-      bool hasGraphics = false;
-      if (!reader.get_boolean(&hasGraphics)) return 0;
-      QvGraphics graphics;
-      return hasGraphics ? reader.get_graphics(graphics) : 1;
-    });
-  });
+int QvContextSerializationHelper::ReadGraphics(QvDeserialization* reader, std::size_t context) {
+  std::unique_ptr<QvContextSerialData> data;
+  if (context < m_contexts.size()) data = std::move(m_contexts[context]);
+  if (!data) data = std::make_unique<QvContextSerialData>();
+  const int isRead = data->DeserializeGraphics(reader);
+  data->TreatGraphics();
+  // Most files have no graphics here, and often no bodies were read.
+  if (data->TopoContext() || data->HasGraphics()) {
+    if (context >= m_contexts.size()) m_contexts.resize(context + 1);
+    m_contexts[context] = std::move(data);
+  }
+  return isRead;
 }
 
 int QvContextSerializationHelper::DeserializeExtraGeometry(QvDeserialization* reader) {
@@ -75,7 +113,7 @@ int QvContextSerializationHelper::DeserializeExtraGeometry(QvDeserialization* re
   const auto readContext = [&] {
     contexts.emplace_back();
     if (reader->FileVersion() > 7044 && !stReadGeometrySummary(*reader, contexts.back())) return 0;
-    return stReadGraphics(*reader);
+    return ReadGraphics(reader, contexts.size() - 1);
   };
   if (!reader->ReadList(readContext)) return 0;
   for (const NeedBodyMapIndex& request : m_requests) {
@@ -100,5 +138,6 @@ void QvContextSerializationHelper::ResolveReferencesToBodies() {
     if (!reference) continue;
     const auto body = bodies.find({request.context, request.body});
     if (body != bodies.end()) reference->SetReferenceBaseTessData(body->second);
+    reference->SetReferenceBrepData(QvCast<QvBrepData>(GetBodyPtr(request.context, request.body)));
   }
 }

@@ -1,19 +1,26 @@
 #pragma once
 
+#include <memory>
 #include <vector>
 
 #include "foundation/QvPtr.h"
 
+class QvBody;
+class QvContextSerialData;
 class QvDeserialization;
 class QvPRCAllBase;
 
 /// The exact geometry of a file structure lies in contexts, each with a numbered list of bodies,
-/// behind the items that own these bodies.  Items ask here for their body when they are read.
+/// behind the items that own these bodies.  Items ask here for their body when they are read, and
+/// get it when the contexts were read.
 class QvContextSerializationHelper {
  public:
   /// The identifier of the additional data by which an item tells that the file has exact geometry
   /// for it.  Its double is the tolerance of geometry in a compressed form.
   static constexpr unsigned int kGeometrySummary = 110;
+
+  QvContextSerializationHelper();
+  ~QvContextSerializationHelper();
 
   /// `entity` has a body in the exact geometry.  Both numbers count from 1.
   void AddNeedBodyPtr(unsigned int context, unsigned int body, QvPRCAllBase* entity);
@@ -22,16 +29,21 @@ class QvContextSerializationHelper {
   /// no exact geometry.
   bool HaveAllTessellation() const;
 
-  /// Reads how many contexts the geometry section has.  1, or 0 when the data ends or an entity
-  /// asks for a context beyond them.  The bodies follow; whoever wants none ends the section.
+  /// Reads the contexts with all their bodies, and gives the items theirs.  1, or 0 when the data is
+  /// damaged or an entity asks for a context beyond them; contexts before the damage keep their
+  /// bodies.
   int Deserialize2(QvDeserialization* reader);
+  /// The context that is being read, or null.
+  QvContextSerialData* CurData() const { return m_current; }
+  /// Null for numbers without a body.
+  QvBody* GetBodyPtr(unsigned int context, unsigned int body) const;
 
   /// Reads what files tell about the bodies apart from their geometry: kinds, tolerances, and the
   /// graphics of faces.  The items learn about their own bodies.  1, or 0 with the reader's error set.
   int DeserializeExtraGeometry(QvDeserialization* reader);
 
-  /// Tells references to a face, or to another piece of a body, which tessellation shows the body.
-  /// For the end of the file: a file structure may name bodies of others.
+  /// Gives references to a face, or to another piece of a body, that body and the tessellation that
+  /// shows it.  For the end of the file: a file structure may name bodies of others.
   void ResolveReferencesToBodies();
 
  private:
@@ -41,5 +53,11 @@ class QvContextSerializationHelper {
     QvPtr<QvPRCAllBase> entity;
   };
 
+  int ReadContexts(QvDeserialization* reader);
+  int ReadGraphics(QvDeserialization* reader, std::size_t context);
+  void TreatNeedBody();
+
   std::vector<NeedBodyMapIndex> m_requests;
+  std::vector<std::unique_ptr<QvContextSerialData>> m_contexts;
+  QvContextSerialData* m_current = nullptr;
 };

@@ -130,9 +130,9 @@ int QvDeserialisationSchema::ExecuteRead(unsigned int token, unsigned int operan
       break;
     }
     case QvgSchema::kReadParent: {
-      bool isKnown = false;
-      value.SetByte(0);
-      isRead = m_reader.DeserializeParentType(operand, isKnown);
+      bool isKnown = false, is3d = false;
+      isRead = m_reader.DeserializeParentType(operand, isKnown, is3d);
+      value.SetByte(is3d);
       if (!isKnown) return m_reader.CheckSchemaForNewData(operand);
       break;
     }
@@ -156,8 +156,16 @@ int QvDeserialisationSchema::ExecuteRead(unsigned int token, unsigned int operan
     case QvgSchema::kReadBox:
       doubles = 6;
       break;
+    case QvgSchema::kReadPtrSurface:
+      value.SetByte(0);
+      isRead = m_reader.DeserializePtr(kPrcSurfaceFamily);
+      break;
+    case QvgSchema::kReadPtrCurve:
+      value.SetByte(0);
+      isRead = m_reader.DeserializePtr(kPrcCurveFamily);
+      break;
     default:
-      break;  // exact curves and surfaces cannot be passed over
+      break;
   }
   for (unsigned int i = 0; i < doubles; ++i) {
     double read = 0;

@@ -13,6 +13,10 @@ namespace {
 
 using Tokens = std::vector<unsigned int>;
 
+void WriteBits(const char* bits, PrcBits& out) {
+  for (; *bits; ++bits) out.Bit(*bits == '1');
+}
+
 // Lets a file whose schema for type 85 is `tokens` read past `data`.  With `next` the number
 // behind the data is told.
 int ReadPast(const Tokens& tokens, const std::function<void(PrcBits&)>& data,
@@ -110,6 +114,29 @@ TEST(QvDeserialisationSchema, ReadsPastWhatTheProgramDescribes) {
          b.Bit(false);  // no colours
        }},
       {"a type that nobody describes", {6, 86000}, nullptr},
+      {"a cylinder, by itself and among surfaces", {13, 12, kPrcSurfaceFamily},
+       [](PrcBits& b) {
+         for (int i = 0; i < 2; ++i) {
+           b.Bit(false);
+           WriteBits("1010100100000001011010110100000000000000000010100000", b);
+         }
+       }},
+      {"what all curves begin with tells whether they are flat", {17, 6, kPrcCurveFamily, 3, 18, 2},
+       [](PrcBits& b) {
+         b.Bit(false);
+         b.UInt(0);
+         b.Bits(0b10, 2);  // in space, and not moved
+         b.Doubles({0, 1, 1, 0});
+         b.UInt(5);
+       }},
+      {"a loop without coedges, and no item", {6, kPrcLoop, 12, kPrcTopologyFamily},
+       [](PrcBits& b) {
+         b.Bit(false);
+         b.Char(1);
+         b.UInt(0);
+         b.Bit(false);
+         b.UInt(0);
+       }},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
@@ -143,7 +170,6 @@ TEST(QvDeserialisationSchema, RefusesProgramsThatCannotRun) {
       {"more data than the file has", 0, {20, 9000, 15, 26, 1000000, 1, 21}},
       {"an endless loop", 0, {20, 9000, 15, 26, 0xFFFFFFFF, 15, 26, 0xFFFFFFFF, 26, 1, 21}},
       {"a type that is described by itself", 0, {20, 9000, 6, 85, 21}},
-      {"exact geometry", 0, {20, 9000, 13, 21}},
       {"blocks nested as deep as allowed", 1, nested(kMaxNesting - 1)},
       {"blocks nested too deep", 0, nested(kMaxNesting + 1)},
       {"versions that the reader knows: nothing runs", 1, {19, 20, 8137, 41, 21}},

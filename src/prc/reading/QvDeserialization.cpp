@@ -103,6 +103,10 @@ int QvDeserialization::get_graphics(QvGraphics& graphics) {
   return 1;
 }
 
+QvContextSerialData* QvDeserialization::CurrentContext() const {
+  return m_helper ? m_helper->ContextHelper().CurData() : nullptr;
+}
+
 int QvDeserialization::get_coordinate_system(const QvCoordinateSystem*& system) {
   system = nullptr;
   unsigned int number = 0;

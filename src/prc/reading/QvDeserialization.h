@@ -13,6 +13,7 @@
 
 class QvAnnotationEntity;
 class QvBaseTessData;
+class QvContextSerialData;
 class QvCoordinateSystem;
 class QvDeserializationHelper;
 class QvInfoLoadFile;
@@ -24,7 +25,10 @@ class QvPRCBaseName;
 class QvPattern;
 class QvRepresentationItem;
 class QvStepEntityReference;
+class QvTopoItem;
 class QvTransformation3d;
+class QvgCurve;
+class QvgSurface;
 
 /// What every record is handed to read itself.  To the numbers of QvgDeserialization it adds
 /// names, strings, graphics, whole records by their type code, and what a newer writer appended.
@@ -76,6 +80,8 @@ class QvDeserialization : public QvgDeserialization {
   int get_name(QvPRCBaseName& name);
   /// A graphics field: one bit repeats the last graphics, otherwise a record follows.
   int get_graphics(QvGraphics& graphics);
+  /// What that bit repeats from now on.
+  void SetCurrentGraphics(const QvGraphics& graphics) { m_currentGraphics = graphics; }
   /// A placement: its number among the coordinate systems of the file structure, counted from 1.
   /// Null for 0, and for a number that leads nowhere.
   int get_coordinate_system(const QvCoordinateSystem*& system);
@@ -130,10 +136,26 @@ class QvDeserialization : public QvgDeserialization {
   int DeserializeQvPattern(QvPtr<QvPattern>& pattern);
   int DeserializeTransformation3d(QvPtr<QvTransformation3d>& transformation);
 
+  // What exact bodies are made of (prc/geometry): in place behind its type code, or by the number of
+  // one that was read earlier in the same context (QvContextSerialData).  The pointer stays null
+  // where the file has none, for a kind that is not known, and for what could not be built from
+  // its data.  0 only when nobody can tell where the next record begins.
+  int DeserializePtrCurve(QvPtr<QvgCurve>& curve);
+  int DeserializePtrSurface(QvPtr<QvgSurface>& surface);
+  int DeserializePtrTopology(QvPtr<QvTopoItem>& item);
+  /// A surface that always stands in place; with `record` it takes a number.
+  int DeserializeSurface2(QvPtr<QvgSurface>& surface, bool record);
+  /// A function of the kernel.  One that is not of the kind `kind` (kTypeMathFunction1d,
+  /// kTypeMathFunction3d) reads as none.
+  int DeserializePtrCountedObject(unsigned int kind, QvPtr<QvgCountedObjectWithType>& function);
+  /// The context that is being read, or null.
+  QvContextSerialData* CurrentContext() const;
+
   /// Data that nobody keeps, for the schemas.  An entity by the code of its family, which is not in
   /// the file; and what entities of `type` have in common with a newer kind, without a type code.
   int DeserializePtr(unsigned int family);
-  int DeserializeParentType(unsigned int type, bool& isKnown);
+  /// `is3d` tells whether it was a curve in space.
+  int DeserializeParentType(unsigned int type, bool& isKnown, bool& is3d);
 
   /// An optional reference: one bit, and the identifier of the entity when it is 1
   /// (QvUniqueIdForPdf::DeserializeUniqueId2 tells what `owner` is for).

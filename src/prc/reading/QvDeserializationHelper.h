@@ -111,6 +111,7 @@ class QvDeserializationHelper {
   int DeserializeFile(QvDeserialization& file, QvModelFile* modelFile);
   int DeserializeFileStructure(QvDeserialization* parent);
   int DeserializeSections(QvDeserialization& reader);
+  int ReadGeometry(QvDeserialization& reader);
   bool NeedsGeometry(const QvInfoLoadFile* info) const;
   unsigned int InvalidIdentifier() const;
 

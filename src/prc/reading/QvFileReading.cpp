@@ -5,6 +5,8 @@
 #include <algorithm>
 #include <new>
 
+#include "foundation/QvgMemoryObject.h"
+#include "prc/geometry/QvTopologyRecords.h"
 #include "prc/model/QvFileStructure.h"
 #include "prc/model/QvModelFile.h"
 #include "prc/reading/QvDeserialization.h"
@@ -152,18 +154,40 @@ int QvDeserializationHelper::DeserializeSections(QvDeserialization& reader) {
   if (!stReadSection(reader, structure.FileStructureTree())) return 0;
   if (!stReadSection(reader, structure.FileStructureTessellation())) return 0;
 
-  if (NeedsGeometry(reader.InfoLoadFile())) {
-    if (!stReadSection(reader, structure.FileStructureGeometry())) return 0;
-  } else {
-    if (sizes.GetSize() <= kGeometryBlock) return reader.Fail();
-    // Some hosts answer with the new position.  Where the seek failed, the next block does too.
-    reader.Seek(sizes[kGeometryBlock], kSeekFromCurrent);
-  }
+  if (sizes.GetSize() <= kGeometryBlock) return reader.Fail();
+  const bool isNeeded = NeedsGeometry(reader.InfoLoadFile());
+  if (isNeeded && !ReadGeometry(reader)) return 0;
+  // Some hosts answer with the new position.  Where the seek failed, the next block does too.
+  reader.Seek(isNeeded ? 0 : sizes[kGeometryBlock], kSeekFromCurrent);
   if (reader.FileVersion() > 7044) {
     if (!stReadSection(reader, structure.FileStructureExtraGeometry())) return 0;
   }
   for (QvProductOccurenceToSerialize& part : m_partDefinitions) part.ReadingPostTreatment2(&reader);
   return 1;
+}
+
+// Damage here costs the bodies that are not read yet, and not the file.  So the section has a reader
+// of its own, which knows no other block: it cannot run on into the next section.
+int QvDeserializationHelper::ReadGeometry(QvDeserialization& reader) {
+  QvDeserialization geometry(reader.GenericDeserialization().Clone());
+  geometry.CreateLocal(reader, this);
+  const unsigned int size = m_information.SizesForUncompress()[kGeometryBlock];
+  geometry.SetBlockSizesAndOffset(m_information.StartOffsets()[1 + kGeometryBlock],
+                                  QvTArray<unsigned int>(1, &size));
+  try {
+    stReadSection(geometry, m_information.FileStructure()->FileStructureGeometry());
+  } catch (const std::bad_alloc&) {
+    throw;
+  } catch (const QvgMallocException&) {
+    throw;
+  } catch (...) {
+    geometry.Fail();
+    geometry.Flush();
+  }
+  // Compact bodies are no damage.
+  const int error = geometry.LastError();
+  if (error != kReadErrorNone && error != kReadErrorCompactBody) reader.Fail(error);
+  return reader.MustBreak() ? 0 : 1;
 }
 
 bool QvDeserializationHelper::NeedsGeometry(const QvInfoLoadFile* info) const {

@@ -326,15 +326,32 @@ TEST_F(FileReading, ReadsExactGeometryWhenSomethingNeedsIt) {
   }
 }
 
-TEST_F(FileReading, RefusesABodyWithoutAContext) {
-  for (const unsigned int context : {0u, 1u, 2u, 3u}) {
-    SCOPED_TRACE(context);
+TEST_F(FileReading, LosesNoMoreThanTheBodiesOfADamagedGeometrySection) {
+  const auto twoContexts = [](PrcWriter& out) {
+    for (const unsigned int field : {2, 0, 0}) out.UInt(field);  // neither of which is there
+  };
+  const struct {
+    const char* what;
+    unsigned int context;
+    std::function<void(PrcWriter&)> content;
+    bool isDamaged;
+  } cases[] = {
+      {"the first context", 1, twoContexts, false},
+      {"the last context", 2, twoContexts, false},
+      {"context 0", 0, twoContexts, true},
+      {"a context beyond the last", 3, twoContexts, true},
+      {"data that end too early", 1, [](PrcWriter& out) { out.UInt(0xFFFFFFFF); }, true},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
     PrcModel file;
     PrcPart& part = file.AddPart("part");
-    part.items.Add(PrcBrepItem()).place = PrcBodyPlace{context, 1};
+    part.items.Add(PrcBrepItem()).place = PrcBodyPlace{c.context, 1};
     file.AddOccurrence("root", part);
-    file.File().geometry.content = [](PrcWriter& out) { out.UInt(2); };
-    EXPECT_EQ(context == 1 || context == 2, Read(file.Write()));
+    file.File().geometry.content = c.content;
+    ASSERT_EQ(1, Read(file.Write()));
+    EXPECT_EQ(L"root:part", Tree(*model->ProductOccurences()[0]));
+    EXPECT_EQ(c.isDamaged ? 1 : 0, messages);
   }
 }
 

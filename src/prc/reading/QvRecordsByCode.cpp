@@ -1,8 +1,6 @@
 // Entities that may be of several kinds are stored behind the type code of their kind.  The tables
 // here lead from the code to the class that reads the record: to read a further kind, add its row.
 
-#include <algorithm>
-#include <iterator>
 #include <memory>
 #include <utility>
 
@@ -11,6 +9,7 @@
 #include "markup/QvMarkup.h"
 #include "markup/QvMarkupLeader.h"
 #include "markup/QvMarkupLinkedItem.h"
+#include "prc/geometry/QvShapeRecord.h"
 #include "prc/graphics/QvCamera.h"
 #include "prc/graphics/QvCategory1LineStyle.h"
 #include "prc/graphics/QvDottingPattern.h"
@@ -160,17 +159,20 @@ const QvKindRow<QvPRCAllBase> kParents[] = {
 };
 
 // Kinds that cannot stand within another record: sections, occurrences with their links to the lists
-// of the file; and exact geometry, which is passed over by whole sections.
+// of the file.
 bool stCannotBeParent(unsigned int type) {
-  static const struct {
-    unsigned int first;
-    unsigned int last;
-  } ranges[] = {{10, 10},   {12, 26},   {75, 75},   {77, 84},   {86, 93},   {141, 154}, {157, 157},
-                {301, 307}, {310, 310}, {901, 906}, {910, 912}, {920, 920}};
-  for (const auto& range : ranges) {
-    if (type >= range.first && type <= range.last) return true;
-  }
-  return false;
+  return type == kPrcProductOccurence ||
+         (type >= kPrcModelFile && type <= kPrcFileStructureExtraGeometry);
+}
+
+// Curves, surfaces, functions and topological items.
+int stReadGeometryParent(QvDeserialization& reader, unsigned int type, bool& isKnown, bool& is3d) {
+  const int isCurve = QvSkipCurve(reader, type, isKnown, is3d);
+  if (isKnown) return isCurve;
+  const int isSurface = QvSkipSurface(reader, type, isKnown);
+  if (isKnown) return isSurface;
+  const int isFunction = QvSkipFunction(reader, type, isKnown);
+  return isKnown ? isFunction : QvSkipTopology(reader, type, isKnown);
 }
 
 }  // namespace
@@ -247,8 +249,9 @@ int QvDeserialization::DeserializeReference2(QvStepEntityReference* owner,
   return isPresent ? QvUniqueIdForPdf::DeserializeUniqueId2(this, owner, entity) : 1;
 }
 
-int QvDeserialization::DeserializeParentType(unsigned int type, bool& isKnown) {
+int QvDeserialization::DeserializeParentType(unsigned int type, bool& isKnown, bool& is3d) {
   isKnown = true;
+  is3d = false;
   if (const auto entity = QvMakeByCode(kParents, type)) return stReadParent(*this, entity);
   if (const auto item = QvMakeByCode(kItems, type)) return stReadParent(*this, item);
   if (const auto markup = QvMakeByCode(kMarkups, type)) return stReadParent(*this, markup);
@@ -268,25 +271,50 @@ int QvDeserialization::DeserializeParentType(unsigned int type, bool& isKnown) {
       QvPtr<QvPRCAllBase> entity;
       return QvUniqueIdForPdf::DeserializeUniqueId2(this, owner, entity);
     }
-    default:
-      isKnown = stCannotBeParent(type);
-      return 0;
+    case kPrcLaw: return QvSkipLaw(*this);
+    default: break;
   }
+  if (stCannotBeParent(type)) return 0;
+  return stReadGeometryParent(*this, type, isKnown, is3d);
 }
 
 int QvDeserialization::DeserializePtr(unsigned int family) {
-  if (family == kPrcRepresentationItemFamily) {
-    QvPtr<QvRepresentationItem> item;
-    return DeserializeRepresentationItem(item);
+  switch (family) {
+    case kPrcRepresentationItemFamily: {
+      QvPtr<QvRepresentationItem> item;
+      return DeserializeRepresentationItem(item);
+    }
+    case kPrcMarkup: {
+      QvPtr<QvMarkup> markup;
+      return DeserializeQvMarkup2(markup);
+    }
+    case kPrcCurveFamily: {
+      QvPtr<QvgCurve> curve;
+      return DeserializePtrCurve(curve);
+    }
+    case kPrcSurfaceFamily: {
+      QvPtr<QvgSurface> surface;
+      return DeserializePtrSurface(surface);
+    }
+    case kPrcTopologyFamily: {
+      QvPtr<QvTopoItem> item;
+      return DeserializePtrTopology(item);
+    }
+    case kPrcLaw: return QvSkipLaw(*this);
+    case kPrcMathFunction1d:
+    case kPrcMathFunction3d:
+    case 921:  // families of which nobody knows a function
+    case 925:
+    case 926:
+    case 1101:
+    case 1104:
+    case 1108: {
+      QvPtr<QvgCountedObjectWithType> function;
+      return DeserializePtrCountedObject(/*kind=*/0, function);
+    }
+    default: {
+      unsigned int code = 0;
+      return Read(code) && CheckSchemaForNewData(family);
+    }
   }
-  if (family == kPrcMarkup) {
-    QvPtr<QvMarkup> markup;
-    return DeserializeQvMarkup2(markup);
-  }
-  // Exact geometry and topology cannot be passed over.
-  static const unsigned int exact[] = {kPrcCurveFamily, kPrcSurfaceFamily, kPrcTopologyFamily,
-                                       901, 910, 920, 921, 925, 926, 1101, 1104, 1108};
-  unsigned int code = 0;
-  if (std::find(std::begin(exact), std::end(exact), family) != std::end(exact)) return Fail();
-  return get_unsigned_integer(&code) ? CheckSchemaForNewData(family) : Fail();
 }

@@ -7,10 +7,7 @@
 
 class QvString;
 class QvgAdditionalData;
-class QvgCurve;
-class QvgGeometry;
 class QvgSchema;
-class QvgSurface;
 
 /// Reads the numbers that a file is made of.  QvDeserialization, which every record is handed,
 /// adds names, strings and the file's own schema.
@@ -97,14 +94,9 @@ class QvgDeserialization {
   QvGenericDeserialization& GenericDeserialization() { return *m_source; }
 
   /// What a bare bit reader cannot know, answered by QvDeserialization: here there is no file
-  /// version, no table of earlier curves and surfaces, no schema and no string.
+  /// version, no schema and no string.
   virtual unsigned int FileVersion() const { return 0; }
   virtual int DeserializeAdditionalData(QvgAdditionalData** data);
-  virtual int AddPtrToIdReferenceSurface(QvgSurface*, unsigned int) { return 0; }
-  virtual int AddPtrToIdReferenceCurve(QvgCurve*, unsigned int) { return 0; }
-  virtual QvgSurface* GetPtrFromIdReferenceSurface(unsigned int) { return nullptr; }
-  virtual QvgCurve* GetPtrFromIdReferenceCurve(unsigned int) { return nullptr; }
-  virtual int get_geometry_base_data(QvgGeometry*) { return 0; }
   virtual int CheckSchemaForNewData(unsigned int) { return 0; }
   virtual int DeserializeFromSchema(const QvgSchema&) { return 0; }
   virtual int get_string(QvString&) { return 0; }

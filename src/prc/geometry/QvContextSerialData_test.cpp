@@ -1,0 +1,378 @@
+#include "prc/geometry/QvContextSerialData.h"
+
+#include <gtest/gtest.h>
+#include <zlib.h>
+
+#include <functional>
+#include <map>
+#include <set>
+#include <string>
+#include <vector>
+
+#include "brep/QvBrepData.h"
+#include "brep/QvWireBody.h"
+#include "geometry/nurbs/QvgBSplineCurve.h"
+#include "geometry/shape/QvgProjectedPoint.h"
+#include "geometry/shape/QvgSurface.h"
+#include "prc/model/QvBrepModel.h"
+#include "prc/model/QvCurve.h"
+#include "prc/model/QvFileStructure.h"
+#include "prc/model/QvPartDefinition.h"
+#include "tests/support/BodyTruths.h"
+#include "tests/support/ModelReader.h"
+#include "tests/support/PrcModel.h"
+#include "tests/support/RecordReader.h"
+
+namespace {
+
+// The items of a file's parts, in their order.
+std::vector<QvRepresentationItem*> Items(const ModelReader& read) {
+  std::vector<QvRepresentationItem*> items;
+  for (const auto& part : const_cast<ModelReader&>(read).helper.GetHelperAtIndex(0)->PartDefinitions()) {
+    const QvPtr<QvProductOccurence>& carrier = part.ProductOccurence();
+    for (const auto& item : carrier->PartData()->RepresentationItems()) items.push_back(item);
+  }
+  return items;
+}
+
+const std::map<unsigned int, std::string> kKinds = {
+    {kTypeGeomPlane, "plane"},
+    {kTypeGeomCylinder, "cylinder"},
+    {kTypeGeomCone, "cone"},
+    {kTypeGeomSphere, "sphere"},
+    {kTypeGeomTorus, "torus"},
+    {kTypeGeomBSplineSurface, "spline surface"},
+    {kTypeGeomSurfOfRevolution, "surface of revolution"},
+    {kTypeGeomSurfOfExtrusion, "surface of extrusion"},
+    {kTypeGeomLine, "line"},
+    {kTypeGeomCircle, "circle"},
+    {kTypeGeomEllipse, "ellipse"},
+    {kTypeGeomParabola, "parabola"},
+    {kTypeGeomHyperbola, "hyperbola"},
+    {kTypeGeomBSplineCurve, "spline curve"},
+    {kTypeGeomPolyLine, "polyline"},
+    {kTypeGeomCompositeCurve, "composite curve"},
+};
+
+std::string KindOf(const QvgGeometry* shape) {
+  return shape ? kKinds.at(shape->GetType()) : "none";
+}
+
+// Kinds that are read past.
+const std::set<std::string> kUnknownKinds = {"offset surface", "composite curve"};
+
+std::map<std::string, int> Known(const std::map<std::string, int>& truth) {
+  std::map<std::string, int> known;
+  for (const auto& [kind, count] : truth) known[kUnknownKinds.count(kind) ? "none" : kind] += count;
+  return known;
+}
+
+using Counts = std::map<std::string, int>;
+
+class ExactBodies : public testing::TestWithParam<std::string> {
+ protected:
+  const BodyTruths truths{GetParam()};
+  const ModelReader read{truths.File()};
+};
+
+void ExpectCurves(const BodyTruth& truth, const QvSArray<QvPtr<QvEdge>>& edges) {
+  Counts kinds;
+  for (const QvPtr<QvEdge>& edge : edges) {
+    if (edge->Curve()) ++kinds[KindOf(edge->Curve())];
+  }
+  EXPECT_EQ(Known(truth.curves), kinds);
+}
+
+void ExpectTopology(const BodyTruth& truth, const QvBrepData& body) {
+  Counts faces;
+  int loops = 0;
+  for (unsigned int i = 0; i < body.FaceCount(); ++i) {
+    ++faces[KindOf(body.GetFace(i)->Surface())];
+    loops += body.GetFace(i)->Loops().GetSize();
+  }
+  EXPECT_EQ(Known(truth.faces), faces);
+  EXPECT_EQ(truth.loops, loops);
+  QvSArray<QvPtr<QvEdge>> edges;
+  QvSArray<QvPtr<QvVertex>> vertices;
+  body.GetEdges(edges);
+  body.GetVertices(vertices);
+  EXPECT_EQ(truth.edges, static_cast<int>(edges.GetSize()));
+  EXPECT_EQ(truth.vertices, static_cast<int>(vertices.GetSize()));
+  EXPECT_EQ(truth.kind == "solid", body.IsSolid());
+  ExpectCurves(truth, edges);
+}
+
+TEST_P(ExactBodies, HoldWhatTheFileSays) {
+  ASSERT_TRUE(read.isRead);
+  EXPECT_EQ(kReaderNoResult, read.info.ReaderError());
+  const std::vector<QvRepresentationItem*> items = Items(read);
+  ASSERT_EQ(truths.bodies.size(), items.size());
+  for (std::size_t i = 0; i < items.size(); ++i) {
+    const BodyTruth& truth = truths.bodies[i];
+    SCOPED_TRACE(truth.name);
+    if (const auto* model = QvCast<QvBrepModel>(items[i])) {
+      ASSERT_TRUE(model->BrepData());
+      EXPECT_EQ(model, model->BrepData()->GetOwningRepItem());
+      ExpectTopology(truth, *model->BrepData());
+    } else {
+      const auto* const curve = QvCast<QvCurve>(items[i]);
+      ASSERT_TRUE(curve && curve->SingleWireBody());
+      EXPECT_EQ(Known(truth.curves), (Counts{{KindOf(curve->GetCurveValue()), 1}}));
+    }
+  }
+}
+
+// A millionth of the body's size, in its own coordinates.
+double TolOf(const BodyTruth& truth, double scale) {
+  return 1e-6 * truth.box.Diagonal().length() / scale;
+}
+
+std::string Text(const QvgVector3d& p) {
+  return std::to_string(p.x) + ", " + std::to_string(p.y) + ", " + std::to_string(p.z);
+}
+
+// Whether the point lies on the surface, with that normal out of the face.
+bool HoldsPoint(const QvFace& face, QvSense sense, const QvgVector3d& point,
+                const QvgVector3d& normal, double tol) {
+  QvTStructArray<QvgProjPtOnSurf> feet;
+  if (QvFailed(face.Surface()->ProjectPoint(point, /*nearestOnly=*/true, nullptr, 0.001 * tol,
+                                            /*onExtension=*/true, feet))) {
+    return false;
+  }
+  for (const QvgProjPtOnSurf& foot : feet) {
+    QvgVector3d found;
+    if (foot.distance > tol) continue;
+    if (QvFailed(face.Surface()->EvaluateNormal(foot.uv, tol, /*onExtension=*/true, found))) {
+      continue;
+    }
+    if (sense == QvSense::kOpposite) found = -found;
+    if ((found - normal).length() < 1e-6) return true;
+  }
+  return false;
+}
+
+void ExpectPoints(const BodyTruth& truth, const QvBrepModel& model) {
+  const double scale = model.CurrentScale(), tol = TolOf(truth, scale);
+  for (const BodyTruth::Point& point : truth.points) {
+    bool isFound = false;
+    for (unsigned int i = 0; i < model.BrepData()->FaceCount() && !isFound; ++i) {
+      QvSense sense = QvSense::kUnknown;
+      const QvFace* const face = model.BrepData()->GetFace(i, &sense);
+      isFound = !face->Surface() ||  // one that is read past
+                HoldsPoint(*face, sense, point.position / scale, point.normal, tol);
+    }
+    EXPECT_TRUE(isFound) << Text(point.position);
+  }
+}
+
+void ExpectPoints(const BodyTruth& truth, const QvgCurve& curve) {
+  const double tol = TolOf(truth, 1.0);
+  for (const BodyTruth::Point& point : truth.points) {
+    QvTStructArray<QvgProjPtOnCrv> feet;
+    ASSERT_EQ(kStatusOk, curve.ProjectPoint(curve.GetInterval(), point.position,
+                                            /*closestOnly=*/true, nullptr, tol,
+                                            /*onExtension=*/false, feet));
+    ASSERT_GT(feet.GetSize(), 0u);
+    EXPECT_LT(feet[0].distance, tol) << Text(point.position);
+  }
+}
+
+TEST_P(ExactBodies, PassThroughTheirPoints) {
+  const std::vector<QvRepresentationItem*> items = Items(read);
+  ASSERT_EQ(truths.bodies.size(), items.size());
+  for (std::size_t i = 0; i < items.size(); ++i) {
+    SCOPED_TRACE(truths.bodies[i].name);
+    if (const auto* model = QvCast<QvBrepModel>(items[i])) {
+      ExpectPoints(truths.bodies[i], *model);
+    } else if (const QvgCurve* curve = QvCast<QvCurve>(items[i])->GetCurveValue()) {
+      ExpectPoints(truths.bodies[i], *curve);
+    }
+  }
+}
+
+// The point where a coedge begins, or ends, when its loop runs through it.
+QvgVector3d EndOf(const QvCoEdge& coedge, bool atEnd) {
+  const bool isForward = coedge.OrientationWithLoop() != QvSense::kOpposite;
+  const QvPtr<QvVertex> vertex = isForward == atEnd ? coedge.End() : coedge.Start();
+  return vertex ? vertex->Point3d() : QvgVector3d();
+}
+
+// Edges end at their vertices, and the curves on the surface run along them.
+void ExpectJoined(const QvCoEdge& coedge, const QvgSurface* surface, double tol) {
+  QvgVector3d start, end;
+  if (coedge.Curve3d() && coedge.Start()) {
+    ASSERT_EQ(kStatusOk, coedge.EvaluateEndsC3d(start, end));
+    EXPECT_LT((start - coedge.Start()->Point3d()).length(), tol);
+    EXPECT_LT((end - coedge.End()->Point3d()).length(), tol);
+  }
+  if (coedge.CurveUV() && surface) {
+    ASSERT_EQ(kStatusOk, coedge.EvaluateStart3d(*surface, start));
+    ASSERT_EQ(kStatusOk, coedge.EvaluateEnd3d(*surface, end));
+    EXPECT_LT((start - EndOf(coedge, false)).length(), tol);
+    EXPECT_LT((end - EndOf(coedge, true)).length(), tol);
+  }
+}
+
+TEST_P(ExactBodies, HaveEdgesThatMeet) {
+  const std::vector<QvRepresentationItem*> items = Items(read);
+  ASSERT_EQ(truths.bodies.size(), items.size());
+  for (std::size_t i = 0; i < items.size(); ++i) {
+    SCOPED_TRACE(truths.bodies[i].name);
+    const auto* const model = QvCast<QvBrepModel>(items[i]);
+    if (!model) continue;
+    const double tol = 10 * TolOf(truths.bodies[i], model->CurrentScale());
+    QvSArray<QvPtr<QvCoEdge>> coedges;
+    model->BrepData()->GetCoEdges(coedges);
+    for (const QvPtr<QvCoEdge>& coedge : coedges) {
+      ExpectJoined(*coedge, coedge->GetOwningLoop()->Surface(), tol);
+      const QvgVector3d gap = EndOf(*coedge, true) - EndOf(*coedge->GetNextInLoop(), false);
+      EXPECT_LT(gap.length(), tol);
+    }
+  }
+}
+
+std::vector<std::string> PlainFiles() {
+  std::vector<std::string> names;
+  for (const std::string& name : BodyTruths::Names()) {
+    if (name.rfind("compact", 0) != 0) names.push_back(name);
+  }
+  return names;
+}
+
+std::string NameOf(const testing::TestParamInfo<std::string>& info) {
+  std::string name = info.param;
+  for (char& c : name) c = c == '-' ? '_' : c;
+  return name;
+}
+
+INSTANTIATE_TEST_SUITE_P(Files, ExactBodies, testing::ValuesIn(PlainFiles()), NameOf);
+
+// Reads a section of exact geometry by itself.
+struct SectionReader {
+  explicit SectionReader(std::vector<unsigned char> bytes) : reader(std::move(bytes)) {
+    reader.Helper().AddNeedBodyPtrOnContext(1, 1, item);
+    QvPRCBase& section = structure->FileStructureGeometry();
+    isRead = reader->ReadTyped(kPrcFileStructureGeometry,
+                               [&] { return section.Deserialize2(reader); });
+  }
+
+  const TestSession session;
+  RecordReader reader;
+  const QvPtr<QvBrepModel> item = new QvBrepModel;
+  const QvPtr<QvFileStructure> structure = new QvFileStructure;
+  int isRead = 0;
+};
+
+std::vector<unsigned char> GeometrySection(const std::string& name) {
+  const std::vector<unsigned char> file = BodyTruths(name).File();
+  const unsigned int begin = PrcGetWord(file, kPrcFirstOffset + 4 * 4);
+  std::vector<unsigned char> section(10000);
+  uLongf size = section.size();
+  uncompress(section.data(), &size, file.data() + begin, file.size() - begin);
+  section.resize(size);
+  return section;
+}
+
+// What becomes of a flipped bit is of no matter: the address sanitizer looks on.
+TEST(ExactGeometry, SurvivesDamage) {
+  for (const char* name : {"cone-apex", "sphere", "torus"}) {
+    SCOPED_TRACE(name);
+    const std::vector<unsigned char> good = GeometrySection(name);
+    ASSERT_TRUE(SectionReader(good).isRead);
+    for (std::size_t bit = 0; bit < 8 * good.size(); ++bit) {
+      std::vector<unsigned char> bytes = good;
+      bytes[bit / 8] ^= 0x80 >> bit % 8;
+      const SectionReader flipped(bytes);
+    }
+    for (std::size_t size = 0; size + 1 < good.size(); ++size) {
+      EXPECT_FALSE(SectionReader({good.begin(), good.begin() + size}).isRead);
+    }
+  }
+}
+
+// Writes a section whose only body consists of wire edges, curve by curve.
+class WireWriter {
+ public:
+  explicit WireWriter(unsigned int edges) {
+    for (const unsigned int field : {306, 0}) bits.UInt(field);  // no attributes
+    bits.Bit(true);                                              // and no name
+    for (const unsigned int field : {1, 141, 0}) bits.UInt(field);
+    bits.Bit(true);
+    bits.Char(0);
+    bits.Doubles({0.001, 0.001});
+    bits.Bits(0, 2);
+    for (const unsigned int field : {1, 157}) bits.UInt(field);
+    bits.Bit(false);
+    bits.Char(0);
+    bits.UInt(edges);
+  }
+  void AddEdge(const std::function<void()>& writeCurve) {
+    bits.Bit(false);
+    bits.UInt(145);
+    bits.Bit(false);
+    writeCurve();
+    bits.Bit(false);
+  }
+  void Refer(unsigned int number) {
+    bits.Bit(true);
+    bits.UInt(number);
+  }
+  // What a curve in place begins with: in space, not moved, over [0, 1].
+  void Begin(unsigned int code) {
+    bits.Bit(false);
+    bits.UInt(code);
+    bits.Bit(false);  // no attributes and no name
+    bits.UInt(0);
+    bits.Bits(0b10, 2);
+    bits.Doubles({0, 1, 1, 0});
+  }
+  PrcBits bits;
+};
+
+TEST(ExactGeometry, SharesCurvesByNumber) {
+  WireWriter out(9);
+  out.AddEdge([&] {
+    out.Begin(kPrcGeomCompositeCurve);  // number 1
+    out.bits.UInt(2);
+    for (int part = 0; part < 2; ++part) {
+      out.Begin(kPrcGeomLine);
+      out.bits.Bit(true);
+    }
+    out.bits.Bit(false);
+  });
+  out.AddEdge([&] { out.Refer(2); });
+  out.AddEdge([&] { out.Refer(3); });
+  out.AddEdge([&] { out.Refer(2); });
+  out.AddEdge([&] {
+    out.bits.Bit(false);
+    out.bits.UInt(0);  // none, which takes no number
+  });
+  out.AddEdge([&] {
+    out.bits.Bit(false);
+    out.bits.UInt(27);  // a kind that nobody knows: 4
+  });
+  out.AddEdge([&] {
+    out.Begin(kPrcGeomCircle);
+    out.bits.Double(2);
+  });
+  out.AddEdge([&] { out.Refer(5); });
+  out.AddEdge([&] { out.Refer(6); });
+  out.bits.UInt(0);
+
+  SectionReader read(out.bits.Bytes());
+  ASSERT_TRUE(read.isRead);
+  const auto* const body = QvCast<QvWireBody>(read.reader.Helper().ContextHelper().GetBodyPtr(1, 1));
+  ASSERT_TRUE(body);
+  const auto curve = [&](int i) { return body->WireEdges()[i]->Curve(); };
+  EXPECT_EQ("line", KindOf(curve(1)));
+  EXPECT_EQ("line", KindOf(curve(2)));
+  EXPECT_NE(curve(1), curve(2));
+  EXPECT_EQ(curve(1), curve(3));
+  EXPECT_EQ("none", KindOf(curve(4)));
+  EXPECT_EQ("none", KindOf(curve(5)));
+  EXPECT_EQ("circle", KindOf(curve(6)));
+  EXPECT_EQ(curve(6), curve(7));
+  EXPECT_EQ("none", KindOf(curve(8)));
+}
+
+}  // namespace

@@ -1,0 +1,354 @@
+// How exact curves are read, kind by kind.  To read a further kind, write its function and its row.
+
+#include <cmath>
+#include <utility>
+
+#include "geometry/analytic/QvgCircle.h"
+#include "geometry/analytic/QvgEquationCurve.h"
+#include "geometry/analytic/QvgHelix.h"
+#include "geometry/analytic/QvgHyperbola.h"
+#include "geometry/analytic/QvgLine.h"
+#include "geometry/analytic/QvgParabola.h"
+#include "geometry/analytic/QvgPolyLine.h"
+#include "geometry/nurbs/QvgBSplineCurve.h"
+#include "geometry/shape/QvgSurface.h"
+#include "prc/geometry/QvShapeRecord.h"
+#include "prc/reading/QvKindTable.h"
+
+namespace {
+
+using CurvePtr = QvPtr<QvgCurve>;
+
+// Since this version intersection curves and the boundaries of blends have more flags.
+constexpr unsigned int kLastVersionWithoutFlags = 7053;
+
+class CurveRecord : public QvShapeRecord {
+ public:
+  using QvShapeRecord::QvShapeRecord;
+
+  // What all curves begin with.  B-splines have no transform.
+  int ReadHeader(bool hasTransform);
+
+  // Makes a curve with all that was read before its own fields.  `param` was stored as a plain
+  // mapping, and becomes one of the kind `paramType`.  Null when that cannot be.
+  template <class Curve, class... Argument>
+  QvPtr<Curve> Make(unsigned int paramType = kTypeParam1d, Argument&&... arguments) const {
+    const QvPtr<Curve> curve = new Curve(std::forward<Argument>(arguments)...);
+    return Prepare(*curve, paramType) ? curve : nullptr;
+  }
+  void SetHeader(QvgCurve& curve) const;
+
+  bool Is3d() const { return m_is3d; }
+
+  QvgParam1d param;
+
+ private:
+  bool Prepare(QvgCurve& curve, unsigned int paramType) const;
+
+  bool m_is3d = true;
+  bool m_isPlaced = false;
+  QvgTransform m_transform;
+};
+
+int CurveRecord::ReadHeader(bool hasTransform) {
+  if (!ReadBaseData() || !Read(m_is3d)) return 0;
+  if (!Reader().CheckSchemaForNewData(kPrcGeomCurve)) return 0;
+  if (!hasTransform) return 1;
+  if (!Read(m_isPlaced)) return 0;
+  return !m_isPlaced || m_transform.Deserialize2(&Reader(), m_is3d);
+}
+
+void CurveRecord::SetHeader(QvgCurve& curve) const {
+  SetBaseData(curve);
+  if (!m_is3d) curve.ConvertTo2D();
+  if (m_isPlaced) curve.SetTransform(m_transform);
+}
+
+bool CurveRecord::Prepare(QvgCurve& curve, unsigned int paramType) const {
+  const double numbers = param.GetMin() + param.GetMax() + param.GetCoeffA() + param.GetCoeffB();
+  if (!std::isfinite(numbers)) return false;
+  SetHeader(curve);
+  QvPtr<QvgParam1d> made;
+  if (QvFailed(param.ReconstructFromType(paramType, 0.0, 0.0, QvOut(made)))) return false;
+  return !QvFailed(curve.SetParam(*made));
+}
+
+// ---- Kinds with a formula ----------------------------------------------------------------------
+
+int ReadLine(CurveRecord& record, CurvePtr& curve) {
+  if (!record.Read(record.param)) return 0;
+  curve = record.Make<QvgLine>();
+  return 1;
+}
+
+int ReadCircle(CurveRecord& record, CurvePtr& curve) {
+  double radius = 0.0;
+  if (!record.Read(record.param, radius)) return 0;
+  if (const auto circle = record.Make<QvgCircle>(kTypeAngleRadParam1d)) {
+    circle->SetRadii(radius, radius);
+    curve = circle;
+  }
+  return 1;
+}
+
+int ReadEllipse(CurveRecord& record, CurvePtr& curve) {
+  double radius1 = 0.0, radius2 = 0.0;
+  if (!record.Read(record.param, radius1, radius2)) return 0;
+  if (const auto ellipse = record.Make<QvgEllipse>(kTypeAngleRadParam1d)) {
+    ellipse->SetRadii(radius1, radius2);
+    curve = ellipse;
+  }
+  return 1;
+}
+
+int ReadHyperbola(CurveRecord& record, CurvePtr& curve) {
+  double axis1 = 0.0, axis2 = 0.0;
+  char type = 0;
+  if (!record.Read(record.param, axis1, axis2, type)) return 0;
+  if (const auto hyperbola = record.Make<QvgHyperbola>()) {
+    hyperbola->SetData(axis1, axis2, type == 0 ? kHyperbolaByHeight : kHyperbolaByAngle);
+    curve = hyperbola;
+  }
+  return 1;
+}
+
+int ReadParabola(CurveRecord& record, CurvePtr& curve) {
+  double focalLength = 0.0;
+  char type = 0;
+  if (!record.Read(record.param, focalLength, type)) return 0;
+  if (const auto parabola = record.Make<QvgParabola>()) {
+    parabola->SetData(focalLength, type == 0 ? kParabolaByLength : kParabolaByHeight);
+    curve = parabola;
+  }
+  return 1;
+}
+
+int ReadPolyLine(CurveRecord& record, CurvePtr& curve) {
+  QvTStructArray<QvgVector3d> points;
+  unsigned int count = 0;
+  if (!record.Read(record.param, count)) return 0;
+  if (!QvReadPointsAndWeights(record.Reader(), count, record.Is3d(), points, nullptr)) return 0;
+  if (const auto polyLine = record.Make<QvgPolyLine>()) {
+    polyLine->GetPoints() = points;
+    curve = polyLine;
+  }
+  return 1;
+}
+
+// Two kinds: one with a constant pitch, one whose radius, height and angle are functions.
+int ReadHelix(CurveRecord& record, CurvePtr& curve) {
+  enum { kConstantPitch = 0, kVariablePitch = 1 };
+  char kind = 0;
+  bool orientation = false;
+  QvgVector3d first, a, b;
+  if (!record.Read(record.param, kind)) return 0;
+  if (kind != kConstantPitch && kind != kVariablePitch) return record.Reader().Fail();
+  if (!record.Read(orientation, first, a.x, b.x, a.y, b.y, a.z, b.z)) return 0;
+  QvPtr<QvgHelix> helix;
+  if (kind == kConstantPitch) {
+    double pitch = 0.0, growth = 0.0;
+    if (!record.Read(pitch, growth)) return 0;
+    helix = record.Make<QvgHelix>(kTypeParam1d, orientation, first, a, b, pitch, growth);
+  } else {
+    double n[4] = {};
+    QvPtr<QvgMathFunction1d> radius, height, angle;
+    if (!record.Read(n[0], n[1], n[2], n[3], radius, height, angle)) return 0;
+    helix = record.Make<QvgHelix>(kTypeParam1d, orientation, first, a, b, radius.Release(),
+                                  height.Release(), angle.Release(), n);
+  }
+  if (helix) helix->Initialize();  // one that fails has no points
+  curve = helix;
+  return 1;
+}
+
+int ReadEquationCurve(CurveRecord& record, CurvePtr& curve) {
+  QvgInterval interval;
+  QvPtr<QvgMathFunction1d> x, y, z;
+  if (!record.Read(record.param, interval, x, y) || (record.Is3d() && !record.Read(z))) return 0;
+  if (const auto equation = record.Make<QvgEquationCurve>()) {
+    equation->SetData(interval, x.Release(), y.Release(), z.Release());
+    curve = equation;
+  }
+  return 1;
+}
+
+// ---- B-splines ---------------------------------------------------------------------------------
+
+int ReadBSplineCurve(CurveRecord& record, CurvePtr& curve) {
+  QvDeserialization& reader = record.Reader();
+  bool isRational = false;
+  unsigned int degree = 0, lastPoint = 0, lastKnot = 0;
+  if (!reader.Read(isRational, degree, lastPoint, lastKnot)) return 0;
+  QvTStructArray<QvgVector3d> points;
+  QvTArray<double> weights, knots;
+  QvTArray<unsigned int> multiplicities;
+  QvTArray<double>* const usedWeights = isRational ? &weights : nullptr;
+  if (!QvReadPointsAndWeights(reader, 1ULL + lastPoint, record.Is3d(), points, usedWeights)) return 0;
+  if (!QvReadKnots(reader, 1ULL + lastKnot, knots, multiplicities)) return 0;
+  unsigned int knotType = 0, form = 0;  // what the writer knew about them
+  if (!reader.Read(knotType, form)) return 0;
+
+  const QvPtr<QvgBSplineCurve> spline = new QvgBSplineCurve;
+  record.SetHeader(*spline);
+  if (!QvFailed(spline->CreateFromData(points, usedWeights, knots, multiplicities, degree,
+                                       record.Is3d() ? 3 : 2, /*periodic=*/nullptr))) {
+    curve = spline;
+  }
+  return 1;
+}
+
+// ---- Curves made of others ---------------------------------------------------------------------
+
+int ReadCompositeCurve(CurveRecord& record, CurvePtr&) {
+  bool isClosed = false;
+  const auto readPart = [&] {
+    CurvePtr part;
+    bool isForward = false;
+    return record.Read(part, isForward);
+  };
+  return record.Read(record.param) && record.Reader().ReadList(readPart) && record.Read(isClosed);
+}
+
+int ReadTransfoCurve(CurveRecord& record, CurvePtr&) {
+  CurvePtr base;
+  QvPtr<QvgMathFunction3d> map;
+  return record.Read(record.param, base, map);
+}
+
+int ReadOffsetCurve(CurveRecord& record, CurvePtr&) {
+  CurvePtr base;
+  QvgVector3d normal;
+  double distance = 0.0;
+  return record.Read(record.param, base, normal, distance);
+}
+
+int ReadCurveOnSurface(CurveRecord& record, CurvePtr&) {
+  double tolerance = 0.0;
+  CurvePtr curveUV;
+  QvPtr<QvgSurface> surface;
+  QvgDomain domain;
+  return record.Read(record.param, tolerance, curveUV, surface, domain);
+}
+
+// ---- Read past ---------------------------------------------------------------------------------
+
+int SkipLimit(CurveRecord& record) {
+  QvgVector3d point;
+  unsigned int type = 0;
+  return record.Read(point, type);
+}
+
+int SkipChartPoint(CurveRecord& record) {
+  QvgVector3d point, tangent;
+  QvgVector2d uv1, uv2;
+  double parameter = 0.0, step = 0.0;
+  char flags = 0;
+  return record.Read(point, uv1, uv2, tangent, parameter, step, flags);
+}
+
+int SkipIntersectionCurve(CurveRecord& record, CurvePtr&) {
+  QvPtr<QvgSurface> surface1, surface2;
+  bool flag = false;
+  double tolerance1 = 0.0, tolerance2 = 0.0;
+  if (!record.Read(record.param, surface1, surface2, flag, flag)) return 0;
+  if (record.Reader().FileVersion() > kLastVersionWithoutFlags && !record.Read(flag)) return 0;
+  return record.Reader().ReadList([&] { return SkipChartPoint(record); }) && SkipLimit(record) &&
+         SkipLimit(record) && record.Read(tolerance1, tolerance2, flag);
+}
+
+int SkipBlendBoundary(CurveRecord& record, CurvePtr&) {
+  QvPtr<QvgSurface> blend, surface;
+  int side = 0;
+  double value = 0.0;
+  bool flag = false;
+  if (!record.Read(record.param, blend, side) || !record.SkipList<QvgVector3d>()) return 0;
+  if (!record.Read(value, value, surface)) return 0;
+  if (record.Reader().FileVersion() > kLastVersionWithoutFlags && !record.Read(flag, flag, flag)) {
+    return 0;
+  }
+  return record.Read(value, value) && SkipLimit(record) && SkipLimit(record);
+}
+
+const struct CurveRow {
+  unsigned int code;
+  int (*read)(CurveRecord& record, CurvePtr& curve);
+} kCurves[] = {
+    {kPrcGeomBBoundary, SkipBlendBoundary},
+    {kPrcGeomBSplineCurve, ReadBSplineCurve},
+    {kPrcGeomCircle, ReadCircle},
+    {kPrcGeomCompositeCurve, ReadCompositeCurve},
+    {kPrcGeomSatCrvOnSurf, ReadCurveOnSurface},
+    {kPrcGeomEllipse, ReadEllipse},
+    {kPrcGeomEquationCurve, ReadEquationCurve},
+    {kPrcGeomHelix, ReadHelix},
+    {kPrcGeomHyperbola, ReadHyperbola},
+    {kPrcGeomIntersectionCurve, SkipIntersectionCurve},
+    {kPrcGeomLine, ReadLine},
+    {kPrcGeomSatOffIntCur, ReadOffsetCurve},
+    {kPrcGeomParabola, ReadParabola},
+    {kPrcGeomPolyLine, ReadPolyLine},
+    {kPrcGeomTransfoCurve, ReadTransfoCurve},
+};
+
+// Reads the record behind its type code.
+int ReadRecord(QvDeserialization& reader, const CurveRow& row, CurvePtr& curve,
+               QvContextSerialData::ShapeSize& size) {
+  CurveRecord record(reader);
+  if (!record.ReadHeader(/*hasTransform=*/row.code != kPrcGeomBSplineCurve)) return 0;
+  if (!row.read(record, curve) || !reader.CheckSchemaForNewData(row.code)) return 0;
+  size = record.Size(/*isChain=*/row.code == kPrcGeomCompositeCurve);
+  if (QvShapeRecord::IsTooLarge(size)) curve = nullptr;
+  return 1;
+}
+
+int ReadInPlace(QvDeserialization& reader, CurvePtr& curve) {
+  const QvDeserialization::Nesting nesting(reader);
+  unsigned int code = 0;
+  if (!nesting) return reader.Fail();
+  if (!reader.Read(code)) return 0;
+  if (code == 0) return 1;
+  const CurveRow* const row = QvFindRow(kCurves, code);
+  if (!row && !reader.CheckSchemaForNewData(code)) return 0;
+  QvContextSerialData* const context = reader.CurrentContext();
+  const unsigned int number = context ? context->AddPtrToIdReferenceCurve(nullptr, 0) : 0;
+  if (!row) return 1;
+
+  QvContextSerialData::ShapeSize size;
+  if (!ReadRecord(reader, *row, curve, size)) return 0;
+  if (context && curve) {
+    context->AddPtrToIdReferenceCurve(curve, number);
+    context->SetSizeOf(curve, size);
+  }
+  return 1;
+}
+
+}  // namespace
+
+int QvDeserialization::DeserializePtrCurve(QvPtr<QvgCurve>& curve) {
+  curve = nullptr;
+  bool isReference = false;
+  if (!Read(isReference)) return 0;
+  if (!isReference) return ReadInPlace(*this, curve);
+  unsigned int number = 0;
+  if (!Read(number)) return 0;
+  if (const QvContextSerialData* context = CurrentContext()) {
+    curve = context->GetPtrFromIdReferenceCurve(number);
+  }
+  return 1;
+}
+
+int QvSkipCurve(QvDeserialization& reader, unsigned int code, bool& isKnown, bool& is3d) {
+  if (code == kPrcCurveFamily) {
+    // A newer kind, of which only this much is certain.
+    isKnown = true;
+    CurveRecord record(reader);
+    if (!record.ReadHeader(/*hasTransform=*/true) || !record.Read(record.param)) return 0;
+    is3d = record.Is3d();
+    return 1;
+  }
+  const CurveRow* const row = QvFindRow(kCurves, code);
+  isKnown = row != nullptr;
+  CurvePtr curve;
+  QvContextSerialData::ShapeSize size;
+  return row && ReadRecord(reader, *row, curve, size);
+}

@@ -1,0 +1,361 @@
+// How exact surfaces are read, kind by kind.  To read a further kind, write its function and its row.
+
+#include <cmath>
+
+#include "geometry/analytic/QvgCone.h"
+#include "geometry/analytic/QvgCylinder.h"
+#include "geometry/analytic/QvgPlane.h"
+#include "geometry/analytic/QvgSphere.h"
+#include "geometry/analytic/QvgSurfOfExtrusion.h"
+#include "geometry/analytic/QvgTorus.h"
+#include "geometry/nurbs/QvgBSplineSurface.h"
+#include "geometry/shape/QvgCurve.h"
+#include "prc/geometry/QvShapeRecord.h"
+#include "prc/reading/QvKindTable.h"
+
+namespace {
+
+using SurfacePtr = QvPtr<QvgSurface>;
+
+// Since this version rolling-ball blends have more flags.
+constexpr unsigned int kLastVersionWithoutFlags = 7053;
+
+class SurfaceRecord : public QvShapeRecord {
+ public:
+  using QvShapeRecord::QvShapeRecord;
+
+  // What all surfaces begin with.  B-splines and planes have neither transform nor parameters there.
+  int ReadHeader(bool hasPlace);
+  // The place and the parameters of a plane.
+  int ReadPlace();
+
+  // Makes a surface with all that was read before its own fields.  Both parameters were stored as
+  // plain mappings, and become ones of these kinds (see QvgParam2d::ReconstructFromType).  Null when
+  // that cannot be.
+  template <class Surface>
+  QvPtr<Surface> Make(unsigned int typeU = kTypeParam1d, unsigned int typeV = kTypeParam1d,
+                      double startV = 0.0) const {
+    const QvPtr<Surface> surface = new Surface;
+    return Prepare(*surface, typeU, typeV, startV) ? surface : nullptr;
+  }
+  using QvShapeRecord::SetBaseData;
+
+ private:
+  // The domain, and how the parameters of the file become those of the shape beneath.
+  int ReadParameters();
+  bool Prepare(QvgSurface& surface, unsigned int typeU, unsigned int typeV, double startV) const;
+
+  bool m_isPlaced = false;
+  QvgTransform m_transform;
+  bool m_isSwapped = false;
+  QvgDomain m_domain;
+  QvgVector2d m_a, m_b;
+};
+
+int SurfaceRecord::ReadHeader(bool hasPlace) {
+  if (!ReadBaseData() || !Reader().CheckSchemaForNewData(kPrcGeomSurface)) return 0;
+  if (!hasPlace) return 1;
+  if (!Read(m_isPlaced)) return 0;
+  if (m_isPlaced && !m_transform.Deserialize2(&Reader(), /*is3d=*/true)) return 0;
+  return Read(m_isSwapped) && ReadParameters();
+}
+
+int SurfaceRecord::ReadPlace() {
+  m_isPlaced = true;
+  return m_transform.Deserialize2(&Reader(), /*is3d=*/true) && ReadParameters();
+}
+
+int SurfaceRecord::ReadParameters() { return Read(m_domain, m_a, m_b); }
+
+bool SurfaceRecord::Prepare(QvgSurface& surface, unsigned int typeU, unsigned int typeV,
+                            double startV) const {
+  const QvgVector2d numbers = m_domain.Min() + m_domain.Max() + m_a + m_b;
+  if (!std::isfinite(numbers.x + numbers.y)) return false;
+  SetBaseData(surface);
+  if (m_isPlaced) surface.SetTransform(m_transform);
+  const QvgParam1d u(m_domain.Range(0), m_a.x, m_b.x), v(m_domain.Range(1), m_a.y, m_b.y);
+  QvgParam2d param = m_isSwapped ? QvgParam2d(v, u) : QvgParam2d(u, v);
+  if (m_isSwapped) param.SwapUV();  // the file tells both in the user's order
+  if (QvFailed(param.ReconstructFromType(typeU, 0.0, typeV, startV))) return false;
+  surface.SetParam(param);
+  return true;
+}
+
+// Lets one direction of a surface repeat like the curve that runs along it.
+void RepeatLike(const QvgCurve* curve, bool analyticU, QvgSurface& surface) {
+  if (curve && curve->GetParam()) surface.GetParam()->ReconstructLike(analyticU, *curve->GetParam());
+}
+
+// ---- Kinds with a formula ----------------------------------------------------------------------
+
+int ReadPlane(SurfaceRecord& record, SurfacePtr& surface) {
+  if (!record.ReadPlace()) return 0;
+  surface = record.Make<QvgPlane>();
+  return 1;
+}
+
+int ReadCylinder(SurfaceRecord& record, SurfacePtr& surface) {
+  double radius = 0.0;
+  if (!record.Read(radius)) return 0;
+  if (const auto cylinder = record.Make<QvgCylinder>(kTypeAngleRadParam1d)) {
+    cylinder->SetRadius(radius);
+    surface = cylinder;
+  }
+  return 1;
+}
+
+int ReadCone(SurfaceRecord& record, SurfacePtr& surface) {
+  double radius = 0.0, halfAngle = 0.0;
+  if (!record.Read(radius, halfAngle)) return 0;
+  if (const auto cone = record.Make<QvgCone>(kTypeAngleRadParam1d)) {
+    cone->SetBotRadius(radius);
+    cone->SetSemiAngle(halfAngle);
+    surface = cone;
+  }
+  return 1;
+}
+
+int ReadSphere(SurfaceRecord& record, SurfacePtr& surface) {
+  double radius = 0.0;
+  if (!record.Read(radius)) return 0;
+  if (const auto sphere = record.Make<QvgSphere>(kTypeAngleRadParam1d, kTypeAngleRadParam1d,
+                                                 /*startV=*/-QvgMath::Pi_2())) {
+    sphere->SetRadius(radius);
+    surface = sphere;
+  }
+  return 1;
+}
+
+int ReadTorus(SurfaceRecord& record, SurfacePtr& surface) {
+  double majorRadius = 0.0, minorRadius = 0.0;
+  if (!record.Read(majorRadius, minorRadius)) return 0;
+  if (const auto torus = record.Make<QvgTorus>(kTypeAngleRadParam1d, kTypeAngleRadParam1d)) {
+    torus->SetMajorRadius(majorRadius);
+    torus->SetMinorRadius(minorRadius);
+    surface = torus;
+  }
+  return 1;
+}
+
+// ---- B-splines ---------------------------------------------------------------------------------
+
+int ReadBSplineSurface(SurfaceRecord& record, SurfacePtr& surface) {
+  QvDeserialization& reader = record.Reader();
+  bool isRational = false;
+  unsigned int degreeU = 0, degreeV = 0, lastU = 0, lastV = 0, lastKnotU = 0, lastKnotV = 0;
+  if (!reader.Read(isRational, degreeU, degreeV, lastU, lastV, lastKnotU, lastKnotV)) return 0;
+  QvTStructArray<QvgVector3d> points;
+  QvTArray<double> weights, knotsU, knotsV;
+  QvTArray<unsigned int> multiplicitiesU, multiplicitiesV;
+  QvTArray<double>* const usedWeights = isRational ? &weights : nullptr;
+  const unsigned long long countU = 1ULL + lastU, countV = 1ULL + lastV;
+  // 2^32 times 2^32 would count as none.
+  const unsigned long long count = countU > ~0ULL / countV ? ~0ULL : countU * countV;
+  if (!QvReadPointsAndWeights(reader, count, /*is3d=*/true, points, usedWeights)) return 0;
+  if (!QvReadKnots(reader, 1ULL + lastKnotU, knotsU, multiplicitiesU)) return 0;
+  if (!QvReadKnots(reader, 1ULL + lastKnotV, knotsV, multiplicitiesV)) return 0;
+  unsigned int knotType = 0, form = 0;  // what the writer knew about them
+  if (!reader.Read(knotType, form)) return 0;
+
+  const QvPtr<QvgBSplineSurface> spline = new QvgBSplineSurface;
+  record.SetBaseData(*spline);
+  if (!QvFailed(spline->CreateFromData(points, usedWeights, knotsU, knotsV, multiplicitiesU,
+                                       multiplicitiesV, degreeU, degreeV, /*uPeriodic=*/nullptr,
+                                       /*vPeriodic=*/nullptr))) {
+    surface = spline;
+  }
+  return 1;
+}
+
+// ---- Surfaces made of curves -------------------------------------------------------------------
+
+int ReadSurfOfRevolution(SurfaceRecord& record, SurfacePtr& surface) {
+  double tolerance = 0.0;
+  QvgAxis2Placement axis;
+  QvPtr<QvgCurve> profile;
+  if (!record.Read(tolerance, axis, profile)) return 0;
+  if (const auto revolution = record.Make<QvgSurfOfRevolution>(kTypeAngleRadParam1d)) {
+    revolution->SetTolerance(tolerance);
+    revolution->SetAxis(axis);
+    revolution->SetGenCurve(profile);
+    RepeatLike(profile, /*analyticU=*/false, *revolution);
+    if (profile) revolution->Initialize();
+    surface = revolution;
+  }
+  return 1;
+}
+
+int ReadSurfOfExtrusion(SurfaceRecord& record, SurfacePtr& surface) {
+  QvgVector3d direction;
+  QvPtr<QvgCurve> profile;
+  if (!record.Read(direction, profile)) return 0;
+  if (const auto extrusion = record.Make<QvgSurfOfExtrusion>()) {
+    direction.normalize();  // one without length stays, and the surface answers for it
+    extrusion->SetVectSweep(direction);
+    extrusion->SetGenCurve(profile);
+    RepeatLike(profile, /*analyticU=*/true, *extrusion);
+    surface = extrusion;
+  }
+  return 1;
+}
+
+int ReadRuledSurface(SurfaceRecord& record, SurfacePtr&) {
+  QvPtr<QvgCurve> curve1, curve2;
+  return record.Read(curve1, curve2);
+}
+
+// ---- Read past ---------------------------------------------------------------------------------
+
+int SkipSurfFromCurves(SurfaceRecord& record, SurfacePtr&) {
+  QvgVector3d origin;
+  QvPtr<QvgCurve> curve1, curve2;
+  return record.Read(origin, curve1, curve2);
+}
+
+int SkipBlendOfCurves(SurfaceRecord& record, SurfacePtr&) {
+  QvPtr<QvgCurve> centre, point, tangent;
+  return record.Read(centre, point, tangent);
+}
+
+int SkipTransfoSurface(SurfaceRecord& record, SurfacePtr&) {
+  SurfacePtr base;
+  QvPtr<QvgMathFunction3d> map;
+  return record.Read(base, map);
+}
+
+// An offset surface and its distance, or one in cylindrical coordinates and its tolerance.
+int SkipSurfaceAndNumber(SurfaceRecord& record, SurfacePtr&) {
+  SurfacePtr base;
+  double number = 0.0;
+  return record.Read(base, number);
+}
+
+int SkipRollingBallBlend(SurfaceRecord& record, SurfacePtr&) {
+  SurfacePtr side1, side2, further1, further2;
+  QvPtr<QvgCurve> edge1, edge2, spine;
+  bool flag = false;
+  double radius1 = 0.0, radius2 = 0.0;
+  char isLinear = 0;
+  if (!record.Read(side1, edge1, side2, edge2, spine)) return 0;
+  if (record.Reader().FileVersion() > kLastVersionWithoutFlags && !record.Read(flag, flag, flag)) {
+    return 0;
+  }
+  return record.Read(radius1, radius2, further1, further2, isLinear);
+}
+
+// `count` times the same field.
+template <class Field>
+int SkipFields(SurfaceRecord& record, long long count) {
+  Field field{};
+  while (count-- > 0) {
+    if (!record.Read(field)) return 0;
+  }
+  return 1;
+}
+
+// Sections of a fillet: for each, three points and an angle, with two derivatives.
+int SkipSampledFillet(SurfaceRecord& record, SurfacePtr&) {
+  int sections = 0;
+  if (!record.Read(sections)) return 0;
+  if (sections < 0) return record.Reader().Fail();
+  if (!SkipFields<double>(record, sections) || !SkipFields<int>(record, sections)) return 0;
+  for (int derivative = 0; derivative < 3; ++derivative) {
+    if (!SkipFields<QvgVector3d>(record, 3LL * sections)) return 0;
+    if (!SkipFields<double>(record, sections)) return 0;
+  }
+  return SkipFields<double>(record, 3) && SkipFields<int>(record, 6) &&
+         SkipFields<char>(record, 3) && record.SkipList<double>();
+}
+
+const struct SurfaceRow {
+  unsigned int code;
+  int (*read)(SurfaceRecord& record, SurfacePtr& surface);
+} kSurfaces[] = {
+    {kPrcGeomBlendProeNeu, SkipBlendOfCurves},
+    {kPrcGeomBlendXt, SkipRollingBallBlend},
+    {kPrcGeomGenericFilletCatia, SkipSampledFillet},
+    {kPrcGeomBSplineSurface, ReadBSplineSurface},
+    {kPrcGeomCone, ReadCone},
+    {kPrcGeomCylinder, ReadCylinder},
+    {kPrcGeomCylindricalSurface, SkipSurfaceAndNumber},
+    {kPrcGeomOffsetSurface, SkipSurfaceAndNumber},
+    {kPrcGeomPlane, ReadPlane},
+    {kPrcGeomRuledSurface, ReadRuledSurface},
+    {kPrcGeomSphere, ReadSphere},
+    {kPrcGeomSurfOfRevolution, ReadSurfOfRevolution},
+    {kPrcGeomSurfOfExtrusion, ReadSurfOfExtrusion},
+    {kPrcGeomSurfFromCurves, SkipSurfFromCurves},
+    {kPrcGeomTorus, ReadTorus},
+    {kPrcGeomTransfoSurface, SkipTransfoSurface},
+};
+
+// Reads the record behind its type code.
+int ReadRecord(QvDeserialization& reader, const SurfaceRow& row, SurfacePtr& surface,
+               QvContextSerialData::ShapeSize& size) {
+  SurfaceRecord record(reader);
+  const bool hasPlace = row.code != kPrcGeomBSplineSurface && row.code != kPrcGeomPlane;
+  if (!record.ReadHeader(hasPlace) || !row.read(record, surface)) return 0;
+  if (!reader.CheckSchemaForNewData(row.code)) return 0;
+  size = record.Size(/*isChain=*/false);
+  if (QvShapeRecord::IsTooLarge(size)) surface = nullptr;
+  return 1;
+}
+
+}  // namespace
+
+int QvDeserialization::DeserializeSurface2(QvPtr<QvgSurface>& surface, bool record) {
+  surface = nullptr;
+  const Nesting nesting(*this);
+  unsigned int code = 0;
+  if (!nesting) return Fail();
+  if (!Read(code)) return 0;
+  if (code == 0) return 1;
+  const SurfaceRow* const row = QvFindRow(kSurfaces, code);
+  if (!row && !CheckSchemaForNewData(code)) return 0;
+  QvContextSerialData* const context = CurrentContext();
+  const bool takesNumber = record && context;
+  const unsigned int number = takesNumber ? context->AddPtrToIdReferenceSurface(nullptr, 0) : 0;
+  if (!row) return 1;
+
+  QvContextSerialData::ShapeSize size;
+  if (!ReadRecord(*this, *row, surface, size)) return 0;
+  if (context && surface) context->SetSizeOf(surface, size);
+  if (takesNumber && surface) context->AddPtrToIdReferenceSurface(surface, number);
+  return 1;
+}
+
+int QvDeserialization::DeserializePtrSurface(QvPtr<QvgSurface>& surface) {
+  surface = nullptr;
+  bool isReference = false;
+  if (!Read(isReference)) return 0;
+  if (!isReference) return DeserializeSurface2(surface, /*record=*/true);
+  unsigned int number = 0;
+  if (!Read(number)) return 0;
+  if (const QvContextSerialData* context = CurrentContext()) {
+    surface = context->GetPtrFromIdReferenceSurface(number);
+  }
+  return 1;
+}
+
+int QvSkipSurface(QvDeserialization& reader, unsigned int code, bool& isKnown) {
+  if (code == kPrcSurfaceFamily) {
+    isKnown = true;
+    return SurfaceRecord(reader).ReadHeader(/*hasPlace=*/true);
+  }
+  const SurfaceRow* const row = QvFindRow(kSurfaces, code);
+  isKnown = row != nullptr;
+  SurfacePtr surface;
+  QvContextSerialData::ShapeSize size;
+  return row && ReadRecord(reader, *row, surface, size);
+}
+
+int QvSkipLaw(QvDeserialization& reader) {
+  unsigned int code = 0;
+  if (!reader.Read(code)) return 0;
+  if (code == 0) return 1;
+  if (code != kPrcLaw) return reader.Fail();  // laws have no schema
+  QvString text;
+  SurfaceRecord record(reader);
+  return record.Read(text) && record.SkipList<QvPtr<QvgCurve>>() &&
+         record.SkipList<SurfacePtr>() && reader.CheckSchemaForNewData(kPrcLaw);
+}
