@@ -1,6 +1,6 @@
 #include "prc/graphics/QvSceneDisplayParameters.h"
 
-#include "prc/geometry/QvStoredPlane.h"
+#include "geometry/analytic/QvgPlane.h"
 #include "prc/graphics/QvCamera.h"
 #include "prc/graphics/QvCategory1LineStyle.h"
 #include "prc/graphics/QvLight.h"
@@ -21,9 +21,9 @@ int QvSceneDisplayParameters::Deserialize2(QvDeserialization* reader) {
   };
   if (!reader->ReadList(readLight) || !ReadCamera(reader)) return 0;
   const auto readPlane = [&] {
-    QvPtr<QvStoredPlane> plane;
-    if (!QvStoredPlane::DeserializeSurface2(reader, plane)) return 0;
-    if (plane) m_clippingPlanes.Add(plane);
+    QvPtr<QvgSurface> surface;
+    if (!reader->DeserializeSurface2(surface, /*record=*/false)) return 0;
+    if (auto* plane = QvCast<QvgPlane>(surface.Value())) m_clippingPlanes.Add(plane);
     return 1;
   };
   if (!reader->ReadList(readPlane) || !ReadStyles(reader)) return 0;

@@ -8,7 +8,7 @@
 
 class QvCamera;
 class QvLight;
-class QvStoredPlane;
+class QvgPlane;
 
 /// How a saved scene is shown: camera, lights, clipping planes and styles.  Styles are indexes into
 /// the session's table, 0xFFFF for none.
@@ -25,7 +25,7 @@ class QvSceneDisplayParameters : public QvKind<QvSceneDisplayParameters, QvPRCBa
   const QvSArray<QvPtr<QvLight>>& Lights() const { return m_lights; }
   const QvPtr<QvCamera>& Camera() const { return m_camera; }
   const std::optional<QvgVector3d>& RotationCenter() const { return m_rotationCenter; }
-  const QvSArray<QvPtr<QvStoredPlane>>& ClippingPlanes() const { return m_clippingPlanes; }
+  const QvSArray<QvPtr<QvgPlane>>& ClippingPlanes() const { return m_clippingPlanes; }
 
   unsigned short BackgroundStyleIndex() const { return m_backgroundStyle; }
   unsigned short DefaultStyleIndex() const { return m_defaultStyle; }
@@ -48,7 +48,7 @@ class QvSceneDisplayParameters : public QvKind<QvSceneDisplayParameters, QvPRCBa
   QvSArray<QvPtr<QvLight>> m_lights;
   QvPtr<QvCamera> m_camera;
   std::optional<QvgVector3d> m_rotationCenter;
-  QvSArray<QvPtr<QvStoredPlane>> m_clippingPlanes;
+  QvSArray<QvPtr<QvgPlane>> m_clippingPlanes;
   unsigned short m_backgroundStyle = 0xFFFF;
   unsigned short m_defaultStyle = 0xFFFF;
   QvTStructArray<StyleOfType> m_stylesOfTypes;

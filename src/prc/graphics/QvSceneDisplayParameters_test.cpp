@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "prc/geometry/QvStoredPlane.h"
+#include "geometry/analytic/QvgPlane.h"
 #include "prc/graphics/QvCamera.h"
 #include "prc/graphics/QvLight.h"
 #include "tests/support/PrcMarkup.h"
@@ -76,7 +76,7 @@ TEST(QvSceneDisplayParameters, AreReadToTheirLastBit) {
     EXPECT_EQ(3, scene.Camera()->ZoomFactor());
     EXPECT_EQ(QvgVector3d(1, 1, 1), scene.RotationCenter());
     ASSERT_EQ(1u, scene.ClippingPlanes().GetSize());
-    EXPECT_EQ(5, scene.ClippingPlanes()[0]->Placement().GetLocation().z);
+    EXPECT_EQ(5, scene.ClippingPlanes()[0]->GetTransform().GetLocation().z);
 
     EXPECT_EQ(0xFFFF, scene.BackgroundStyleIndex());
     EXPECT_EQ(7, scene.DefaultStyleIndex());
@@ -100,7 +100,20 @@ TEST(QvSceneDisplayParameters, LackWhatNobodyKnows) {
   EXPECT_FALSE(scene.Camera());
   EXPECT_FALSE(scene.RotationCenter());
 
-  constexpr unsigned sphere = 88;  // its record cannot be passed over
-  record.clippingPlanes.Add(PrcCustomRecord(sphere));
-  EXPECT_EQ(0, Read(record, 8137, scene));
+}
+
+TEST(QvSceneDisplayParameters, ClipByPlanesAlone) {
+  PrcScene record;
+  record.clippingPlanes.Add<PrcPlane>();
+  record.clippingPlanes.Add(PrcCustomRecord(kPrcGeomSphere, [](PrcWriter& out) {
+    out.Bit(false);  // no attributes and no name
+    out.UInt(0);
+    out.Bits(0, 2);  // neither moved nor with u and v exchanged
+    out.Doubles({0, 0, 1, 1, 1, 1, 0, 0});
+    out.Double(/*radius=*/2);
+  }));
+  record.clippingPlanes.Add<PrcPlane>();
+  QvSceneDisplayParameters scene;
+  ASSERT_EQ(1, Read(record, 8137, scene));
+  EXPECT_EQ(2u, scene.ClippingPlanes().GetSize());
 }

@@ -1,9 +1,9 @@
 #include "prc/graphics/QvView.h"
 
+#include "geometry/analytic/QvgPlane.h"
 #include "markup/QvAnnotationEntity.h"
 #include "markup/QvMarkup.h"
 #include "markup/QvMarkupLinkedItem.h"
-#include "prc/geometry/QvStoredPlane.h"
 #include "prc/graphics/QvFilter.h"
 #include "prc/graphics/QvSceneDisplayParameters.h"
 #include "prc/reading/QvDeserialization.h"
@@ -27,7 +27,9 @@ QvView::QvView(const QvView& other)
 QvView::~QvView() { LeaveSons(); }
 
 void QvView::SetPlane(const QvgAxis2Placement& placement) {
-  m_plane = new QvStoredPlane(placement);
+  QvPtr<QvgPlane> plane;
+  QvgPlane::Create(placement, QvOut(plane));
+  m_plane = plane;
 }
 
 void QvView::AddAnnotationChild(const QvPtr<QvAnnotationEntity>& annotation) {
@@ -56,8 +58,10 @@ int QvView::Deserialize2(QvDeserialization* reader) {
   if (!QvStep::Deserialize2(reader)) return 0;
   reader->Helper()->AddEntityByIdentifier(this);
   if (!reader->ReadList([&] { return ReadAnnotation(reader); })) return 0;
-  if (!QvStoredPlane::DeserializeSurface2(reader, m_plane)) return 0;
-  if (!m_plane) m_plane = new QvStoredPlane;
+  QvPtr<QvgSurface> surface;
+  if (!reader->DeserializeSurface2(surface, /*record=*/false)) return 0;
+  m_plane = QvCast<QvgPlane>(surface.Value());
+  if (!m_plane) SetPlane(QvgAxis2Placement());
 
   const unsigned int version = reader->FileVersion();
   if (version > 7045 &&

@@ -7,8 +7,8 @@ class QvAnnotationEntity;
 class QvFilter;
 class QvMarkup;
 class QvSceneDisplayParameters;
-class QvStoredPlane;
 class QvgAxis2Placement;
+class QvgPlane;
 
 /// A saved view of an occurrence or a part: the annotations that belong to it, what it shows and
 /// hides, its plane, and its camera.
@@ -23,7 +23,7 @@ class QvView : public QvKind<QvView, QvStep, kTypeView, kPrcView> {
   /// Whether its annotations lie in its plane; else it is a view of the product.
   bool AnnotationView() const { return m_isAnnotationView; }
   bool DefaultView() const { return m_isDefaultView; }
-  const QvPtr<QvStoredPlane>& Plane() const { return m_plane; }  // null for none
+  const QvPtr<QvgPlane>& Plane() const { return m_plane; }  // null for none
   void SetPlane(const QvgAxis2Placement& placement);        // perhaps that of the present one
   const QvSArray<QvPtr<QvAnnotationEntity>>& AnnotationChildren() const { return m_annotations; }
   void AddAnnotationChild(const QvPtr<QvAnnotationEntity>& annotation);  // once
@@ -49,7 +49,7 @@ class QvView : public QvKind<QvView, QvStep, kTypeView, kPrcView> {
 
   bool m_isAnnotationView = false;
   bool m_isDefaultView = false;
-  QvPtr<QvStoredPlane> m_plane;
+  QvPtr<QvgPlane> m_plane;
   QvSArray<QvPtr<QvAnnotationEntity>> m_annotations;
   QvSArray<QvPtr<QvMarkupLinkedItem>> m_linkedItems;
   QvPtr<QvSceneDisplayParameters> m_sceneDisplayParameters;

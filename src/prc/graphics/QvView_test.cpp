@@ -2,9 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include "geometry/analytic/QvgPlane.h"
 #include "markup/QvAnnotationEntity.h"
 #include "markup/QvMarkupLinkedItem.h"
-#include "prc/geometry/QvStoredPlane.h"
 #include "prc/model/QvPointSet.h"
 
 TEST(QvView, IsCopiedWithLinksOfItsOwn) {
@@ -16,12 +16,12 @@ TEST(QvView, IsCopiedWithLinksOfItsOwn) {
   QvgAxis2Placement placement;
   placement.Init({1, 2, 3}, {1, 0, 0}, {0, 1, 0}, /*fromZ=*/false);
   view->SetPlane(placement);
-  view->SetPlane(view->Plane()->Placement());
+  view->SetPlane(view->Plane()->GetTransform());
 
   const QvPtr<QvView> copy = new QvView(*view);
   ASSERT_EQ(1u, copy->LinkedItemChildren().GetSize());
   EXPECT_NE(link, copy->LinkedItemChildren()[0]);
   EXPECT_EQ(0u, copy->AnnotationChildren().GetSize());
-  EXPECT_EQ(3, copy->Plane()->Placement().GetLocation().z);
+  EXPECT_EQ(3, copy->Plane()->GetTransform().GetLocation().z);
   EXPECT_EQ(1u, points->CyclicReferenceFathers().count(copy));
 }
