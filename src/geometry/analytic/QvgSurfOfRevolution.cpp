@@ -5,7 +5,12 @@
 #include "geometry/analytic/QvgCircle.h"
 #include "geometry/analytic/QvgExtremeAngles.h"
 #include "geometry/core/QvgAngleParam1d.h"
+#include "geometry/core/QvgBoundingBox.h"
 #include "geometry/core/QvgOrientedBox.h"
+#include "geometry/nurbs/QvgApproxParameters.h"
+#include "geometry/nurbs/QvgApproximate.h"
+#include "geometry/nurbs/QvgBSplineCurve.h"
+#include "geometry/nurbs/QvgBSplineSurface.h"
 #include "geometry/shape/QvgCurve.h"
 #include "geometry/shape/QvgDerivatives.h"
 #include "geometry/solvers/QvgLocalPointSolve.h"
@@ -108,6 +113,7 @@ enum_QvStatus QvgSurfOfRevolution::Create(const QvPtr<const QvgCurve>& profile,
 
 enum_QvStatus QvgSurfOfRevolution::Initialize() {
   if (!m_genCurve) return QvReported(kStatusNullPointer);
+  m_nurbSurface = nullptr;
   m_isOnPlane = true;
   m_reachesBehindAxis = false;
   // A tolerance of 0, as files have it, would take rounding for a bend.
@@ -256,13 +262,15 @@ const QvgPeriodicParam1d* QvgSurfOfRevolution::AngleMapping() const {
 // Turned about the axis into the plane of the profile, the point comes to lie on one of its two
 // halves.  On each of them the foot on the profile is one on the surface.
 enum_QvStatus QvgSurfOfRevolution::AnalyticPointSolve(
-    const QvgDomain&, bool nearestOnly, const QvgVector3d& apoint, double halfTol, double tol,
-    bool onExtension, QvTStructArray<QvgVector2d>& solutions, const double* expected,
+    const QvgDomain& adomain, bool nearestOnly, const QvgVector3d& apoint, double halfTol,
+    double tol, bool onExtension, QvTStructArray<QvgVector2d>& solutions, const double* expected,
     const double* maxDistance) const {
   solutions.ReSet();
   const QvgPeriodicParam1d* mapping = AngleMapping();
   if (!m_genCurve || !mapping) return QvReported(kStatusNullPointer);
-  if (!m_isOnPlane) return kStatusUndefinedFunction;
+  if (!m_isOnPlane) {
+    return SolveFromSpline(adomain, nearestOnly, apoint, halfTol, onExtension, solutions);
+  }
   for (const bool behindAxis : {false, true}) {
     const unsigned int first = solutions.GetSize();
     QV_RETURN_IF_FAILED(SolveHalfPlane(behindAxis, *mapping, nearestOnly, apoint, halfTol, tol,
@@ -304,6 +312,41 @@ enum_QvStatus QvgSurfOfRevolution::SolveHalfPlane(
   for (const QvgProjPtOnCrv& foot : feet) {
     solutions.Add({atStart ? start : atEnd ? end : angle, foot.parameter});
     if (atStart || atEnd) solutions.Add({atStart ? end : start, foot.parameter});
+  }
+  return kStatusOk;
+}
+
+// A whole turn, near enough to start a search from.
+enum_QvStatus QvgSurfOfRevolution::ComputeNurbSurface() const {
+  const QvgInterval range = m_genCurve->GetInterval();
+  QvgBoundingBox box;
+  QV_RETURN_IF_FAILED(m_genCurve->GetAABox(range, box));
+  QvgApproxParameters settings;
+  settings.NonRational = true;
+  settings.Tolerance = std::fmin(0.001 * GetTransform().GetCanonicalLengthFactor(),
+                                 box.Diagonal().length() / 1000.0);
+  double deviation = 0.0;
+  return MakeAnalyticNurb({{0.0, range.Min()}, {QvgMath::Pi2(), range.Max()}}, settings,
+                          QvOut(m_nurbSurface), deviation);
+}
+
+// No turn brings the point into the plane of a profile that has none.  The nearest points of the
+// spline are the starts of searches on the surface itself.
+enum_QvStatus QvgSurfOfRevolution::SolveFromSpline(const QvgDomain& adomain, bool nearestOnly,
+                                                   const QvgVector3d& apoint, double halfTol,
+                                                   bool onExtension,
+                                                   QvTStructArray<QvgVector2d>& solutions) const {
+  if (!m_nurbSurface) QV_RETURN_IF_FAILED(ComputeNurbSurface());
+  QvTStructArray<QvgProjPtOnSurf> starts;
+  QV_RETURN_IF_FAILED(m_nurbSurface->ProjectPoint(apoint, nearestOnly, nullptr, halfTol,
+                                                  /*onExtension=*/false, starts));
+  for (const QvgProjPtOnSurf& start : starts) {
+    bool found = false;
+    QvgVector2d foot;
+    const enum_QvStatus status =
+        AnalyticLocalPointSolve(apoint, start.uv, adomain, halfTol, halfTol,
+                                nearestOnly || onExtension, found, foot, /*seamCrossing=*/true);
+    if (!QvFailed(status) && found) solutions.Add(onExtension ? foot : adomain.ClosestPoint(foot));
   }
   return kStatusOk;
 }
@@ -390,6 +433,51 @@ enum_QvStatus QvgSurfOfRevolution::CreateAnalyticIsoParametricCurve(bool isAnaly
   QV_RETURN_IF_FAILED(QvgCircle::CreateRad(place, split.away.length(), QvOut(circle)));
   out = circle.Release();
   return kStatusOk;
+}
+
+// ---- B-splines -------------------------------------------------------------------------------
+
+enum_QvStatus QvgSurfOfRevolution::MakeAnalyticNurb(const QvgDomain& adomain,
+                                                    const QvgApproxParameters& params,
+                                                    QvgBSplineSurface*& out,
+                                                    double& deviation) const {
+  if (!GetGenCurve()) return QvReported(kStatusNullPointer);
+  if (!params.NonRational) return kStatusUndefinedFunction;
+  if (params.MaxDegree <= 8) return kStatusSevere;
+  const QvgInterval u = adomain.Range(0);
+  const QvgInterval v = adomain.Range(1);
+  double ofProfile = 0.0, ofArcs = 0.0;
+  QvPtr<QvgBSplineCurve> profile;
+  QvPtr<QvgBSplineSurface> turned;
+  QV_RETURN_IF_FAILED(m_genCurve->MakeQvNurb(&v, params, ofProfile, QvOut(profile)));
+  QV_RETURN_IF_FAILED(QvApproximateSurfOfRevolution(
+      profile, m_axis.GetLocation(), m_axis.GetZDirection(), u.Length() * 180.0 / QvgMath::Pi(),
+      params, QvOut(turned), ofArcs));
+  // It begins at the profile, the surface at u.
+  const double start = u.Min() - QvgMath::Pi2() * std::floor(u.Min() / QvgMath::Pi2());
+  if (std::fabs(start) > QvgMath::ZeroTol()) {
+    QvgAxis2Placement turn;
+    QV_RETURN_IF_FAILED(turn.Rotate(m_axis.GetLocation(), m_axis.GetZDirection(), start));
+    QV_RETURN_IF_FAILED(turned->Transform(turn, nullptr));
+  }
+  QV_RETURN_IF_FAILED(turned->Reparameterize(adomain));
+  deviation = ofProfile + ofArcs;
+  out = turned.Release();
+  return kStatusOk;
+}
+
+enum_QvStatus QvgSurfOfRevolution::ConvertToNurbSubGeometry(const QvgApproxParameters& params,
+                                                            double& deviation) {
+  if (!m_genCurve) return kStatusOk;
+  deviation = 0.0;
+  const unsigned int kind = m_genCurve->GetType() - kTypeGeomFirst;
+  if (params.KeepTypes && kind < params.KeepTypes->GetSize() && (*params.KeepTypes)[kind]) {
+    return kStatusOk;
+  }
+  QvPtr<QvgBSplineCurve> profile;
+  QV_RETURN_IF_FAILED(m_genCurve->MakeQvNurb(nullptr, params, deviation, QvOut(profile)));
+  m_genCurve = QvPtr<QvgCurve>(profile);
+  return Initialize();
 }
 
 // ---- Changes ---------------------------------------------------------------------------------

@@ -4,6 +4,7 @@
 #include "geometry/shape/QvgShapeKind.h"
 #include "geometry/shape/QvgSurface.h"
 
+class QvgBSplineSurface;
 class QvgCurve;
 class QvgPeriodicParam1d;
 
@@ -68,7 +69,7 @@ class QvgSurfOfRevolution
   /// Also where the profile meets the axis.
   enum_QvStatus AnalyticEvaluateNormal(const QvgVector2d& auv, bool uSide, bool vSide, double tol,
                                        bool onExtension, QvgVector3d& normal) const override;
-  /// Answers 22 for a profile that leaves its plane.
+  /// For a profile that leaves its plane the surface is first made a B-spline, once.
   enum_QvStatus AnalyticPointSolve(const QvgDomain& adomain, bool nearestOnly,
                                    const QvgVector3d& apoint, double halfTol, double tol,
                                    bool onExtension, QvTStructArray<QvgVector2d>& solutions,
@@ -80,6 +81,11 @@ class QvgSurfOfRevolution
   enum_QvStatus AnalyticFindDependantLengthParameters(bool& u, bool& v) const override;
   enum_QvStatus CreateAnalyticIsoParametricCurve(bool isAnalyticU, double value, double tol,
                                                  QvgCurve*& out) const override;
+  /// Only without weights: with them it answers 22, and the caller approximates the surface.
+  enum_QvStatus MakeAnalyticNurb(const QvgDomain& adomain, const QvgApproxParameters& params,
+                                 QvgBSplineSurface*& out, double& deviation) const override;
+  enum_QvStatus ConvertToNurbSubGeometry(const QvgApproxParameters& params,
+                                         double& deviation) override;
   enum_QvStatus AnalyticTrimSubGeometryWithDomain(
       const QvTStructArray<QvgDomain>& adomains) override;
   enum_QvStatus AnalyticExtendTo(const QvgDomain& adomain, bool& changed) override;
@@ -98,11 +104,16 @@ class QvgSurfOfRevolution
                                const QvgVector3d& apoint, double halfTol, double tol,
                                bool onExtension, QvTStructArray<QvgVector2d>& solutions,
                                const double* expected, const double* maxDistance) const;
+  enum_QvStatus ComputeNurbSurface() const;
+  enum_QvStatus SolveFromSpline(const QvgDomain& adomain, bool nearestOnly,
+                                const QvgVector3d& apoint, double halfTol, bool onExtension,
+                                QvTStructArray<QvgVector2d>& solutions) const;
   bool IsUprightAt(const QvgVector2d& auv, const QvgVector3d& apoint, double tol) const;
   void Refine(const QvgVector3d& apoint, double tol, QvgVector2d& auv) const;
 
   QvgAxis2Placement m_axis;
   mutable QvPtr<const QvgCurve> m_genCurve;  // a special kind makes it when it is asked for
+  mutable QvPtr<QvgBSplineSurface> m_nurbSurface;  // where projections start; see SolveFromSpline
   double m_tolerance = 0.0;
   bool m_isOnPlane = true;
   bool m_reachesBehindAxis = false;  // the profile, seen along X

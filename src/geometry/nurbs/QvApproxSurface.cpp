@@ -1,0 +1,332 @@
+#include <algorithm>
+#include <vector>
+
+#include "geometry/core/QvgDomain.h"
+#include "geometry/core/QvgGuarded.h"
+#include "geometry/nurbs/QvgApproximate.h"
+#include "geometry/nurbs/QvgBSplineSurface.h"
+#include "geometry/shape/QvgDerivatives.h"
+#include "geometry/shape/QvgSurface.h"
+
+// The domain is a grid of cells, and each cell has a bicubic patch that the surface's corners fix:
+// their points, tangents and twists.  Where a patch strays, its cell is halved.  The knots belong to
+// the whole grid, so that in the end the patches of all its cells make up one B-spline surface.
+
+namespace {
+
+// Parameters closer than this are one knot.
+constexpr double kSameKnot = 1e-8;
+constexpr unsigned int kMaxCtrlPoints = 40000;
+
+// Places within a cell that fit no regular wave.  What is found there may be a little less than the
+// worst, hence the margin.
+constexpr double kSamples[] = {0.0, 0.17, 0.46, 0.79, 1.0};
+constexpr double kMargin = 0.8;
+
+class Knots {
+ public:
+  Knots(const QvgInterval& range, const QvTArray<double>* breaks) : m_values{range.Min()} {
+    if (breaks) {
+      for (const double value : *breaks) {
+        if (range.IsPointIn(value, /*strict=*/false)) Insert(value);
+      }
+    }
+    Insert(range.Max());
+  }
+
+  bool Has(double value) const {
+    const auto next = std::lower_bound(m_values.begin(), m_values.end(), value);
+    return (next != m_values.end() && *next - value <= kSameKnot) ||
+           (next != m_values.begin() && value - next[-1] <= kSameKnot);
+  }
+  void Insert(double value) {
+    if (Has(value)) return;
+    m_values.insert(std::upper_bound(m_values.begin(), m_values.end(), value), value);
+  }
+  /// The index of the last knot that is not above the value.
+  int Find(double value) const {
+    int i = static_cast<int>(std::upper_bound(m_values.begin(), m_values.end(), value) -
+                             m_values.begin()) - 1;
+    while (i + 1 < Count() && QvgMath::IsLess(m_values[i + 1], value)) ++i;
+    return std::max(i, 0);
+  }
+
+  int Count() const { return static_cast<int>(m_values.size()); }
+  double operator[](int i) const { return m_values[i]; }
+
+ private:
+  std::vector<double> m_values;
+};
+
+/// A bicubic Bezier patch over a cell.
+struct Patch {
+  QvgVector3d poles[4][4];  // u outside
+
+  /// The point at (s, t) in [0, 1] x [0, 1].
+  QvgVector3d At(double s, double t) const {
+    const auto weights = [](double x, double (&b)[4]) {
+      const double y = 1.0 - x;
+      b[0] = y * y * y, b[1] = 3.0 * y * y * x, b[2] = 3.0 * y * x * x, b[3] = x * x * x;
+    };
+    double bu[4], bv[4];
+    weights(s, bu);
+    weights(t, bv);
+    QvgVector3d point;
+    for (int i = 0; i < 4; ++i) {
+      for (int j = 0; j < 4; ++j) point += bu[i] * bv[j] * poles[i][j];
+    }
+    return point;
+  }
+};
+
+class SurfaceApproximation {
+ public:
+  SurfaceApproximation(const QvgSurface& surface, const QvgDomain& domain, double tolerance,
+                       const QvTArray<double>* uBreaks, const QvTArray<double>* vBreaks,
+                       const QvgSurface* guide, std::size_t budget)
+      : m_surface(surface),
+        m_guide(guide),
+        m_tolerance(tolerance),
+        m_budget(budget),
+        m_knots{{domain.Range(0), uBreaks}, {domain.Range(1), vBreaks}} {}
+
+  enum_QvStatus Refine() {
+    std::vector<QvgDomain> cells;
+    AddGridCells(0, m_knots[0].Count() - 1, 0, m_knots[1].Count() - 1, cells);
+    bool isFirst = true;
+    while (!cells.empty()) {
+      if (!isFirst && IsOverBudget()) break;
+      std::vector<QvgDomain> next;
+      std::size_t done = 0;
+      while (done < cells.size()) {
+        QV_RETURN_IF_FAILED(RefineCell(cells[done++], next));
+        if (!isFirst && IsOverBudget()) break;
+      }
+      next.insert(next.end(), cells.begin() + done, cells.end());
+      isFirst = false;
+      cells = CutAtKnots(next);
+    }
+    return MeasureRest(cells);
+  }
+
+  enum_QvStatus MakeSurface(QvgBSplineSurface*& result) const {
+    const int nu = m_knots[0].Count(), nv = m_knots[1].Count();
+    const int columns = 3 * nv - 2;
+    QvTStructArray<QvgVector3d> poles;
+    poles.SetSize((3 * nu - 2) * columns);
+    for (int i = 0; i + 1 < nu; ++i) {
+      for (int j = 0; j + 1 < nv; ++j) {
+        Patch patch;
+        QV_RETURN_IF_FAILED(MakePatch(GridCell(i, j), patch));
+        for (int r = 0; r < 4; ++r) {
+          for (int c = 0; c < 4; ++c) poles[(3 * i + r) * columns + 3 * j + c] = patch.poles[r][c];
+        }
+      }
+    }
+    QvTArray<double> knots[2];
+    QvTArray<unsigned int> mults[2];
+    for (int axis = 0; axis < 2; ++axis) {
+      const int last = m_knots[axis].Count() - 1;
+      for (int i = 0; i <= last; ++i) {
+        knots[axis].Add(m_knots[axis][i]);
+        mults[axis].Add(i == 0 || i == last ? 4u : 3u);
+      }
+    }
+    return QvgBSplineSurface::Create(poles, nullptr, knots[0], knots[1], mults[0], mults[1], 3, 3,
+                                     nullptr, nullptr, result);
+  }
+
+  double Deviation() const { return m_deviation; }
+
+ private:
+  struct Corner {
+    QvgVector3d point, su, sv, suv;
+  };
+
+  QvgDomain GridCell(int i, int j) const {
+    return {{m_knots[0][i], m_knots[1][j]}, {m_knots[0][i + 1], m_knots[1][j + 1]}};
+  }
+  void AddGridCells(int uFrom, int uTo, int vFrom, int vTo, std::vector<QvgDomain>& cells) const {
+    for (int i = uFrom; i < uTo; ++i) {
+      for (int j = vFrom; j < vTo; ++j) cells.push_back(GridCell(i, j));
+    }
+  }
+  bool IsOverBudget() const {
+    const std::size_t nu = m_knots[0].Count(), nv = m_knots[1].Count();
+    return (3 * nu - 2) * (3 * nv - 2) >= m_budget;
+  }
+  // The last knots of other cells may run through these.
+  std::vector<QvgDomain> CutAtKnots(const std::vector<QvgDomain>& cells) const {
+    std::vector<QvgDomain> cut;
+    for (const QvgDomain& cell : cells) {
+      const int u0 = m_knots[0].Find(cell.Min().x), u1 = m_knots[0].Find(cell.Max().x);
+      const int v0 = m_knots[1].Find(cell.Min().y), v1 = m_knots[1].Find(cell.Max().y);
+      if (u1 - u0 > 1 || v1 - v0 > 1) {
+        AddGridCells(u0, std::max(u1, u0 + 1), v0, std::max(v1, v0 + 1), cut);
+      } else {
+        cut.push_back(cell);
+      }
+    }
+    return cut;
+  }
+
+  static enum_QvStatus Evaluate(const QvgSurface& surface, const QvgVector2d& uv, int order,
+                                bool uSide, bool vSide, QvgVector3d* out) {
+    return surface.Evaluate(uv, order, QvgMath::TolEvalPt(), /*onExtension=*/true, out, uSide,
+                            vSide);
+  }
+  // The derivatives are taken from inside the cell.  What the surface lacks comes from the guide, or
+  // is zero.
+  enum_QvStatus FindCorner(const QvgVector2d& uv, bool uSide, bool vSide, Corner& corner) const {
+    QvgVector3d d[QvgDerivatives::Count(2, 2)];
+    const auto at = [](QvgVector3d* list, int i, int j, int order) {
+      return list[QvgDerivatives::Index(i, j, order)];
+    };
+    if (!QvFailed(Evaluate(m_surface, uv, 2, uSide, vSide, d))) {
+      corner = {d[0], at(d, 1, 0, 2), at(d, 0, 1, 2), at(d, 1, 1, 2)};
+      return kStatusOk;
+    }
+    QvgVector3d g[QvgDerivatives::Count(2, 2)];
+    const bool isGuided = m_guide && !QvFailed(Evaluate(*m_guide, uv, 2, uSide, vSide, g));
+    corner = Corner();
+    if (isGuided) corner = {g[0], at(g, 1, 0, 2), at(g, 0, 1, 2), at(g, 1, 1, 2)};
+    if (!QvFailed(Evaluate(m_surface, uv, 1, uSide, vSide, d))) {
+      corner.point = d[0];
+      corner.su = at(d, 1, 0, 1);
+      corner.sv = at(d, 0, 1, 1);
+      return kStatusOk;
+    }
+    return m_surface.EvaluatePoint(uv, corner.point);
+  }
+
+  enum_QvStatus MakePatch(const QvgDomain& cell, Patch& patch) const {
+    const QvgVector2d size = cell.Diagonal();
+    for (int i = 0; i < 2; ++i) {
+      for (int j = 0; j < 2; ++j) {
+        Corner corner;
+        QV_RETURN_IF_FAILED(FindCorner(cell.Corner(i, j), i != 0, j != 0, corner));
+        // From the corner into the cell.
+        const int row = 3 * i, column = 3 * j;
+        const int nextRow = 1 + i, nextColumn = 1 + j;
+        const QvgVector3d alongU = corner.su * (i ? -size.x / 3.0 : size.x / 3.0);
+        const QvgVector3d alongV = corner.sv * (j ? -size.y / 3.0 : size.y / 3.0);
+        const double twist = (i == j ? 1.0 : -1.0) * size.x * size.y / 9.0;
+        patch.poles[row][column] = corner.point;
+        patch.poles[nextRow][column] = corner.point + alongU;
+        patch.poles[row][nextColumn] = corner.point + alongV;
+        patch.poles[nextRow][nextColumn] = corner.point + alongU + alongV + corner.suv * twist;
+      }
+    }
+    return kStatusOk;
+  }
+
+  // The largest distance at the sample places; the corners are exact.
+  enum_QvStatus Measure(const QvgDomain& cell, double& deviation) const {
+    Patch patch;
+    QV_RETURN_IF_FAILED(MakePatch(cell, patch));
+    double worst = 0.0;
+    for (const double s : kSamples) {
+      for (const double t : kSamples) {
+        if ((s == 0.0 || s == 1.0) && (t == 0.0 || t == 1.0)) continue;
+        QvgVector3d exact;
+        QV_RETURN_IF_FAILED(m_surface.EvaluatePoint(cell.PointAt(s, t), exact));
+        worst = std::max(worst, exact.SquareDistance(patch.At(s, t)));
+      }
+    }
+    deviation = std::sqrt(worst);
+    return kStatusOk;
+  }
+
+  enum_QvStatus RefineCell(const QvgDomain& cell, std::vector<QvgDomain>& halves) {
+    double deviation = 0.0;
+    QV_RETURN_IF_FAILED(Measure(cell, deviation));
+    int axis = 0;
+    double at = 0.0;
+    bool isLeft = deviation <= kMargin * m_tolerance;
+    if (!isLeft) {
+      QV_RETURN_IF_FAILED(PreferAxis(cell, deviation, axis));
+      isLeft = !ChooseSplit(cell, axis, at);
+    }
+    if (isLeft) {
+      m_deviation = std::max(m_deviation, deviation);
+      return kStatusOk;
+    }
+    m_knots[axis].Insert(at);
+    QvgVector2d end = cell.Max(), start = cell.Min();
+    end[axis] = start[axis] = at;
+    halves.push_back({cell.Min(), end});
+    halves.push_back({start, cell.Max()});
+    return kStatusOk;
+  }
+
+  // Halves across the direction that leaves less.  On waves neither helps at first, and the one along
+  // them would win for ever; then the one that changes most is the one across them.
+  enum_QvStatus PreferAxis(const QvgDomain& cell, double deviation, int& axis) const {
+    double left[2] = {0.0, 0.0};
+    for (int a = 0; a < 2; ++a) {
+      QvgVector2d end = cell.Max(), start = cell.Min();
+      end[a] = start[a] = cell.Range(a).Mid();
+      for (const QvgDomain& half : {QvgDomain(cell.Min(), end), QvgDomain(start, cell.Max())}) {
+        double ofHalf = 0.0;
+        QV_RETURN_IF_FAILED(Measure(half, ofHalf));
+        left[a] = std::max(left[a], ofHalf);
+      }
+    }
+    const bool helps = std::min(left[0], left[1]) <= 0.5 * deviation;
+    const bool isU = helps ? left[0] < left[1]
+                           : std::fabs(left[0] - deviation) > std::fabs(left[1] - deviation);
+    axis = isU ? 0 : 1;
+    return kStatusOk;
+  }
+
+  // Knots that other cells put inside this one come first.  False when the cell is too narrow: where
+  // the surface jumps, halving would never end.
+  bool ChooseSplit(const QvgDomain& cell, int& axis, double& at) const {
+    for (const int a : {axis, 1 - axis}) {
+      const int from = m_knots[a].Find(cell.Min()[a]), to = m_knots[a].Find(cell.Max()[a]);
+      if (to - from <= 1) continue;
+      axis = a;
+      at = m_knots[a][(from + to) / 2];
+      return true;
+    }
+    at = cell.Range(axis).Mid();
+    return !m_knots[axis].Has(at);
+  }
+
+  // What the budget has left undone still belongs to the result.
+  enum_QvStatus MeasureRest(const std::vector<QvgDomain>& cells) {
+    for (const QvgDomain& cell : cells) {
+      double deviation = 0.0;
+      QV_RETURN_IF_FAILED(Measure(cell, deviation));
+      m_deviation = std::max(m_deviation, deviation);
+    }
+    return kStatusOk;
+  }
+
+  const QvgSurface& m_surface;
+  const QvgSurface* m_guide;
+  const double m_tolerance;
+  const std::size_t m_budget;
+  Knots m_knots[2];
+  double m_deviation = 0.0;
+};
+
+}  // namespace
+
+enum_QvStatus QvApproxSurface(const QvgSurface& surface, const QvgDomain& domain,
+                              const double& tolerance, const QvTArray<double>* uBreaks,
+                              const QvTArray<double>* vBreaks, const QvgSurface* guide,
+                              QvgBSplineSurface*& result, const unsigned int* maxCtrlPoints,
+                              double* deviation) {
+  const QvgVector2d size = domain.Diagonal();
+  if (!(size.x > kSameKnot && size.y > kSameKnot)) return QvReported(kStatusInvalidInput);
+  enum_QvStatus status = kStatusOk;
+  QV_RETURN_IF_FAILED(QvgGuarded([&] {
+    SurfaceApproximation approximation(surface, domain, tolerance, uBreaks, vBreaks, guide,
+                                       maxCtrlPoints ? *maxCtrlPoints : kMaxCtrlPoints);
+    status = approximation.Refine();
+    if (!QvFailed(status)) status = approximation.MakeSurface(result);
+    if (!QvFailed(status) && deviation) *deviation = approximation.Deviation();
+  }));
+  return QvReported(status);
+}

@@ -1,0 +1,185 @@
+#include <cfloat>
+#include <vector>
+
+#include "geometry/core/QvgGuarded.h"
+#include "geometry/nurbs/QvgApproximate.h"
+#include "geometry/nurbs/QvgBSplineCurve.h"
+#include "geometry/shape/QvgCurve.h"
+
+// Between two places of the curve the cubic is fixed by both points and both tangents.  Where it
+// strays, the span is halved; the spans join smoothly, since neighbours share a place.
+
+namespace {
+
+constexpr std::size_t kMaxSpans = 100000;
+
+struct Place {
+  double t = 0.0;
+  QvgVector3d d[3];  // the point and its derivatives
+};
+
+class Span {
+ public:
+  Span(const Place& a, const Place& b)
+      : m_start(a.t), m_length(b.t - a.t), m_poles{a.d[0], a.d[0] + m_length * a.d[1] / 3.0,
+                                                   b.d[0] - m_length * b.d[1] / 3.0, b.d[0]} {}
+
+  const QvgVector3d& Pole(int i) const { return m_poles[i]; }
+
+  Place At(double t) const {
+    const double s = (t - m_start) / m_length;
+    const double r = 1.0 - s;
+    const QvgVector3d a = m_poles[1] - m_poles[0];
+    const QvgVector3d b = m_poles[2] - m_poles[1];
+    const QvgVector3d c = m_poles[3] - m_poles[2];
+    Place place{t, {}};
+    place.d[0] = r * r * r * m_poles[0] + 3.0 * r * r * s * m_poles[1] +
+                 3.0 * r * s * s * m_poles[2] + s * s * s * m_poles[3];
+    place.d[1] = 3.0 / m_length * (r * r * a + 2.0 * r * s * b + s * s * c);
+    place.d[2] = 6.0 / (m_length * m_length) * (r * (b - a) + s * (c - b));
+    return place;
+  }
+
+ private:
+  double m_start;
+  double m_length;
+  QvgVector3d m_poles[4];
+};
+
+class CurveApproximation {
+ public:
+  CurveApproximation(const QvgCurve& curve, double tolerance)
+      : m_curve(curve), m_tolerance(tolerance) {}
+
+  enum_QvStatus Run(const QvgInterval& interval) {
+    Place start, end;
+    QV_RETURN_IF_FAILED(Evaluate(interval.Min(), m_tolerance, start));
+    QV_RETURN_IF_FAILED(Evaluate(interval.Max(), m_tolerance, end));
+    m_places = {start};
+    std::vector<Place> ahead = {end};
+    bool isWhole = true;
+    while (!ahead.empty()) {
+      bool passes = false;
+      QV_RETURN_IF_FAILED(Test(m_places.back(), ahead.back(), isWhole, passes));
+      isWhole = false;
+      const double middle = (m_places.back().t + ahead.back().t) / 2.0;
+      if (passes || middle == m_places.back().t || middle == ahead.back().t) {
+        m_places.push_back(ahead.back());
+        ahead.pop_back();
+        continue;
+      }
+      if (m_places.size() + ahead.size() > kMaxSpans) return QvReported(kStatusSevere);
+      ahead.emplace_back();
+      QV_RETURN_IF_FAILED(Evaluate(middle, m_tolerance, ahead.back()));
+    }
+    return kStatusOk;
+  }
+
+  enum_QvStatus MakeSpline(QvgBSplineCurve*& result) const {
+    QvTStructArray<QvgVector3d> poles;
+    QvTArray<double> knots;
+    QvTArray<unsigned int> mults;
+    for (std::size_t i = 0; i < m_places.size(); ++i) {
+      const bool isEnd = i == 0 || i + 1 == m_places.size();
+      knots.Add(m_places[i].t);
+      mults.Add(isEnd ? 4u : 3u);
+      if (i + 1 == m_places.size()) break;
+      const Span span(m_places[i], m_places[i + 1]);
+      for (int k = 0; k < 3; ++k) poles.Add(span.Pole(k));
+    }
+    poles.Add(m_places.back().d[0]);
+    return QvgBSplineCurve::Create(poles, nullptr, knots, mults, 3, m_curve.GetDim(), nullptr,
+                                   result);
+  }
+
+ private:
+  enum_QvStatus Evaluate(double t, double tol, Place& place) const {
+    place.t = t;
+    return m_curve.Evaluate(t, 2, tol, /*onExtension=*/false, place.d);
+  }
+  bool IsNear(const QvgVector3d& a, const QvgVector3d& b) const {
+    return a.SquareDistance(b) < m_tolerance * m_tolerance;
+  }
+
+  enum_QvStatus Test(const Place& a, const Place& b, bool isWhole, bool& passes) const {
+    const Span span(a, b);
+    const double length = b.t - a.t;
+    if (isWhole && IsNear(a.d[0], b.d[0])) {  // closed, or a point
+      passes = m_tolerance > a.d[1].length() * length || m_tolerance > b.d[1].length() * length;
+    } else {
+      QV_RETURN_IF_FAILED(FindWorst(a, b, span, passes));
+    }
+    return passes ? CompareBetween(a, b, span, passes) : kStatusOk;
+  }
+
+  // Climbs from the middle to the place where the two are farthest apart.
+  enum_QvStatus FindWorst(const Place& a, const Place& b, const Span& span, bool& passes) const {
+    const double tol = std::fmin(QvgMath::TolEvalPt(), m_tolerance) / 2.0;
+    double t = (a.t + b.t) / 2.0;
+    double formerDistance = 0.0;
+    double formerStep = DBL_MAX;
+    passes = true;
+    for (int i = 0; i < 30; ++i) {
+      Place exact;
+      QV_RETURN_IF_FAILED(Evaluate(t, tol, exact));
+      if (IsNear(exact.d[0], a.d[0]) || IsNear(exact.d[0], b.d[0])) return kStatusOk;
+      const Place ours = span.At(t);
+      const QvgVector3d gap = exact.d[0] - ours.d[0];
+      const double distance = gap.length();
+      if (!(distance <= m_tolerance)) {
+        passes = false;
+        return kStatusOk;
+      }
+      if (distance < QvgMath::ZeroTol() || distance < formerDistance) return kStatusOk;
+      formerDistance = distance;
+
+      const QvgVector3d drift = exact.d[1] - ours.d[1];
+      const double slope = drift.lengthSqr() + (exact.d[2] - ours.d[2]).dot(gap);
+      if (std::fabs(slope) < QvgMath::ZeroTol()) return kStatusOk;
+      const double step = drift.dot(gap) / slope;
+      t -= step;
+      const bool isOutside = t < a.t || t > b.t;
+      const bool isShort = m_tolerance > ours.d[1].length() * step && m_tolerance > distance;
+      if (isOutside || IsNear(ours.d[0], a.d[0]) || IsNear(ours.d[0], b.d[0]) || isShort ||
+          step > formerStep) {
+        return kStatusOk;
+      }
+      formerStep = step;
+    }
+    return kStatusOk;
+  }
+
+  // A wave can meet the cubic in the middle of a span and at its quarters, all at its crests.
+  // These places fit no regular wave.
+  enum_QvStatus CompareBetween(const Place& a, const Place& b, const Span& span,
+                               bool& passes) const {
+    const double tol = std::fmin(QvgMath::TolEvalPt(), m_tolerance) / 2.0;
+    for (const double part : {0.23, 0.41, 0.68, 0.87}) {
+      const double t = a.t + part * (b.t - a.t);
+      QvgVector3d exact;
+      QV_RETURN_IF_FAILED(m_curve.EvaluatePoint(t, tol, /*onExtension=*/false, exact));
+      if (exact.Distance(span.At(t).d[0]) <= 0.8 * m_tolerance) continue;
+      passes = false;
+      break;
+    }
+    return kStatusOk;
+  }
+
+  const QvgCurve& m_curve;
+  const double m_tolerance;
+  std::vector<Place> m_places;
+};
+
+}  // namespace
+
+enum_QvStatus QvApproximateCurve(const QvgCurve& curve, const QvgInterval& interval,
+                                 const double& tolerance, QvgBSplineCurve*& result) {
+  if (!(interval.Length() > 0.0)) return QvReported(kStatusInvalidInput);
+  // Nothing is evaluated more exactly than this.
+  const bool isUsable = tolerance >= QvgMath::TolEvalPt() && std::isfinite(tolerance);
+  CurveApproximation approximation(curve, isUsable ? tolerance : QvgMath::TolEvalPt());
+  enum_QvStatus status = kStatusOk;
+  QV_RETURN_IF_FAILED(QvgGuarded([&] { status = approximation.Run(interval); }));
+  QV_RETURN_IF_FAILED(status);
+  return approximation.MakeSpline(result);
+}

@@ -1,0 +1,184 @@
+#include "geometry/nurbs/QvgApproximate.h"
+
+#include <gtest/gtest.h>
+
+#include <functional>
+
+#include "geometry/analytic/QvgCylinder.h"
+#include "geometry/analytic/QvgTorus.h"
+#include "geometry/nurbs/QvgApproxParameters.h"
+#include "geometry/nurbs/QvgBSplineCurve.h"
+#include "geometry/nurbs/QvgBSplineSurface.h"
+#include "tests/support/FormulaShapes.h"
+#include "tests/support/Random.h"
+
+namespace {
+
+constexpr double kPi = QvgMath::Pi();
+
+// Any number of waves along a line.
+FormulaCurve* Wave(double waves, double phase, double height) {
+  const double k = 2 * kPi * waves;
+  return new FormulaCurve({0, 1}, [=](double s, int order) {
+    return QvgVector3d(order == 0 ? s : order == 1, height * std::pow(k, order) *
+                                                        SineDerivative(k * s + phase, order), 0);
+  });
+}
+
+// Waves along u and v, in any numbers.
+FormulaSurface* Cloth(double uWaves, double vWaves, double height) {
+  const double k = 2 * kPi * uWaves, l = 2 * kPi * vWaves;
+  return new FormulaSurface({{0, 0}, {1, 1}}, [=](const QvgVector2d& uv, int i, int j) {
+    const double z = height * std::pow(k, i) * std::pow(l, j) * SineDerivative(k * uv.x, i + 1) *
+                     SineDerivative(l * uv.y, j + 1);
+    return QvgVector3d(j > 0 ? 0 : i == 0 ? uv.x : i == 1, i > 0 ? 0 : j == 0 ? uv.y : j == 1, z);
+  });
+}
+
+double FarthestApart(const QvgCurve& a, const QvgCurve& b) {
+  double worst = 0;
+  for (int i = 0; i <= 1000; ++i) {
+    const double t = a.GetInterval().ParameterAt(i / 1000.0);
+    QvgVector3d p, q;
+    EXPECT_EQ(kStatusOk, a.EvaluatePoint(t, 1e-9, false, p));
+    EXPECT_EQ(kStatusOk, b.EvaluatePoint(t, 1e-9, false, q));
+    worst = std::max(worst, p.Distance(q));
+  }
+  return worst;
+}
+
+double FarthestApart(const QvgSurface& a, const QvgSurface& b, const QvgDomain& domain) {
+  double worst = 0;
+  Random random;
+  for (int i = 0; i < 2000; ++i) {
+    const QvgVector2d uv = domain.PointAt(random(0, 1), random(0, 1));
+    QvgVector3d p, q;
+    EXPECT_EQ(kStatusOk, a.EvaluatePoint(uv, p));
+    EXPECT_EQ(kStatusOk, b.EvaluatePoint(uv, q));
+    worst = std::max(worst, p.Distance(q));
+  }
+  return worst;
+}
+
+}  // namespace
+
+TEST(QvApproximateCurve, KeepsItsToleranceOnWaves) {
+  for (const double waves : {0.25, 1.0, 2.0, 8.0}) {
+    for (const double phase : {0.0, 0.5, 1.0, 1.5}) {
+      for (const double tolerance : {1e-2, 1e-5}) {
+        const QvPtr<QvgCurve> wave = Wave(waves, phase * kPi, 0.3);
+        QvPtr<QvgBSplineCurve> spline;
+        ASSERT_EQ(kStatusOk,
+                  QvApproximateCurve(*wave, wave->GetInterval(), tolerance, QvOut(spline)));
+        EXPECT_LE(FarthestApart(*wave, *spline), tolerance) << waves << " " << phase;
+      }
+    }
+  }
+}
+
+TEST(QvApproximateCurve, EndsWhateverIsAsked) {
+  const QvPtr<QvgCurve> wave = Wave(1, 0, 0.3);
+  QvPtr<QvgBSplineCurve> spline;
+  for (const double tolerance : {0.0, -1.0, std::nan("")}) {
+    EXPECT_EQ(kStatusOk, QvApproximateCurve(*wave, {0, 1}, tolerance, QvOut(spline)));
+    EXPECT_LT(FarthestApart(*wave, *spline), 1e-8);
+  }
+  EXPECT_EQ(kStatusInvalidInput, QvApproximateCurve(*wave, {1, 1}, 0.1, QvOut(spline)));
+  // A step: no cubic follows it.
+  const QvPtr<QvgCurve> step = new FormulaCurve({0, 1}, [](double s, int order) {
+    return QvgVector3d(order == 0 ? s : order == 1, order == 0 && s > 0.3 ? 1 : 0, 0);
+  });
+  EXPECT_EQ(kStatusOk, QvApproximateCurve(*step, {0, 1}, 1e-3, QvOut(spline)));
+}
+
+TEST(QvApproxSurface, KeepsItsToleranceOnWaves) {
+  for (const auto& [u, v] : {std::pair(1.0, 1.0), std::pair(4.0, 0.0), std::pair(0.5, 6.0)}) {
+    const QvPtr<QvgSurface> cloth = Cloth(u, v, 0.1);
+    QvPtr<QvgBSplineSurface> spline;
+    double deviation = 0;
+    ASSERT_EQ(kStatusOk, QvApproxSurface(*cloth, cloth->GetDomain(), 1e-3, nullptr, nullptr,
+                                         nullptr, QvOut(spline), nullptr, &deviation));
+    EXPECT_LE(FarthestApart(*cloth, *spline, cloth->GetDomain()), 1e-3) << u << " " << v;
+    EXPECT_LE(deviation, 1e-3);
+    EXPECT_LT(spline->NbCtrlPt(true) * spline->NbCtrlPt(false), 10000u);
+  }
+}
+
+TEST(QvApproxSurface, TellsWhatItsBudgetLeaves) {
+  const QvPtr<QvgSurface> cloth = Cloth(5, 5, 0.1);
+  const unsigned int budget = 200;
+  QvPtr<QvgBSplineSurface> spline;
+  double deviation = 0;
+  ASSERT_EQ(kStatusOk, QvApproxSurface(*cloth, cloth->GetDomain(), 1e-6, nullptr, nullptr, nullptr,
+                                       QvOut(spline), &budget, &deviation));
+  EXPECT_GT(deviation, 0.5 * FarthestApart(*cloth, *spline, cloth->GetDomain()));
+  EXPECT_GT(deviation, 1e-3);
+}
+
+TEST(QvApproxSurface, EndsOnASurfaceThatJumps) {
+  const QvPtr<QvgSurface> cliff = new FormulaSurface(
+      {{0, 0}, {1, 1}}, [](const QvgVector2d& uv, int i, int j) {
+        return QvgVector3d(j > 0 ? 0 : i == 0 ? uv.x : i == 1, i > 0 ? 0 : j == 0 ? uv.y : j == 1,
+                           i + j == 0 && uv.x > 0.3 ? 1 : 0);
+      });
+  QvPtr<QvgBSplineSurface> spline;
+  EXPECT_EQ(kStatusOk, QvApproxSurface(*cliff, cliff->GetDomain(), 1e-3, nullptr, nullptr, nullptr,
+                                       QvOut(spline)));
+}
+
+TEST(QvApproximateCircle, FollowsTheSettings) {
+  struct Case {
+    const char* what;
+    bool nonRational, bezier;
+    unsigned int degree, maxDegree;
+    enum_QvStatus status;
+  };
+  for (const Case& c : {Case{"the default", false, false, 3, 9, kStatusSevere},
+                        Case{"no weights", true, false, 3, 9, kStatusOk},
+                        Case{"Bezier of degree 9", false, true, 9, 9, kStatusOk},
+                        Case{"Bezier of degree 3", false, true, 3, 9, kStatusSevere},
+                        Case{"too low a degree", true, false, 3, 8, kStatusInvalidInput}}) {
+    SCOPED_TRACE(c.what);
+    QvgApproxParameters settings;
+    settings.NonRational = c.nonRational;
+    settings.PiecewiseBezier = c.bezier;
+    settings.Degree = c.degree;
+    settings.MaxDegree = c.maxDegree;
+    double deviation = 0;
+    QvPtr<QvgBSplineCurve> arc;
+    ASSERT_EQ(c.status, QvApproximateCircle(2, 30, 330, settings, deviation, QvOut(arc)));
+    if (QvFailed(c.status)) continue;
+    EXPECT_NEAR(2e-7, deviation, 1e-20);
+    for (double t = 30; t <= 330; t += 7.5) {
+      QvgVector3d point;
+      arc->EvaluatePoint(t, 1e-9, false, point);
+      EXPECT_NEAR(2, point.length(), 2e-7);
+    }
+  }
+}
+
+TEST(QvgSurfOfRevolution, BecomesASplineWithoutWeights) {
+  QvPtr<QvgCylinder> cylinder;
+  QvPtr<QvgTorus> torus, ball;
+  ASSERT_EQ(kStatusOk, QvgCylinder::CreateRad(QvgAxis2Placement(), 2, QvOut(cylinder)));
+  ASSERT_EQ(kStatusOk, QvgTorus::CreateRad(QvgAxis2Placement(), 5, 1, QvOut(torus)));
+  ASSERT_EQ(kStatusOk, QvgTorus::CreateRad(QvgAxis2Placement(), 0, 3, QvOut(ball)));
+  const struct {
+    const char* what;
+    const QvgSurface* surface;
+    QvgDomain domain;
+  } cases[] = {{"cylinder", cylinder, {{0.5, -1}, {2, 4}}},
+               {"torus", torus, {{1, 2}, {4, 5}}},
+               {"a torus that is a ball", ball, {{0.2, 0.1}, {1, 6}}}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    QvgApproxParameters settings;
+    settings.NonRational = true;
+    settings.Tolerance = 1e-3;
+    QvPtr<QvgBSplineSurface> spline;
+    double deviation = 0;
+    ASSERT_EQ(kStatusOk, c.surface->MakeAnalyticNurb(c.domain, settings, QvOut(spline), deviation));
+    EXPECT_FALSE(spline->IsRational());
+    EXPECT_LE(FarthestApart(*c.surface, *spline, c.domain), 1e-3);
+  }
+}
