@@ -4,6 +4,7 @@
 
 #include "foundation/QvLimits.h"
 #include "foundation/QvScopedValue.h"
+#include "plugin/ComputedTessellation.h"
 #include "plugin/ProcessModelFile.h"
 #include "plugin/QvNuvoCascadedAttributes.h"
 #include "plugin/QvNuvoGlobalHelper.h"
@@ -16,6 +17,7 @@
 #include "prc/reading/QvDeserializationHelper.h"
 #include "prc/reading/QvInfoLoadFile.h"
 #include "prc/reading/QvReadParameters.h"
+#include "tessellation/data/QvProductTessellation.h"
 
 namespace {
 
@@ -52,7 +54,12 @@ class QvReadStreamDeviceStream : public QvReadStreamDevice {
 
 bool ReadModelFile(e3_STREAM* stream, QvModelFile& modelFile) {
   QvReadParameters options;
-  options.GraphicParameters().SetKeepGeometryOption(kReleaseTessellatedGeometry);
+  QvReadGraphicParameters& shapes = options.GraphicParameters();
+  shapes.SetKeepGeometryOption(kReleaseTessellatedGeometry);
+  shapes.TessMode(QvGraphicParameters::kTessBoundary | QvGraphicParameters::kTessSeeds);
+  shapes.SetForceSameEdgeTessellation(true);
+  shapes.SetDeliverEachItem(true);
+  QvProductTessellation::stSetProcessTessellationFn(gE3MeshTessellationFn);
   QvInfoLoadFile info(options);
   QvReadStreamDeviceStream device(stream);
   QvDeserialization reader(device);

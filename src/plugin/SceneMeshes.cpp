@@ -3,12 +3,14 @@
 #include <algorithm>
 #include <cmath>
 #include <optional>
+#include <utility>
 
 #include "foundation/QvgVector.h"
 #include "plugin/QvE3Mesh.h"
 #include "plugin/QvNuvoCascadedAttributes.h"
 #include "plugin/QvNuvoGlobalHelper.h"
 #include "plugin/SceneMaterials.h"
+#include "plugin/SceneNodes.h"
 #include "plugin/TriangleMesh.h"
 #include "plugin/WireMesh.h"
 #include "prc/model/QvBrepModel.h"
@@ -20,11 +22,11 @@
 namespace {
 
 // Planes and lines without end are stored with this size, as far as floats can tell.
-bool IsInfiniteItem(const QvRepresentationItem& item) {
+bool IsInfiniteItem(const QvRepresentationItem& item, const QvBaseTessData* tessellation) {
   constexpr double kSize = 2 * QvgMath::Infinite();
   constexpr double kTolerance = 0.01;
-  if (!item.BaseTessData()) return false;
-  const QvTArray<float>& coords = item.BaseTessData()->Coords();
+  if (!tessellation) return false;
+  const QvTArray<float>& coords = tessellation->Coords();
   const auto distance = [&](int a, int b) {
     const float *from = coords.begin() + 3 * a, *to = coords.begin() + 3 * b;
     return QvgVector3d(from[0], from[1], from[2]).Distance({to[0], to[1], to[2]});
@@ -38,21 +40,26 @@ bool IsInfiniteItem(const QvRepresentationItem& item) {
                      [&](double side) { return std::abs(side - kSize) <= kTolerance; });
 }
 
-// Whoever asks first makes the record, and the item then counts in the figures of the import.
-QvE3Mesh& RecordOf(QvRepresentationItem& item) {
-  const QvPtr<QvgAdditionalData> known = item.FindAdditionalData(QvE3Mesh::kIdentifier);
-  if (known) return static_cast<QvE3Mesh&>(*known);
-  auto* record = new QvE3Mesh;
-  item.AddAdditionalData(record);
-  MeshFindings& findings = record->findings;
-  findings.infinite = IsInfiniteItem(item);
-  if (findings.infinite) return *record;
+// The item's tessellation, be it stored or computed.
+QvBaseTessData* TessellationOf(const QvRepresentationItem& item, const QvE3Mesh& record) {
+  return item.BaseTessData() ? item.BaseTessData() : record.computed.Value();
+}
+
+// The first time, the item counts in the figures of the import.
+const MeshFindings& FindingsOf(const QvRepresentationItem& item, QvE3Mesh& record) {
+  if (std::exchange(record.hasFindings, true)) return record.findings;
+  MeshFindings& findings = record.findings;
+  const QvBaseTessData* tessellation = TessellationOf(item, record);
+  findings.infinite = IsInfiniteItem(item, tessellation);
+  if (findings.infinite) return findings;
   QvNuvoGlobalHelper& helper = *QvNuvoCascadedAttributes::stm_psGlobalHelper;
   helper.CheckAndUpdateCompressGeometry(item, findings.extendedStyle, findings.tolerance);
-  if (const QvBaseTessData* tessellation = item.BaseTessData()) {
+  if (item.BaseTessData()) {
     helper.CheckAndUpdateCompressTessellation(*tessellation, findings.extendedStyle);
+  } else if (tessellation) {
+    findings.extendedStyle |= kNodeTessellationComputed;
   }
-  return *record;
+  return findings;
 }
 
 // Surfaces around a volume are seen from outside only, unless their style says otherwise.
@@ -68,15 +75,23 @@ bool ShowsBothSides(const QvRepresentationItem& item, const QvCategory1LineStyle
 
 }  // namespace
 
+QvE3Mesh& QvE3Mesh::Of(QvRepresentationItem& item) {
+  const QvPtr<QvgAdditionalData> known = item.FindAdditionalData(kIdentifier);
+  if (known) return static_cast<QvE3Mesh&>(*known);
+  auto* record = new QvE3Mesh;
+  item.AddAdditionalData(record);
+  return *record;
+}
+
 HostPtr<e3_MESH> createMesh(QvRepresentationItem& item, const QvNuvoCascadedAttributes& attributes,
                             MeshFindings& findings) {
-  QvE3Mesh& record = RecordOf(item);
+  QvE3Mesh& record = QvE3Mesh::Of(item);
   const QvCategory1LineStyle& style = attributes.Style();
-  findings = record.findings;
+  findings = FindingsOf(item, record);
   findings.hidden = style.SpecialCulling() && !style.FrontCulling() && !style.BackCulling();
 
-  auto* triangles = QvCast<Qv3DTessData>(item.BaseTessData());
-  const auto* wires = QvCast<Qv3DWireTessData>(item.BaseTessData());
+  auto* triangles = QvCast<Qv3DTessData>(TessellationOf(item, record));
+  const auto* wires = QvCast<Qv3DWireTessData>(TessellationOf(item, record));
   const auto* points = QvCast<QvPointSet>(&item);
   if (!triangles && !wires && !points) return nullptr;
 

@@ -8,6 +8,7 @@
 #include "prc/reading/QvDeserializationHelper.h"
 #include "tessellation/data/Qv3DTessData.h"
 #include "tessellation/data/QvArrayOfEdgeTri.h"
+#include "tessellation/data/QvSolidFaceTessData.h"
 #include "tessellation/data/QvTessDataIteratorEntitiesBounds.h"
 #include "tessellation/data/QvTessEntityRuns.h"
 #include "tessellation/data/QvVertexColors.h"
@@ -263,4 +264,41 @@ enum_QvStatus QvFaceTessData::ComputeStripes(Qv3DTessData& tessellation, int fac
   }
   m_wireSizes.end()[-1] |= kWireClosing;
   return kStatusOk;
+}
+
+void QvFaceTessData::Populate(Qv3DTessData& tessellation, const QvSolidFaceTessData& face,
+                              const QvTArray<unsigned int>& points) {
+  const auto placeOf = [&points](unsigned int indexInPool) { return 3 * points[indexInPool / 3]; };
+  m_modellerData = face.ModellerData();
+  m_behaviour = face.Behaviour();
+  m_lineAttributes.ReSet();
+  m_lineAttributes.Add(face.InitialLineAttr());
+
+  m_startWire = tessellation.WireIndices().GetSize();
+  m_wireSizes.ReSet();
+  const bool hasUnique = face.UniquePointsLoops().GetSize() > 0;
+  QvTArray<unsigned int> line;
+  for (const QvArrayOfStripes& loop : hasUnique ? face.UniquePointsLoops() : face.Loops()) {
+    for (const QvPtr<QvStripe>& stripe : loop.Stripes()) {
+      line.ReSet();
+      for (const int index : stripe->GetPoint3dIndex()) line.Add(placeOf(index));
+      const unsigned int first = m_wireSizes.GetSize();
+      stAddWires(line, m_wireSizes, tessellation.WireIndices());
+      if (stripe->MustBeDrawn() != QvStripe::kNotDrawn) continue;
+      for (unsigned int i = first; i < m_wireSizes.GetSize(); ++i) SetIsWireNotDrawn(i, true);
+    }
+    if (loop.Size() > 0) m_wireSizes.end()[-1] |= kWireClosing;
+  }
+
+  m_startTriangles = tessellation.TriangleIndices().GetSize();
+  m_triangleSizes.ReSet();
+  m_usedEntities = face.HasTriangles() ? kTriangles : 0;
+  if (!face.HasTriangles()) return;
+  for (const QvTriangle& triangle : face.SingleTriangles()) {
+    for (int corner = 0; corner < 3; ++corner) {
+      tessellation.TriangleIndices().Add(triangle.NormalIndex(corner));
+      tessellation.TriangleIndices().Add(placeOf(triangle.PointIndex(corner)));
+    }
+  }
+  m_triangleSizes.Add(face.NumberOfTriangles());
 }

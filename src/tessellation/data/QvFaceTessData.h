@@ -9,6 +9,7 @@
 class Qv3DTessData;
 class QvArrayOfEdgeTri;
 class QvDeserialization;
+class QvSolidFaceTessData;
 class QvTessIndexClaims;
 
 /// One face of a stored tessellation: which stretches of the tessellation's triangle and wire
@@ -126,6 +127,12 @@ class QvFaceTessData {
   enum_QvStatus PreComputeStripes(const Qv3DTessData& tessellation, int face,
                                   QvArrayOfEdgeTri& edges) const;
   enum_QvStatus ComputeStripes(Qv3DTessData& tessellation, int face, QvArrayOfEdgeTri& edges);
+
+  /// Makes this the record of a face that was cut from exact geometry: its triangles and outline are
+  /// appended to those of `tessellation`.  `points` gives, for the number of each point in the face's
+  /// pool, its number in the tessellation; normals keep theirs.
+  void Populate(Qv3DTessData& tessellation, const QvSolidFaceTessData& face,
+                const QvTArray<unsigned int>& points);
 
   /// Reads the face's record, behind its type code.  A face has at most one colour for each of
   /// the tessellation's `storedIndexes`.  1, or 0 with the reader's error set.
