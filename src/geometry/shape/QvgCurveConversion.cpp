@@ -1,4 +1,7 @@
+#include <cmath>
+
 #include "geometry/nurbs/QvgApproxParameters.h"
+#include "geometry/nurbs/QvgApproximate.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "geometry/shape/QvgCurve.h"
 
@@ -76,17 +79,30 @@ enum_QvStatus QvgCurve::MakeQvNurb(const QvgInterval* interval, const QvgApproxP
                                    double& error, QvgBSplineCurve*& out) const {
   if (!m_param) return QvReported(kStatusNullPointer);
   const QvgInterval wanted = interval ? *interval : GetInterval();
+  const QvgVector3d scale = GetTransform().GetScale();
   QvPtr<QvgBSplineCurve> spline;
   double deviation = 0.0;
-  QV_RETURN_IF_FAILED(JoinAnalyticNurbs(wanted, settings, deviation, spline));
-  if (IsReversed()) QV_RETURN_IF_FAILED(spline->Reverse());
-  QV_RETURN_IF_FAILED(spline->Reparametrize(wanted));
-  const QvgVector3d scale = GetTransform().GetScale();
-  if (m_transform) QV_RETURN_IF_FAILED(spline->Transform(m_transform->GetAxis2Placement(), &scale));
+  if (QvFailed(JoinAnalyticNurbs(wanted, settings, deviation, spline))) {
+    // No exact form serves.
+    const double tolerance = settings.Tolerance * std::sqrt(3.0) / scale.length();
+    QV_RETURN_IF_FAILED(Approximate(&wanted, tolerance, QvOut(spline)));
+    error = tolerance;
+  } else {
+    if (IsReversed()) QV_RETURN_IF_FAILED(spline->Reverse());
+    QV_RETURN_IF_FAILED(spline->Reparametrize(wanted));
+    if (m_transform) {
+      QV_RETURN_IF_FAILED(spline->Transform(m_transform->GetAxis2Placement(), &scale));
+    }
+    error = deviation * scale.length();
+  }
   if (m_dim == 2) QV_RETURN_IF_FAILED(spline->ConvertTo2D());
-  error = deviation * scale.length();
   out = spline.Release();
   return kStatusOk;
+}
+
+enum_QvStatus QvgCurve::Approximate(const QvgInterval* interval, double tol,
+                                    QvgBSplineCurve*& out) const {
+  return QvApproximateCurve(*this, interval ? *interval : GetInterval(), tol, out);
 }
 
 enum_QvStatus QvgCurve::ConvertToNurbSubGeometry(const QvgApproxParameters&, double& error) {

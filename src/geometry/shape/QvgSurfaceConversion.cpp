@@ -5,6 +5,7 @@
 
 #include "geometry/core/QvgPeriodicParam1d.h"
 #include "geometry/nurbs/QvgApproxParameters.h"
+#include "geometry/nurbs/QvgApproximate.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "geometry/nurbs/QvgBSplineSurface.h"
 #include "geometry/shape/QvgCurve.h"
@@ -145,8 +146,11 @@ enum_QvStatus QvgSurface::MakeQvNurb(const QvgDomain* domain, const QvgApproxPar
   QvPtr<QvgBSplineSurface> result;
   double largest = 0.0;
   const enum_QvStatus status = MakeAnalyticNurbInPieces(range, settings, QvOut(result), largest);
-  if (status == kStatusUndefinedFunction) return status;
-  if (!QvFailed(status)) {
+  if (status == kStatusUndefinedFunction) {
+    const unsigned int* const limit = params.MaxCtrlPoints != 0 ? &params.MaxCtrlPoints : nullptr;
+    QV_RETURN_IF_FAILED(QvApproxSurface(*this, range, params.Tolerance, nullptr, nullptr, nullptr,
+                                        QvOut(result), limit, &largest));
+  } else if (!QvFailed(status)) {
     largest /= toAnalytic;
     for (const bool inU : {true, false}) {
       if (IsReversed(inU)) QV_RETURN_IF_FAILED(result->Reverse(inU));
