@@ -456,6 +456,12 @@ Ptr WireBody(const std::vector<Ptr>& edges) {
   return Make(157, static_cast<unsigned char>(0), NewData(152), List(edges));
 }
 
+Ptr Sheet(const std::vector<Ptr>& faces) {
+  std::vector<std::pair<Ptr, int>> facesWithSense;
+  for (const Ptr& face : faces) facesWithSense.emplace_back(face, 1);
+  return Brep({Connex({Shell(facesWithSense, /*isClosed=*/false)})});
+}
+
 void Context::WriteBody(PrcWriter& out) const {
   WriteBase(out, /*canBeReferenced=*/false);
   out.Char(behaviour);
@@ -501,6 +507,21 @@ void Store(PrcFileStructure& file, const std::vector<Context>& contexts) {
       WriteGraphics(out, context);
     }
   };
+}
+
+std::vector<unsigned char> FileOf(const std::vector<Ptr>& bodies, unsigned version) {
+  PrcModel model;
+  PrcPart& part = model.AddPart("part");
+  for (unsigned i = 0; i < bodies.size(); ++i) {
+    const bool isBrep = bodies[i]->code == 154;
+    PrcCurveItem& item = isBrep ? part.items.Add<PrcBrepItem>() : part.items.Add<PrcCurveItem>();
+    item.place = {1, i + 1};
+  }
+  Context context;
+  context.bodies = bodies;
+  Store(model.File(), {context});
+  model.AddOccurrence("part", part);
+  return model.Write(version);
 }
 
 }  // namespace PrcExact

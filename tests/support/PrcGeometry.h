@@ -227,6 +227,8 @@ Ptr Connex(const std::vector<Ptr>& shells);
 Ptr Brep(const std::vector<Ptr>& connexes, std::optional<std::array<double, 6>> box = {});
 Ptr SingleWire(const Ptr& edge);
 Ptr WireBody(const std::vector<Ptr>& edges);
+/// One open shell.
+Ptr Sheet(const std::vector<Ptr>& faces);
 
 /// Bodies that share what they are made of.
 struct Context : PrcEntity {
@@ -242,5 +244,8 @@ struct Context : PrcEntity {
 
 /// Makes the contexts the exact geometry of a file structure.
 void Store(PrcFileStructure& file, const std::vector<Context>& contexts);
+
+/// A whole file: one part with an item for each body, all of them in one context.
+std::vector<unsigned char> FileOf(const std::vector<Ptr>& bodies, unsigned version = 8137);
 
 }  // namespace PrcExact
