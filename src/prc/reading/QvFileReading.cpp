@@ -5,7 +5,6 @@
 #include <algorithm>
 #include <new>
 
-#include "foundation/QvgMemoryObject.h"
 #include "prc/geometry/QvTopologyRecords.h"
 #include "prc/model/QvFileStructure.h"
 #include "prc/model/QvModelFile.h"
@@ -177,8 +176,6 @@ int QvDeserializationHelper::ReadGeometry(QvDeserialization& reader) {
   try {
     stReadSection(geometry, m_information.FileStructure()->FileStructureGeometry());
   } catch (const std::bad_alloc&) {
-    throw;
-  } catch (const QvgMallocException&) {
     throw;
   } catch (...) {
     geometry.Fail();

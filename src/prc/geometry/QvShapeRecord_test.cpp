@@ -1,0 +1,199 @@
+// Curves, surfaces and functions of every kind, from the records that another hand writes.
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "brep/QvBrepData.h"
+#include "brep/QvFace.h"
+#include "geometry/shape/QvgCurve.h"
+#include "geometry/shape/QvgSurface.h"
+#include "prc/model/QvBrepModel.h"
+#include "prc/model/QvCurve.h"
+#include "prc/model/QvPartDefinition.h"
+#include "tests/support/ModelReader.h"
+#include "tests/support/PrcGeometry.h"
+#include "tests/support/Random.h"
+
+namespace {
+
+using PrcExact::Ptr;
+
+// Each curve as a wire, each surface as a face.
+std::vector<unsigned char> FileOfShapes(const std::vector<Ptr>& shapes, unsigned version) {
+  std::vector<Ptr> bodies;
+  for (const Ptr& shape : shapes) {
+    bodies.push_back(shape->IsSurface() ? PrcExact::Sheet({PrcExact::Face(shape, {})})
+                                        : PrcExact::SingleWire(PrcExact::WireEdge(shape)));
+  }
+  return PrcExact::FileOf(bodies, version);
+}
+
+class ReadShapes {
+ public:
+  explicit ReadShapes(const std::vector<Ptr>& shapes, unsigned version = 8137)
+      : m_read(FileOfShapes(shapes, version)) {
+    EXPECT_TRUE(m_read.isRead);
+  }
+
+  // Null for one that was read past.
+  const QvgCurve* Curve(int i) const { return QvCast<QvCurve>(Item(i))->GetCurveValue(); }
+  const QvgSurface* Surface(int i) const {
+    return QvCast<QvBrepModel>(Item(i))->BrepData()->GetFace(0)->Surface();
+  }
+
+ private:
+  const QvRepresentationItem* Item(int i) const {
+    return m_read.model->ProductOccurences()[0]->Part()->RepresentationItems()[i];
+  }
+
+  const ModelReader m_read;
+};
+
+using Formula = std::function<QvgVector3d(double t)>;
+
+void ExpectPoints(const QvgCurve* curve, const Formula& formula, double tolerance = 1e-9) {
+  ASSERT_TRUE(curve);
+  const QvgInterval range = curve->GetInterval();
+  for (int i = 0; i <= 100; ++i) {
+    const double t = range.ParameterAt(i / 100.0);
+    QvgVector3d point;
+    ASSERT_EQ(kStatusOk, curve->EvaluatePoint(t, 1e-9, /*onExtension=*/false, point));
+    ASSERT_LT(point.Distance(formula(t)), tolerance) << "at " << t;
+  }
+}
+
+const Formula kCircle = [](double t) { return QvgVector3d(5 * std::cos(t), 5 * std::sin(t), 0); };
+
+double Sum(const std::vector<double>& coefficients, double t) {
+  double sum = 0;
+  for (auto c = coefficients.rbegin(); c != coefficients.rend(); ++c) sum = sum * t + *c;
+  return sum;
+}
+
+}  // namespace
+
+TEST(ShapeRecords, FunctionsAgreeWithTheirFormulas) {
+  Random random;
+  for (int round = 0; round < 20; ++round) {
+    const auto number = [&] { return random(0.5, 2); };
+    const std::vector<double> p = {number(), number(), number()}, q = {number(), number()};
+    const double a = number(), b = number(), c = number(), d = number();
+    const Ptr top = PrcExact::Polynomial(p), bottom = PrcExact::Polynomial(q);
+    const struct {
+      const char* what;
+      Ptr function;
+      std::function<double(double)> formula;
+    } cases[] = {
+        {"polynomial", top, [&](double t) { return Sum(p, t); }},
+        {"trigonometric", PrcExact::Trigonometric(a, b, c, d),
+         [&](double t) { return d + a * std::cos(c * t - b); }},
+        {"fraction", PrcExact::Fraction(top, bottom),
+         [&](double t) { return Sum(p, t) / Sum(q, t); }},
+        {"arc tangent", PrcExact::ArcTangentOfCosine(a, b, c, d, 7),
+         [&](double t) { return a * std::atan(b * std::cos(c * t + d)); }},
+    };
+    for (const auto& f : cases) {
+      SCOPED_TRACE(f.what);
+      const PrcExact::Range range = {0, 3};
+      const ReadShapes read(
+          {PrcExact::EquationCurve(range, f.function, top, bottom, range),
+           PrcExact::In2d(PrcExact::EquationCurve(range, top, f.function, {}, range)),
+           PrcExact::Circle(5)});
+      ExpectPoints(read.Curve(0),
+                   [&](double t) { return QvgVector3d(f.formula(t), Sum(p, t), Sum(q, t)); });
+      ExpectPoints(read.Curve(1),
+                   [&](double t) { return QvgVector3d(Sum(p, t), f.formula(t), 0); });
+      ExpectPoints(read.Curve(2), kCircle);
+    }
+  }
+}
+
+// With the flag the first kind turns clockwise about its axis; the second one always by its angle.
+TEST(ShapeRecords, HelicesAgreeWithTheirFormulas) {
+  Random random;
+  const PrcPoint x = {1, 0, 0}, z = {0, 0, 1};
+  for (int round = 0; round < 20; ++round) {
+    const double r = random(1, 3), pitch = random(-1, 1), growth = random(0, 0.5);
+    const double height = random();
+    const PrcExact::Range range = {0, 5};
+    const auto helix = [&](bool isClockwise) {
+      return PrcExact::Helix({r, 0, height}, {0, 0, 7}, z, pitch, growth, isClockwise, range);
+    };
+    const ReadShapes read(
+        {helix(false), helix(true),
+         PrcExact::HelixWithLaws({0, 0, height}, z, x, {}, PrcExact::Polynomial({r, growth}),
+                                 PrcExact::Polynomial({0, pitch}), PrcExact::Polynomial({0, 1}),
+                                 range)});
+    for (int i = 0; i < 3; ++i) {
+      SCOPED_TRACE(i);
+      ExpectPoints(read.Curve(i), [&](double t) {
+        const double radius = r + growth * t, angle = i == 1 ? -t : t;
+        return QvgVector3d(radius * std::cos(angle), radius * std::sin(angle), height + pitch * t);
+      });
+    }
+  }
+}
+
+// Whatever is read past ends where the next record begins.
+TEST(ShapeRecords, WhatNobodyKnowsYetLeavesTheNextWhole) {
+  const PrcExact::Domain domain;
+  const Ptr line = PrcExact::Line(), plane = PrcExact::Plane(domain);
+  PrcExact::IntersectionCurve intersection;
+  intersection.surface1 = plane;
+  intersection.surface2 = PrcExact::Cylinder(1, domain);
+  intersection.chart = {{{1, 0, 0}, {0, 0}, {0, 0}, {0, 1, 0}, 0, 1},
+                        {{0, 1, 0}, {1, 1}, {1, 1}, {1, 0, 0}, 1, 1}};
+  PrcExact::RollingBall ball;
+  ball.surface1 = plane;
+  ball.edge2 = ball.spine = line;
+  ball.domain = domain;
+  PrcExact::BlendBoundary boundary;
+  boundary.blend = ball.Make();
+  boundary.points = {{1, 2, 3}, {4, 5, 6}};
+  PrcExact::SampledFillet fillet;
+  fillet.sections.resize(3);
+  fillet.further = {1, 2};
+  const Ptr mapping =
+      PrcExact::NonLinearMapping({}, PrcExact::LinearMapping({1, 0, 0, 0, 1, 0, 0, 0, 1}), 2);
+  const struct {
+    const char* what;
+    Ptr shape;
+  } cases[] = {
+      {"intersection curve", intersection.Make()},
+      {"boundary of a blend", boundary.Make()},
+      {"blend of a rolling ball", ball.Make()},
+      {"blend of curves", PrcExact::BlendOfCurves(line, line, line, domain)},
+      {"fillet by sections", fillet.Make()},
+      {"cylindrical coordinates", PrcExact::CylindricalCoordinates(plane, 0.1, domain)},
+      {"offset surface", PrcExact::OffsetSurface(plane, 2, domain)},
+      {"surface from curves", PrcExact::FromCurves({}, line, line, domain)},
+      {"transformed surface", PrcExact::TransformedSurface(plane, mapping, domain)},
+      {"transformed curve", PrcExact::TransformedCurve(line, mapping, {0, 2})},
+      {"offset curve", PrcExact::OffsetCurve(line, {0, 0, 1}, 2, {0, 1})},
+      {"curve on a surface",
+       PrcExact::CurveOnSurface(PrcExact::In2d(PrcExact::Line()), plane, 0.1, {0, 1})},
+      {"composite", PrcExact::Composite({{line, true}, {line, false}}, false, {0, 2})},
+      {"combination", PrcExact::EquationCurve(
+                          {}, PrcExact::Combination({{2, PrcExact::Polynomial({1})}}), {}, {}, {})},
+  };
+  for (const auto& c : cases) {
+    for (const unsigned version : {7053u, 7054u}) {
+      SCOPED_TRACE(testing::Message() << c.what << ", version " << version);
+      const ReadShapes read({c.shape, PrcExact::Circle(5), line}, version);
+      ExpectPoints(read.Curve(1), kCircle);
+      ExpectPoints(read.Curve(2), [](double t) { return QvgVector3d(t, 0, 0); });
+    }
+  }
+}
+
+// A composite takes its number before its parts.
+TEST(ShapeRecords, SharedOnesAreReadOnce) {
+  const Ptr circle = PrcExact::Circle(5), cylinder = PrcExact::Cylinder(2, {{0, 0}, {6, 3}});
+  const Ptr composite =
+      PrcExact::Composite({{PrcExact::Line(), true}, {circle, true}}, false, {0, 2});
+  const ReadShapes read({composite, circle, cylinder, cylinder, circle});
+  EXPECT_EQ(read.Curve(1), read.Curve(4));
+  ExpectPoints(read.Curve(1), kCircle);
+  ASSERT_TRUE(read.Surface(2));
+  EXPECT_EQ(read.Surface(2), read.Surface(3));
+}

@@ -1,0 +1,73 @@
+#include "prc/geometry/QvTopologyRecords.h"
+
+#include <gtest/gtest.h>
+
+#include "brep/QvBrepData.h"
+#include "brep/QvCoEdge.h"
+#include "brep/QvFace.h"
+#include "brep/QvLoop.h"
+#include "prc/model/QvBrepModel.h"
+#include "prc/model/QvPartDefinition.h"
+#include "tests/support/ModelReader.h"
+#include "tests/support/PrcGeometry.h"
+
+using PrcExact::Ptr;
+
+namespace {
+
+constexpr double kTurn = PrcExact::kTurn;
+
+// The body of the first item of a file that was read.
+QvBrepData* FirstBody(const ModelReader& read) {
+  const auto& item = read.model->ProductOccurences()[0]->Part()->RepresentationItems()[0];
+  return QvCast<QvBrepModel>(item.Value())->BrepData();
+}
+
+Ptr LineEdge() {
+  return PrcExact::Edge(PrcExact::Line(), PrcExact::Vertex({0, 0, 0}), PrcExact::Vertex({1, 0, 0}));
+}
+
+}  // namespace
+
+// Its outer loop is counted, but not stored.
+TEST(TopologyRecords, AFaceCanBeBoundedByItsSurface) {
+  const struct {
+    const char* what;
+    Ptr surface;
+    unsigned edges;
+  } cases[] = {
+      {"plane", PrcExact::Plane({{0, 0}, {2, 1}}), 4},
+      {"cylinder", PrcExact::Cylinder(1, {{0, 0}, {kTurn, 1}}), 3},
+      {"torus", PrcExact::Torus(3, 1, {{0, 0}, {kTurn, kTurn}}), 2},
+      {"sphere", PrcExact::Sphere(1, {{0, -kTurn / 4}, {kTurn, kTurn / 4}}), 1},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    const ModelReader read(PrcExact::FileOf({PrcExact::Sheet({PrcExact::Face(c.surface, {}, 0)})}));
+    ASSERT_TRUE(read.isRead && FirstBody(read));
+    const QvFace& face = *FirstBody(read)->GetFace(0);
+    ASSERT_EQ(1u, face.Loops().GetSize());
+    QvSArray<QvPtr<QvEdge>> edges;
+    FirstBody(read)->GetEdges(edges);
+    EXPECT_EQ(c.edges, edges.GetSize());
+  }
+}
+
+// What a file puts into two places stands in one, and nobody looks for it in the other.
+TEST(TopologyRecords, PartsInTwoPlacesHarmNobody) {
+  const Ptr plane = PrcExact::Plane({{0, 0}, {2, 1}});
+  const Ptr coedge = PrcExact::CoEdge(LineEdge(), {}, /*senseInLoop=*/7);
+  const Ptr first = PrcExact::Loop({coedge}),
+            second = PrcExact::Loop({coedge, PrcExact::CoEdge(LineEdge())});
+  for (const std::vector<Ptr>& faces :
+       {std::vector<Ptr>{PrcExact::Face(plane, {first}), PrcExact::Face(plane, {second})},
+        std::vector<Ptr>{PrcExact::Face(plane, {first}), PrcExact::Face(plane, {first}, 5)}}) {
+    const ModelReader read(PrcExact::FileOf({PrcExact::Sheet(faces)}));
+    EXPECT_TRUE(read.isRead);
+    if (QvBrepData* body = FirstBody(read)) {
+      for (unsigned int i = 0; i < body->FaceCount(); ++i) {
+        for (const auto& loop : body->GetFace(i)->Loops()) EXPECT_GT(loop->CoEdges().GetSize(), 0u);
+      }
+    }
+  }
+}
