@@ -3,6 +3,9 @@
 #include <gtest/gtest.h>
 #include <zlib.h>
 
+#include <algorithm>
+#include <array>
+#include <cmath>
 #include <functional>
 #include <map>
 #include <set>
@@ -14,6 +17,7 @@
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "geometry/shape/QvgProjectedPoint.h"
 #include "geometry/shape/QvgSurface.h"
+#include "prc/graphics/QvCategory1LineStyle.h"
 #include "prc/model/QvBrepModel.h"
 #include "prc/model/QvCurve.h"
 #include "prc/model/QvFileStructure.h"
@@ -22,6 +26,7 @@
 #include "tests/support/ModelReader.h"
 #include "tests/support/PrcModel.h"
 #include "tests/support/RecordReader.h"
+#include "tests/support/Samples.h"
 
 namespace {
 
@@ -44,6 +49,7 @@ const std::map<unsigned int, std::string> kKinds = {
     {kTypeGeomBSplineSurface, "spline surface"},
     {kTypeGeomSurfOfRevolution, "surface of revolution"},
     {kTypeGeomSurfOfExtrusion, "surface of extrusion"},
+    {kTypeGeomRuledSurface, "ruled surface"},
     {kTypeGeomLine, "line"},
     {kTypeGeomCircle, "circle"},
     {kTypeGeomEllipse, "ellipse"},
@@ -290,10 +296,10 @@ TEST(ExactGeometry, SurvivesDamage) {
   }
 }
 
-// Writes a section whose only body consists of wire edges, curve by curve.
-class WireWriter {
+// Writes a section with a single body, which goes on with `parts` connexes or wire edges.
+class SectionWriter {
  public:
-  explicit WireWriter(unsigned int edges) {
+  SectionWriter(unsigned int body, unsigned int parts) {
     for (const unsigned int field : {306, 0}) bits.UInt(field);  // no attributes
     bits.Bit(true);                                              // and no name
     for (const unsigned int field : {1, 141, 0}) bits.UInt(field);
@@ -301,15 +307,19 @@ class WireWriter {
     bits.Char(0);
     bits.Doubles({0.001, 0.001});
     bits.Bits(0, 2);
-    for (const unsigned int field : {1, 157}) bits.UInt(field);
+    for (const unsigned int field : {1u, body}) bits.UInt(field);
     bits.Bit(false);
     bits.Char(0);
-    bits.UInt(edges);
+    bits.UInt(parts);
+  }
+  // What a topological item in place begins with.
+  void BeginItem(unsigned int code) {
+    bits.Bit(false);
+    bits.UInt(code);
+    bits.Bit(false);
   }
   void AddEdge(const std::function<void()>& writeCurve) {
-    bits.Bit(false);
-    bits.UInt(145);
-    bits.Bit(false);
+    BeginItem(kPrcWireEdge);
     writeCurve();
     bits.Bit(false);
   }
@@ -319,9 +329,7 @@ class WireWriter {
   }
   // What a curve in place begins with: in space, not moved, over [0, 1].
   void Begin(unsigned int code) {
-    bits.Bit(false);
-    bits.UInt(code);
-    bits.Bit(false);  // no attributes and no name
+    BeginItem(code);
     bits.UInt(0);
     bits.Bits(0b10, 2);
     bits.Doubles({0, 1, 1, 0});
@@ -330,7 +338,7 @@ class WireWriter {
 };
 
 TEST(ExactGeometry, SharesCurvesByNumber) {
-  WireWriter out(9);
+  SectionWriter out(kPrcWireBody, 9);
   out.AddEdge([&] {
     out.Begin(kPrcGeomCompositeCurve);  // number 1
     out.bits.UInt(2);
@@ -373,6 +381,174 @@ TEST(ExactGeometry, SharesCurvesByNumber) {
   EXPECT_EQ("circle", KindOf(curve(6)));
   EXPECT_EQ(curve(6), curve(7));
   EXPECT_EQ("none", KindOf(curve(8)));
+}
+
+TEST(ExactGeometry, BoundsFacesThatAreStoredWithoutALoop) {
+  const double pi = QvgMath::Pi();
+  const struct {
+    unsigned int surface;
+    std::vector<double> domain;
+    std::vector<double> radii;
+    unsigned int edges;
+  } cases[] = {
+      {kPrcGeomPlane, {0, 0, 2, 1}, {}, 4},
+      {kPrcGeomCylinder, {0, 0, 2 * pi, 1}, {1}, 3},
+      {kPrcGeomTorus, {0, 0, 2 * pi, 2 * pi}, {3, 1}, 2},
+      {kPrcGeomSphere, {0, -pi / 2, 2 * pi, pi / 2}, {1}, 1},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.surface);
+    SectionWriter out(kPrcBrepData, 1);
+    out.BeginItem(kPrcConnex);
+    out.bits.UInt(1);
+    out.BeginItem(kPrcShell);
+    out.bits.Bit(true);
+    out.bits.UInt(1);
+    out.BeginItem(kPrcFace);
+    out.BeginItem(c.surface);
+    out.bits.UInt(0);
+    // A plane has a place, the others none; only they say whether u and v are exchanged.
+    out.bits.Bits(0, c.surface == kPrcGeomPlane ? 8 : 2);
+    out.bits.Doubles(c.domain);
+    out.bits.Doubles({1, 1, 0, 0});
+    out.bits.Doubles(c.radii);
+    out.bits.Bits(0, 2);  // neither a domain nor a tolerance of its own
+    out.bits.UInt(0);
+    out.bits.Int(0);  // the place behind the last loop
+    out.bits.Char(1);
+    out.bits.UInt(0);
+
+    const SectionReader read(out.bits.Bytes());
+    ASSERT_TRUE(read.isRead);
+    const QvFace& face = *read.item->BrepData()->GetFace(0);
+    ASSERT_EQ(1u, face.Loops().GetSize());
+    EXPECT_EQ(0, face.OuterLoopIndex());
+    QvSArray<QvPtr<QvEdge>> edges;
+    read.item->BrepData()->GetEdges(edges);
+    EXPECT_EQ(c.edges, edges.GetSize());
+  }
+}
+
+TEST(ExactGeometry, GivesFacesTheirNamesAndLooks) {
+  const ModelReader read(BodyTruths("face-colours").File());
+  const QvBrepData& body = *QvCast<QvBrepModel>(Items(read)[0])->BrepData();
+  const std::map<std::wstring, std::array<float, 3>> expected = {{L"left", {0.9f, 0.1f, 0.1f}},
+                                                                 {L"right", {0.1f, 0.9f, 0.1f}},
+                                                                 {L"front", {0.1f, 0.1f, 0.9f}},
+                                                                 {L"back", {0.9f, 0.9f, 0.1f}}};
+  std::map<std::wstring, std::array<float, 3>> found;
+  for (unsigned int i = 0; i < body.FaceCount(); ++i) {
+    const QvFace& face = *body.GetFace(i);
+    if (!face.HasName()) continue;
+    const unsigned int look = face.Source()->Graphics().InitialLineAttr();
+    const int index = thepStepSession->LineStyles().Value(look)->LineColorIndex();
+    const QvRgbColor color = thepStepSession->RgbColors().Color(index);
+    found[face.NameVal()] = {color.Red(), color.Green(), color.Blue()};
+  }
+  EXPECT_EQ(expected, found);
+}
+
+// Files of another writer, in points of 1/72 inch.
+constexpr double kCentimetre = 72 / 2.54;
+
+// The largest value of `distance` over a grid of points on the surface.
+double Farthest(const QvgSurface& surface, const std::function<double(QvgVector3d)>& distance) {
+  double farthest = 0.0;
+  for (int i = 0; i <= 20; ++i) {
+    for (int j = 0; j <= 20; ++j) {
+      QvgVector3d point;
+      const QvgVector2d uv = surface.GetDomain().PointAt(i / 20.0, j / 20.0);
+      EXPECT_EQ(kStatusOk, surface.EvaluatePoint(uv, point));
+      farthest = std::max(farthest, std::abs(distance(point / kCentimetre)));
+    }
+  }
+  return farthest;
+}
+
+std::vector<const QvgSurface*> Surfaces(const ModelReader& read) {
+  std::vector<const QvgSurface*> surfaces;
+  for (const QvRepresentationItem* item : Items(read)) {
+    const auto* const model = QvCast<QvBrepModel>(item);
+    if (!model || !model->BrepData()) continue;
+    EXPECT_EQ(1u, model->BrepData()->FaceCount());
+    EXPECT_EQ(0u, model->BrepData()->GetFace(0)->Loops().GetSize());
+    surfaces.push_back(model->BrepData()->GetFace(0)->Surface());
+  }
+  return surfaces;
+}
+
+// Bits as another writer made them, from the type code on.
+QvPtr<QvgSurface> ReadSurface(const std::string& stored) {
+  PrcBits bits;
+  for (const char bit : stored) bits.Bit(bit == '1');
+  RecordReader reader(bits.Bytes());
+  QvPtr<QvgSurface> surface;
+  EXPECT_EQ(1, reader->DeserializeSurface2(surface, /*record=*/false));
+  return surface;
+}
+
+TEST(ExactGeometry, GivesStoredParametersTheirPoints) {
+  const double pi = QvgMath::Pi();
+  const QvPtr<QvgSurface> cylinder =
+      ReadSurface("1010100100000001011010110100000000000000000010100000");
+  // Between a circle of radius 1 and one without size; v runs backwards from a whole turn.
+  const QvPtr<QvgSurface> disc = ReadSurface(
+      "1010101110000001010000010101101000000000001011010110100010000111"
+      "000010011010110100000000100000010000111000010011010110100000000101");
+  ASSERT_TRUE(cylinder && disc);
+  const struct {
+    const QvgSurface& surface;
+    QvgVector2d uv;
+    QvgVector3d point;
+  } cases[] = {
+      {*cylinder, {0, 0}, {1, 0, 0}},        {*cylinder, {pi / 2, 0.25}, {0, 1, 0.25}},
+      {*cylinder, {2 * pi, 1}, {1, 0, 1}},   {*disc, {0, 0}, {1, 0, 0}},
+      {*disc, {0, pi / 2}, {0, -1, 0}},      {*disc, {0.75, pi}, {-0.25, 0, 0}},
+      {*disc, {1, 1}, {0, 0, 0}},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(Text(c.point));
+    QvgVector3d point;
+    EXPECT_EQ(kStatusOk, c.surface.EvaluatePoint(c.uv, point));
+    EXPECT_LT((point - c.point).length(), 1e-15) << Text(point);
+  }
+}
+
+TEST(ExactGeometry, IsThatOfAnotherWriter) {
+  const ModelReader solidsFile(Sample("solids-analytic"));
+  const std::vector<const QvgSurface*> solids = Surfaces(solidsFile);
+  ASSERT_EQ(10u, solids.size());
+  int onBall = 0, onCone = 0;
+  for (const QvgSurface* surface : solids) {
+    ASSERT_TRUE(surface);
+    const double ball = Farthest(
+        *surface, [](QvgVector3d p) { return (p - QvgVector3d(0, 3, 0)).length() - 1; });
+    const double cone = Farthest(
+        *surface, [](QvgVector3d p) { return std::hypot(p.x - 3, p.y) + p.z - 1; });
+    onBall += ball < 1e-14;
+    onCone += cone < 0.0003;
+  }
+  EXPECT_EQ(4, onBall);
+  EXPECT_EQ(4, onCone);
+
+  const ModelReader torusFile(Sample("torus-exact"));
+  const std::vector<const QvgSurface*> torus = Surfaces(torusFile);
+  ASSERT_EQ(96u, torus.size());
+  for (const QvgSurface* surface : torus) {
+    EXPECT_LT(Farthest(*surface,
+                       [](QvgVector3d p) {
+                         return std::hypot(std::hypot(p.x, p.y) - 2, p.z) - 1;
+                       }),
+              0.0018);
+  }
+
+  const ModelReader lines(Sample("lines-thin"));
+  int curves = 0;
+  for (const QvRepresentationItem* item : Items(lines)) {
+    const auto* const curve = QvCast<QvCurve>(item);
+    curves += curve && curve->GetCurveValue();
+  }
+  EXPECT_EQ(13, curves);
 }
 
 }  // namespace

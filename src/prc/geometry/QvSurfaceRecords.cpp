@@ -8,6 +8,7 @@
 #include "geometry/analytic/QvgSphere.h"
 #include "geometry/analytic/QvgSurfOfExtrusion.h"
 #include "geometry/analytic/QvgTorus.h"
+#include "geometry/blends/QvgRuledSurface.h"
 #include "geometry/nurbs/QvgBSplineSurface.h"
 #include "geometry/shape/QvgCurve.h"
 #include "prc/geometry/QvShapeRecord.h"
@@ -199,9 +200,14 @@ int ReadSurfOfExtrusion(SurfaceRecord& record, SurfacePtr& surface) {
   return 1;
 }
 
-int ReadRuledSurface(SurfaceRecord& record, SurfacePtr&) {
+int ReadRuledSurface(SurfaceRecord& record, SurfacePtr& surface) {
   QvPtr<QvgCurve> curve1, curve2;
-  return record.Read(curve1, curve2);
+  if (!record.Read(curve1, curve2)) return 0;
+  if (const auto ruled = record.Make<QvgRuledSurface>()) {
+    ruled->SetCurves(curve1, curve2);
+    surface = ruled;
+  }
+  return 1;
 }
 
 // ---- Read past ---------------------------------------------------------------------------------
