@@ -114,7 +114,7 @@ constexpr unsigned kSoFar = kEverything & ~kConverted;
 
 std::vector<CurveKind> EveryCurve() {
   return {
-      {"Helix", [] { return FormulaCurve::Helix(); }, kSoFar & ~kProjected},
+      {"Helix", [] { return FormulaCurve::Helix(); }, kEverything & ~kProjected},
       {"QvgBSplineCurve", [] { return MakeSpline(false); }},
       {"QvgBSplineCurveWithWeights", [] { return MakeSpline(true); }},
       {"QvgCircle",
@@ -132,9 +132,9 @@ std::vector<CurveKind> EveryCurve() {
        },
        kSoFar},
       // Its derivatives are differences over a thousandth of it, and its box that of 11 points.
-      {"QvgEquationCurve", MakeEquationCurve, kSoFar & ~(kEvaluated | kBoxed | kProjected)},
-      {"QvgHelix", [] { return MakeHelix(0); }, kSoFar & ~kProjected},
-      {"QvgHelixOnACone", [] { return MakeHelix(1); }, kSoFar & ~kProjected},
+      {"QvgEquationCurve", MakeEquationCurve, kEverything & ~(kEvaluated | kBoxed | kProjected)},
+      {"QvgHelix", [] { return MakeHelix(0); }, kEverything & ~kProjected},
+      {"QvgHelixOnACone", [] { return MakeHelix(1); }, kEverything & ~kProjected},
       // The exact arcs of conics run with another speed than the conics themselves.
       {"QvgHyperbolaByAngle", [] { return MakeHyperbola(kHyperbolaByAngle, {-2, 1}); },
        kEverything & ~kConverted},

@@ -83,10 +83,9 @@ enum_QvStatus QvgCurve::MakeQvNurb(const QvgInterval* interval, const QvgApproxP
   QvPtr<QvgBSplineCurve> spline;
   double deviation = 0.0;
   if (QvFailed(JoinAnalyticNurbs(wanted, settings, deviation, spline))) {
-    // No exact form serves.
-    const double tolerance = settings.Tolerance * std::sqrt(3.0) / scale.length();
-    QV_RETURN_IF_FAILED(Approximate(&wanted, tolerance, QvOut(spline)));
-    error = tolerance;
+    // No exact form serves.  This one is made in the model, with the tolerance as it is there.
+    QV_RETURN_IF_FAILED(Approximate(&wanted, settings.Tolerance, QvOut(spline)));
+    error = std::max(settings.Tolerance, QvgMath::TolEvalPt());
   } else {
     if (IsReversed()) QV_RETURN_IF_FAILED(spline->Reverse());
     QV_RETURN_IF_FAILED(spline->Reparametrize(wanted));

@@ -250,6 +250,25 @@ TEST(QvgCurve, ExactBSplinesHaveTheSameParameter) {
   }
 }
 
+// A small curve has to be followed more closely than its canonical shape.
+TEST(QvgCurve, ApproximationsKeepTheToleranceInTheModel) {
+  for (const double size : {0.01, 1.0, 100.0}) {
+    const QvPtr<QvgCurve> helix = FormulaCurve::Helix();
+    const QvgVector3d scale(size, size, size);
+    ASSERT_EQ(kStatusOk, helix->Transform(QvgAxis2Placement(), &scale));
+    QvgApproxParameters settings;
+    settings.Tolerance = 1e-4;
+    QvPtr<QvgBSplineCurve> spline;
+    double error = 0;
+    ASSERT_EQ(kStatusOk, helix->MakeQvNurb(nullptr, settings, error, QvOut(spline)));
+    EXPECT_EQ(1e-4, error);
+    for (int i = 0; i <= 1000; ++i) {
+      const double t = helix->GetInterval().ParameterAt(i / 1000.0);
+      ASSERT_LT(PointAt(*helix, t).Distance(PointAt(*spline, t)), 1e-4) << size;
+    }
+  }
+}
+
 TEST(QvgCurve, IsMeasuredByItsPoints) {
   const double pi = QvgMath::Pi();
   const QvgCircle circle({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 2 * pi}, 1, 3);

@@ -1,0 +1,39 @@
+// The exact curves of a file whose points are known: wires.prc has one of each kind.
+#include <gtest/gtest.h>
+
+#include "geometry/shape/QvgCurve.h"
+#include "prc/model/QvCurve.h"
+#include "prc/model/QvPartDefinition.h"
+#include "tests/support/BodyTruths.h"
+#include "tests/support/ModelReader.h"
+
+TEST(ExactCurves, PassThroughTheirKnownPoints) {
+  const BodyTruths truths("wires");
+  const ModelReader read(truths.File());
+  ASSERT_TRUE(read.isRead);
+  unsigned int next = 0;
+  const unsigned int count = read.helper.GetHelperAtIndex(0)->ProductOccurences().GetSize();
+  for (unsigned int i = 0; i < count; ++i) {
+    const QvPtr<QvPartDefinition> part = read.Occurence(0, i)->Part();
+    if (!part) continue;
+    for (const auto& item : part->RepresentationItems()) {
+      ASSERT_LT(next, truths.bodies.size());
+      const BodyTruth& truth = truths.bodies[next++];
+      SCOPED_TRACE(truth.name);
+      const QvCurve* wire = QvCast<QvCurve>(item.Value());
+      ASSERT_TRUE(wire);
+      const QvgCurve* curve = wire->GetCurveValue();
+      if (!curve && truth.curves.count("composite curve")) continue;  // chains are still to come
+      ASSERT_TRUE(curve);
+      for (const BodyTruth::Point& point : truth.points) {
+        QvTStructArray<QvgProjPtOnCrv> found;
+        ASSERT_EQ(kStatusOk, curve->ProjectPoint(wire->GetTrimInterval(), point.position,
+                                                 /*closestOnly=*/true, nullptr, 1e-9,
+                                                 /*onExtension=*/false, found));
+        ASSERT_GT(found.GetSize(), 0u);
+        EXPECT_LT(found[0].distance, 1e-6);
+      }
+    }
+  }
+  EXPECT_EQ(truths.bodies.size(), next);
+}
