@@ -270,15 +270,18 @@ enum_QvStatus QvgBSplineCurve::MakeQvNurb(const QvgInterval* interval,
                                           QvgBSplineCurve*& out) const {
   out = nullptr;
   error = 0.0;
-  auto made = std::make_unique<QvgBSplineCurve>(*this);
+  QvPtr<QvgBSplineCurve> made = new QvgBSplineCurve(*this);
   if (interval) QV_RETURN_IF_FAILED(made->Trim(*interval));
   QvgSplineNet net;
   QV_RETURN_IF_FAILED(made->GetNet(net));
   if (settings.PiecewiseBezier && !stIsPiecewiseBezierCurve(net.u)) {
-    // Only an approximation gives these.
-    return settings.NonRational ? kStatusSevere : kStatusUndefinedFunction;
+    if (settings.NonRational) return kStatusSevere;
+    QvPtr<QvgBSplineCurve> pieces;
+    QV_RETURN_IF_FAILED(made->Approximate(nullptr, settings.Tolerance / 2.0, QvOut(pieces)));
+    made = pieces;
+    error = settings.Tolerance / 2.0;
   }
-  out = made.release();
+  out = made.Release();
   return kStatusOk;
 }
 

@@ -4,6 +4,7 @@
 #include <limits>
 
 #include "geometry/core/QvgAxis2Placement.h"
+#include "geometry/nurbs/QvgApproxParameters.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "tests/support/SplineReference.h"
 
@@ -244,6 +245,31 @@ TEST(QvgBSplineCurveEdits, MoveAndProject) {
     EXPECT_NEAR(0.0, (flat - origin).dot(normal), 1e-12);
     EXPECT_LT(((flat - p) * normal).length(), 1e-12);
   }
+}
+
+TEST(QvgBSplineCurveEdits, BecomeBezierPiecesWhenAsked) {
+  Random random;
+  QvgKnots knots = RandomKnots(random, 3, 3);
+  knots.mults[1] = 1;
+  const Curve original = Make(RandomNet(random, knots, nullptr, true));
+  QvgApproxParameters settings;
+  settings.Tolerance = 1e-4;
+  const QvgInterval part(0.1, 0.9);
+  Curve made;
+  double deviation = -1.0;
+  ASSERT_EQ(kStatusOk, original->MakeQvNurb(&part, settings, deviation, QvOut(made)));
+  EXPECT_EQ(0.0, deviation);
+  ExpectRange(*made, 0.1, 0.9);
+  ExpectSamePoints(*made, *original, Same);
+
+  settings.PiecewiseBezier = true;
+  ASSERT_EQ(kStatusOk, original->MakeQvNurb(&part, settings, deviation, QvOut(made)));
+  EXPECT_EQ(5e-5, deviation);
+  ExpectSamePoints(*made, *original, Same, deviation);
+  EXPECT_EQ(3 * made->NbKnots() - 2, made->NbCtrlPt()) << "each inner knot counts three times";
+  settings.NonRational = true;
+  EXPECT_EQ(kStatusSevere, original->MakeQvNurb(nullptr, settings, deviation, QvOut(made)));
+  EXPECT_FALSE(made);
 }
 
 TEST(QvgBSplineCurveEdits, DrawExactArcs) {
