@@ -35,3 +35,9 @@ inline double TessCurrentGranularity() { return theTessState.granularity; }
 inline void TessBoundingBoxAddPoint(const QvgVector3d& point) {
   theTessState.box.Set(point, /*extend=*/true);
 }
+
+/// The box with every side moved out by half its longest edge, times `factor`.
+inline QvgBoundingBox BoundingBoxMultiply(const QvgBoundingBox& box, double factor) {
+  const QvgVector3d size = box.Diagonal();
+  return QvgBoundingBox(box).Enlarge(factor * 0.5 * std::max({size.x, size.y, size.z}));
+}

@@ -1,0 +1,455 @@
+#include "tessellation/brep/CoEdgeUV.h"
+
+#include "brep/QvCoEdge.h"
+#include "geometry/shape/QvgCurve.h"
+#include "geometry/shape/QvgSurface.h"
+#include "tessellation/brep/TessProjectPoint.h"
+#include "tessellation/brep/TessState.h"
+
+using stPlaces = QvTStructArray<QvgVector2d>;
+
+// ---- Bounds and periods -------------------------------------------------------------------------
+
+double stdClampWithGuessPoint(double x, double a, double b) {
+  return std::fabs(x - b) > std::fabs(x - a) ? a : b;
+}
+
+bool stbClampWithGuessPoint(double x, double a, double b, double tolerance, double& out) {
+  const double toA = std::fabs(x - a), toB = std::fabs(x - b);
+  if (std::fabs(toA - toB) < tolerance) return false;
+  out = toA < toB ? a : b;
+  return true;
+}
+
+static bool stIsOnBound(double x, const QvgInterval& range, double tolerance) {
+  return std::fabs(x - range.Min()) < tolerance || std::fabs(x - range.Max()) < tolerance;
+}
+
+bool stIsOnDomainBound(const QvgVector2d& uv, bool testU, bool testV, const QvgDomain& domain,
+                       double tolerance) {
+  return (testU && stIsOnBound(uv.x, domain.Range(0), tolerance)) ||
+         (testV && stIsOnBound(uv.y, domain.Range(1), tolerance));
+}
+
+static bool stIsAnyOnBound(const stPlaces& places, int axis, const QvgDomain& domain,
+                           double tolerance) {
+  for (const QvgVector2d& uv : places) {
+    if (stIsOnBound(uv[axis], domain.Range(axis), tolerance)) return true;
+  }
+  return false;
+}
+
+// The way from `previous` to `current`, or a whole period where the short way leads over the seam.
+static double stSignedPeriodicStep(double period, double previous, double current) {
+  const double step = std::fabs(current - previous);
+  if (step > std::fabs(current - (previous + period))) return -period;
+  if (step > std::fabs(current - (previous - period))) return period;
+  return current - previous;
+}
+
+// The first of several places is taken when others are as near.  `periods` are 0 in the directions
+// in which the surface is open; in the others whole periods don't count.
+static const QvgVector2d& stNearestUVPoint(const QvgVector2d& to, const stPlaces& places,
+                                           const QvgVector2d& periods = {}) {
+  const auto distance = [&](const QvgVector2d& uv) {
+    QvgVector2d way = uv - to;
+    for (int i = 0; i < 2; ++i) {
+      if (periods[i] > 0.0) way[i] = std::remainder(way[i], periods[i]);
+    }
+    return way.lengthSqr();
+  };
+  const QvgVector2d* nearest = places.begin();
+  for (const QvgVector2d& uv : places) {
+    if (distance(uv) < distance(*nearest)) nearest = &uv;
+  }
+  return *nearest;
+}
+
+// ---- A coedge -----------------------------------------------------------------------------------
+
+namespace {
+
+class CoEdgePlacer {
+ public:
+  CoEdgePlacer(const CoEdgeUV& task, QvTStructArray<QvTessellatedPoint>& points)
+      : m_task(task),
+        m_points(points),
+        m_tolUV(EvaluateTolUVWithTol3d(task.surface, task.tolerance, task.domain, task.closedU,
+                                       task.closedV)),
+        // The parameters may be degrees or lengths: then the one says nothing about the other.
+        m_projectionTolerance(TessFromPrc() ? task.tolerance : std::min(task.tolerance, m_tolUV)),
+        m_sign(task.keepOrder == task.loopForward ? 1.0 : -1.0) {}
+
+  enum_QvStatus Follow();
+  enum_QvStatus FollowSeam(int axis, bool& seamUncertain);
+  enum_QvStatus FollowBothSeams();
+
+ private:
+  // Where a point was found, and on which seams it lies.
+  struct Found {
+    QvgVector2d place;
+    bool onSeam[2] = {};
+  };
+
+  QvgInterval Range(int axis) const { return m_task.domain.Range(axis); }
+  unsigned int Last() const { return m_points.GetSize() - 1; }
+  void SetPlace(unsigned int i, const QvgVector2d& uv) {
+    m_points[i].SetPoint2d(QvPoint2dTess(uv));
+  }
+  double DistanceAt(const QvgVector2d& uv, const QvgVector3d& point) const {
+    QvgVector3d found;
+    return QvFailed(m_task.surface.EvaluatePoint(uv, found)) ? HUGE_VAL : found.Distance(point);
+  }
+
+  enum_QvStatus Project(const QvgVector3d& point, const QvgVector2d* guess, stPlaces& places) const;
+  enum_QvStatus FindPlaces(unsigned int i, const QvgVector2d* guess, stPlaces& places) const;
+  enum_QvStatus EvaluateAtScaledParam(unsigned int i, QvgVector2d& uv) const;
+  bool ClampIntoDomain(QvgVector2d& uv) const;
+  void LeavePole(unsigned int i, unsigned int neighbour);
+
+  // The face lies on one side of its loop.  So an edge that runs along a seam lies at the seam's
+  // minimum or maximum, by the way in which it runs.
+  double SideByMotion(int axis, double motion) const {
+    return (motion * m_sign < 0.0) == (axis == 0) ? Range(axis).Min() : Range(axis).Max();
+  }
+  double SideByMiddle(int axis, const QvTessellatedPoint& a, const QvTessellatedPoint& b,
+                      const QvgVector2d& place, double threshold, bool& isAlongSeam,
+                      bool& isUncertain) const;
+  bool FindOnBoundary(const QvgVector3d& point, const stPlaces& places, QvgVector2d& uv) const;
+  double MotionAlongSeam(int axis, const Found& previous, const Found& current) const;
+
+  const CoEdgeUV& m_task;
+  QvTStructArray<QvTessellatedPoint>& m_points;
+  double m_tolUV;
+  double m_projectionTolerance;
+  double m_sign;
+};
+
+enum_QvStatus CoEdgePlacer::Project(const QvgVector3d& point, const QvgVector2d* guess,
+                                    stPlaces& places) const {
+  QV_RETURN_IF_FAILED(TessProjectPoint(m_task.surface, point, m_projectionTolerance, guess,
+                                       m_task.seamTreatment, places));
+  return places.GetSize() > 0 ? kStatusOk : kStatusSevere;
+}
+
+enum_QvStatus CoEdgePlacer::FindPlaces(unsigned int i, const QvgVector2d* guess,
+                                       stPlaces& places) const {
+  if (!m_task.sameSurface) return Project(m_points[i].Point3d(), guess, places);
+  places.ReSet();
+  places.Add(m_points[i].Point2d());
+  return kStatusOk;
+}
+
+// ---- Without regard to seams --------------------------------------------------------------------
+
+// Where the UV curve is as far along as the point is on the edge.
+enum_QvStatus CoEdgePlacer::EvaluateAtScaledParam(unsigned int i, QvgVector2d& uv) const {
+  const QvgInterval interval = m_task.curveUV->GetInterval();
+  const double start = m_points[0].Param(), length = m_points[Last()].Param() - start;
+  if (length == 0.0) return kStatusSevere;
+  const double way = (m_points[i].Param() - start) * (interval.Max() - interval.Min()) / length;
+  const bool forward =
+      m_task.coEdge.OrientationWithLoop() == m_task.coEdge.OrientationUVWithLoop();
+  QvgVector3d point;
+  QV_RETURN_IF_FAILED(
+      m_task.curveUV->EvaluatePoint(forward ? interval.Min() + way : interval.Max() - way,
+                                    QvgMath::TolEvalPt(), /*onExtension=*/false, point));
+  uv.set(point.x, point.y);
+  return kStatusOk;
+}
+
+// Moves a place that rounding has carried over a bound back to it.  False for one that lies farther
+// outside.
+bool CoEdgePlacer::ClampIntoDomain(QvgVector2d& uv) const {
+  for (int axis = 0; axis < 2; ++axis) {
+    const QvgInterval range = Range(axis);
+    const double bound = range.ClosestPoint(uv[axis]), outside = std::fabs(uv[axis] - bound);
+    if (outside == 0.0) continue;
+    if (outside > 1e-6 * range.Length()) return false;
+    uv[axis] = bound;
+    return true;
+  }
+  return true;
+}
+
+enum_QvStatus CoEdgePlacer::Follow() {
+  stPlaces places, firstPlaces;
+  QvgVector2d previous, step;
+  const QvgVector2d* guess = m_task.guess;
+  for (unsigned int i = 0; i <= Last(); ++i) {
+    const QvgVector3d& point = m_points[i].Point3d();
+    QvgVector2d onCurve;
+    places.ReSet();
+    if (m_task.curveUV) {
+      QV_RETURN_IF_FAILED(EvaluateAtScaledParam(i, onCurve));
+      // Where the curve leaves the domain, nothing could be projected: it is taken as it is.
+      const bool isInside = ClampIntoDomain(onCurve);
+      if (!isInside || DistanceAt(onCurve, point) <= TessCurrentGranularity()) {
+        places.Add(onCurve);
+      } else if (i == 0) {
+        firstPlaces.Add(onCurve);
+      }
+      guess = &onCurve;
+    }
+    if (places.GetSize() == 0) QV_RETURN_IF_FAILED(FindPlaces(i, guess, places));
+    if (i == 0 && places.GetSize() > 1) firstPlaces.Append(places);
+
+    QvgVector2d chosen = places[0];
+    if (guess && i == Last()) {
+      const QvgVector2d predicted = *guess + step;
+      chosen = stNearestUVPoint(predicted, places);
+      if (m_task.curveUV &&
+          predicted.SquareDistance(onCurve) < predicted.SquareDistance(chosen)) {
+        chosen = onCurve;
+      }
+    } else if (guess) {
+      chosen = stNearestUVPoint(*guess, places);
+    }
+    if (guess) step = chosen - *guess;
+    SetPlace(i, chosen);
+    previous = chosen;
+    guess = &previous;
+  }
+  // Now the others tell where the first point should be.  Of equal places it keeps its own.
+  if (firstPlaces.GetSize() > 0 && Last() >= 2) {
+    const QvgVector2d first = m_points[0].Point2d(), second = m_points[1].Point2d();
+    const QvgVector2d predicted = second + (second - m_points[2].Point2d());
+    const QvgVector2d nearest = stNearestUVPoint(predicted, firstPlaces);
+    if (predicted.SquareDistance(nearest) < predicted.SquareDistance(first)) SetPlace(0, nearest);
+  }
+  if (!m_task.curveUV && Last() > 0) {
+    LeavePole(0, 1);
+    LeavePole(Last(), Last() - 1);
+  }
+  return kStatusOk;
+}
+
+// A pole lies on every line that leads to it: the coedge comes along that of its neighbour.
+void CoEdgePlacer::LeavePole(unsigned int i, unsigned int neighbour) {
+  QvgVector2d uv = m_points[i].Point2d();
+  bool isAlongU = false, isPole = false;
+  if (QvFailed(m_task.surface.IsSingularity(uv, m_task.tolerance, isAlongU, isPole)) || !isPole) {
+    return;
+  }
+  const int axis = isAlongU ? 0 : 1;
+  uv[axis] = m_points[neighbour].Point2d()[axis];
+  SetPlace(i, uv);
+}
+
+// ---- Along seams --------------------------------------------------------------------------------
+
+// The side of a seam for a point that could as well lie on the other one, from the middle between
+// it and its neighbour.  `isAlongSeam` tells that the whole piece lies on the seam.
+double CoEdgePlacer::SideByMiddle(int axis, const QvTessellatedPoint& a,
+                                  const QvTessellatedPoint& b, const QvgVector2d& place,
+                                  double threshold, bool& isAlongSeam, bool& isUncertain) const {
+  isAlongSeam = false;
+  stPlaces places;
+  if (QvFailed(Project((a.Point3d() + b.Point3d()) * 0.5, nullptr, places))) {
+    isUncertain = true;
+    return place[axis];
+  }
+  const QvgVector2d& middle = places[0];
+  if (!stIsAnyOnBound(places, axis, m_task.domain, m_tolUV)) {
+    isUncertain = true;
+    return stdClampWithGuessPoint(middle[axis], Range(axis).Min(), Range(axis).Max());
+  }
+  const int other = 1 - axis;
+  const bool isOtherClosed = other == 0 ? m_task.closedU : m_task.closedV;
+  const double motion =
+      isOtherClosed ? stSignedPeriodicStep(Range(other).Length(), middle[other], place[other])
+                    : place[other] - middle[other];
+  if (!(std::fabs(motion) > threshold)) return place[axis];
+  isAlongSeam = true;
+  return SideByMotion(axis, motion);
+}
+
+// Where the last two points lead when they go on straight to the boundary of the domain.  Only when
+// the last point lies there: its own places may all be on the far side of a seam, or round a pole.
+bool CoEdgePlacer::FindOnBoundary(const QvgVector3d& point, const stPlaces& places,
+                                  QvgVector2d& uv) const {
+  const QvgVector2d from = m_points[Last() - 2].Point2d();
+  const QvgVector2d way = m_points[Last() - 1].Point2d() - from;
+  double end = 0.0;
+  if (!m_task.domain.Intersection(from, way, nullptr, &end)) return false;
+  const QvgVector2d hit = m_task.domain.ClosestPoint(from + end * way);
+  const double distance = DistanceAt(hit, point);
+  bool isThere = distance <= TessCurrentGranularity();
+  for (unsigned int i = 0; i < places.GetSize() && places.GetSize() > 1 && !isThere; ++i) {
+    isThere = 2.0 * DistanceAt(places[i], point) - distance > -1e-8;
+  }
+  if (isThere) uv = hit;
+  return isThere;
+}
+
+// For a surface that is closed in the direction `axis` alone.
+enum_QvStatus CoEdgePlacer::FollowSeam(int axis, bool& seamUncertain) {
+  const int other = 1 - axis;
+  const QvgInterval range = Range(axis);
+  const double granularity = TessFromPrc() ? TessCurrentGranularity() : TessCurrentPrecision3d();
+  const double threshold =
+      std::max(axis == 0 ? granularity : 10.0 * granularity, QvgMath::ZeroTol());
+  // Short edges need precise places.  Without a granularity, as in many files, none counts as one.
+  if (Last() <= 2 && m_task.tolerance / granularity < 2.0) {
+    const double length = m_points[0].Point3d().Distance(m_points[1].Point3d());
+    if (length < 0.1) {
+      m_projectionTolerance = std::max(length * m_task.tolerance, QvgMath::ZeroTol());
+    }
+  }
+  QvgVector2d periods;
+  periods[axis] = range.Length();
+
+  stPlaces places;
+  QV_RETURN_IF_FAILED(FindPlaces(0, m_task.guess, places));
+  bool wasOnSeam = stIsAnyOnBound(places, axis, m_task.domain, m_tolUV);
+  if (places.GetSize() > 4) {  // a pole: it lies on every line
+    for (const QvgVector2d& uv : places) {
+      if (std::fabs(uv[axis] - places[0][axis]) <= range.Length() / 2.0) continue;
+      wasOnSeam = true;
+      places[0][axis] = range.Min();
+      break;
+    }
+  }
+  const bool firstOnSeam = wasOnSeam;
+  const QvgVector2d first = places[0];
+  QvgVector2d before = first, chosen = first;
+  SetPlace(0, first);
+
+  for (unsigned int i = 1; i <= Last(); ++i) {
+    QV_RETURN_IF_FAILED(FindPlaces(i, &chosen, places));
+    const QvgVector2d found = places[0];
+    const bool onSeam = stIsAnyOnBound(places, axis, m_task.domain, m_tolUV);
+    QvgVector2d uv = found;
+    if (i == Last() && i >= 2 && FindOnBoundary(m_points[i].Point3d(), places, uv)) {
+      // It lies where the coedge was heading.
+    } else if (!onSeam) {
+      uv = stNearestUVPoint(chosen, places, periods);
+    } else if (wasOnSeam && std::fabs(found[other] - before[other]) > threshold) {
+      uv[axis] = SideByMotion(axis, found[other] - before[other]);
+    } else if (wasOnSeam) {
+      uv[axis] = stdClampWithGuessPoint(chosen[axis], range.Min(), range.Max());
+    } else if (!stbClampWithGuessPoint(chosen[axis], range.Min(), range.Max(), m_tolUV, uv[axis])) {
+      bool isAlongSeam = false, isUncertain = false;
+      const double side = SideByMiddle(axis, m_points[i - 1], m_points[i], found, granularity,
+                                       isAlongSeam, isUncertain);
+      if (isAlongSeam) {
+        uv[axis] = side;
+        QvgVector2d moved = m_points[i - 1].Point2d();
+        moved[axis] = side;
+        SetPlace(i - 1, moved);
+      }
+    }
+    SetPlace(i, uv);
+    wasOnSeam = onSeam;
+    before = found;
+    chosen = uv;
+  }
+
+  // Now that the second point is known, it tells on which side the first one lies.
+  if (!firstOnSeam || Last() == 0) return kStatusOk;
+  const QvgVector2d second = m_points[1].Point2d();
+  QvgVector2d uv = first;
+  if (stIsOnBound(second[axis], range, m_tolUV)) {
+    uv[axis] = second[axis];
+  } else if (!stbClampWithGuessPoint(second[axis], range.Min(), range.Max(), m_tolUV, uv[axis])) {
+    bool isAlongSeam = false;
+    uv[axis] = SideByMiddle(axis, m_points[0], m_points[1], second, granularity, isAlongSeam,
+                            seamUncertain);
+  }
+  SetPlace(0, uv);
+  return kStatusOk;
+}
+
+// The way along one seam of a surface that has two.
+double CoEdgePlacer::MotionAlongSeam(int axis, const Found& previous, const Found& current) const {
+  const int other = 1 - axis;
+  if (current.onSeam[other] && previous.onSeam[other]) return 0.0;
+  const double period = Range(other).Length();
+  return stSignedPeriodicStep(period, previous.place[other], current.place[other]);
+}
+
+enum_QvStatus CoEdgePlacer::FollowBothSeams() {
+  stPlaces places;
+  const auto see = [&](Found& found) {
+    found.place = places[0];
+    for (int axis = 0; axis < 2; ++axis) {
+      found.onSeam[axis] = stIsAnyOnBound(places, axis, m_task.domain, m_tolUV);
+    }
+  };
+  const auto nearerBound = [&](int axis, double x) {
+    return stdClampWithGuessPoint(x, Range(axis).Min(), Range(axis).Max());
+  };
+
+  QV_RETURN_IF_FAILED(FindPlaces(0, m_task.guess, places));
+  Found first;
+  see(first);
+  QvgVector2d chosen = places[0];
+  if (m_task.guess && (first.onSeam[0] || first.onSeam[1])) {
+    chosen = stNearestUVPoint(*m_task.guess, places);
+  }
+  if (first.onSeam[0] && first.onSeam[1] && Last() > 0) {
+    // A corner of the domain.  The next point tells along which of the seams the coedge leaves it.
+    QV_RETURN_IF_FAILED(FindPlaces(1, &chosen, places));
+    Found next;
+    see(next);
+    for (int axis = 0; axis < 2; ++axis) {
+      if (next.onSeam[axis] && !next.onSeam[1 - axis]) {
+        chosen[1 - axis] = nearerBound(1 - axis, next.place[1 - axis]);
+      }
+    }
+  }
+  SetPlace(0, chosen);
+
+  Found previous = first;
+  for (unsigned int i = 1; i <= Last(); ++i) {
+    QV_RETURN_IF_FAILED(FindPlaces(i, &chosen, places));
+    Found current;
+    see(current);
+    QvgVector2d uv = current.place;
+    for (int axis = 0; axis < 2; ++axis) {
+      if (!current.onSeam[axis]) continue;
+      const double motion = MotionAlongSeam(axis, previous, current);
+      if (previous.onSeam[axis] && std::fabs(motion) > m_task.tolerance) {
+        uv[axis] = SideByMotion(axis, motion);
+      } else if (previous.onSeam[axis]) {
+        uv[axis] = nearerBound(axis, chosen[axis]);
+      } else if (!stbClampWithGuessPoint(chosen[axis], Range(axis).Min(), Range(axis).Max(),
+                                         m_tolUV, uv[axis])) {
+        bool isAlongSeam = false, isUncertain = false;
+        uv[axis] = SideByMiddle(axis, m_points[i - 1], m_points[i], current.place,
+                                QvgMath::ZeroTol(), isAlongSeam, isUncertain);
+      }
+    }
+    SetPlace(i, uv);
+    previous = current;
+    chosen = uv;
+  }
+
+  // Now that the second point is known, it tells on which side the first one lies.
+  if (Last() == 0) return kStatusOk;
+  const QvgVector2d second = m_points[1].Point2d();
+  QvgVector2d uv = m_points[0].Point2d();
+  for (int axis = 0; axis < 2; ++axis) {
+    if (!first.onSeam[axis]) continue;
+    if (!stbClampWithGuessPoint(second[axis], Range(axis).Min(), Range(axis).Max(), m_tolUV,
+                                uv[axis])) {
+      bool isAlongSeam = false, isUncertain = false;
+      uv[axis] = SideByMiddle(axis, m_points[0], m_points[1], second, QvgMath::ZeroTol(),
+                              isAlongSeam, isUncertain);
+    }
+  }
+  SetPlace(0, uv);
+  return kStatusOk;
+}
+
+}  // namespace
+
+enum_QvStatus stAssignCoEdgeUV(const CoEdgeUV& task, QvTStructArray<QvTessellatedPoint>& points,
+                               bool& seamUncertain) {
+  seamUncertain = false;
+  if (points.GetSize() == 0) return kStatusOk;
+  CoEdgePlacer placer(task, points);
+  if (!task.seamTreatment || !(task.closedU || task.closedV)) return placer.Follow();
+  if (task.closedU && task.closedV) return placer.FollowBothSeams();
+  return placer.FollowSeam(task.closedU ? 0 : 1, seamUncertain);
+}

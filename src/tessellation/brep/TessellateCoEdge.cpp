@@ -1,0 +1,304 @@
+#include "tessellation/brep/TessellateCoEdge.h"
+
+#include "brep/QvLoop.h"
+#include "geometry/nurbs/QvgBSplineCurve.h"
+#include "geometry/shape/QvgSurface.h"
+#include "tessellation/brep/CoEdgeUV.h"
+#include "tessellation/brep/TessProjectPoint.h"
+#include "tessellation/brep/TessState.h"
+#include "tessellation/brep/TessellateCurve.h"
+#include "tessellation/data/QvEdgeTessellationMap.h"
+#include "tessellation/data/QvGraphicParameters.h"
+
+double VertexToleranceForTessellation(const QvVertex& vertex, double tolerance) {
+  const double own = vertex.GetTolerance();
+  return own > tolerance ? own : 100.0 * tolerance;
+}
+
+double CoEdgeToleranceForTessellation(const QvCoEdge& coEdge, double tolerance) {
+  const double own = coEdge.GetTolerance();
+  return own > tolerance ? own : 100.0 * tolerance;
+}
+
+void ReplaceStartEndVertices(const QvCoEdge& coEdge, bool alongEdge,
+                             QvTStructArray<QvTessellatedPoint>& points) {
+  const QvPtr<QvVertex> start = coEdge.Start(), end = coEdge.End();
+  if (!start || !end || points.GetSize() == 0) return;
+  points.begin()->SetPoint3d((alongEdge ? start : end)->Point3d());
+  points.end()[-1].SetPoint3d((alongEdge ? end : start)->Point3d());
+}
+
+namespace {
+
+/// Cuts one coedge.
+class CoEdgeCutter {
+ public:
+  CoEdgeCutter(const CoEdgeCutting& how, const QvCoEdge& coEdge, const QvgVector2d* guess,
+               CoEdgePoints& cut)
+      : m_how(how), m_coEdge(coEdge), m_guess(guess), m_cut(cut), m_tolerance(Tolerance()) {}
+
+  enum_QvStatus Run();
+
+ private:
+  double Tolerance() const;
+  bool TakeKnownPoints();
+  enum_QvStatus CutUVCurve();
+  enum_QvStatus Cut3dCurve();
+  enum_QvStatus CutPoint();
+  enum_QvStatus AssignUV(const QvgCurve* curveUV, bool sameSurface);
+  double UVExtentOfPoints() const;
+  void FixSeamUV();
+  bool FixSeamUV(int axis, double tolerance);
+  bool SnapEndToSeam(int axis, bool fromBack, double tolerance);
+  bool FindNextPlace(int axis, double& place) const;
+  QvTStructArray<QvTessellatedPoint>& Points() { return m_cut.points; }
+
+  const CoEdgeCutting& m_how;
+  const QvCoEdge& m_coEdge;
+  const QvgVector2d* m_guess;
+  CoEdgePoints& m_cut;
+  const double m_tolerance;
+  const STessInfos* m_known = nullptr;  // what the map has of the edge
+  bool m_keepOrder = true;    // the points run along the loop
+  bool m_sameAsEdge = true;   // and along the edge
+};
+
+double CoEdgeCutter::Tolerance() const {
+  constexpr double kUsual = 0.001;
+  double tolerance = m_how.tolerance;
+  if (!TessFromPrc() && !m_how.closedU && !m_how.closedV) {
+    tolerance = TessCurrentPrecision3d();
+  } else if (!TessFromPrc()) {
+    if (tolerance != TessCurrentPrecision3d()) {
+      tolerance = CoEdgeToleranceForTessellation(m_coEdge, tolerance);
+    }
+    tolerance = std::min(tolerance, kUsual);
+  }
+  // Many files state none: then no point would ever lie on a seam.
+  return tolerance > 0.0 ? tolerance : kUsual;
+}
+
+// The points that another face has found, if there is one.
+bool CoEdgeCutter::TakeKnownPoints() {
+  QvEdgeTessellationMap* const map = m_how.settings.GetEdgeTessellationMap();
+  bool isCurrent = true;
+  m_known = map && m_coEdge.Edge() ? map->GetEntry(m_coEdge.Edge(), isCurrent) : nullptr;
+  if (!m_known) return false;
+  Points() = m_known->GetTessPoints();
+  m_keepOrder = m_coEdge.OrientationWithLoop() != QvSense::kOpposite;
+  m_sameAsEdge = true;
+  // Points of an older pool have no index.  The first face gives them one, for all others.
+  m_cut.computed = m_cut.store = !isCurrent;
+  return true;
+}
+
+enum_QvStatus CoEdgeCutter::AssignUV(const QvgCurve* curveUV, bool sameSurface) {
+  const bool loopForward = m_how.loop.OrientationWithSurface() == QvSense::kSame;
+  const CoEdgeUV task = {m_coEdge,    *m_how.loop.Surface(), m_how.domain, m_how.closedU,
+                         m_how.closedV, m_tolerance,         m_keepOrder,  loopForward,
+                         m_guess,     m_how.seamTreatment,   curveUV,      sameSurface};
+  return QvFailed(stAssignCoEdgeUV(task, Points(), m_cut.seamUncertain)) ? kStatusSevere
+                                                                         : kStatusOk;
+}
+
+enum_QvStatus CoEdgeCutter::CutUVCurve() {
+  const bool isShared = m_how.settings.ForceSameEdgeTessellation();
+  if (isShared && TakeKnownPoints()) return AssignUV(m_coEdge.CurveUV(), /*sameSurface=*/false);
+
+  m_keepOrder = m_coEdge.OrientationUVWithLoop() != QvSense::kOpposite;
+  m_sameAsEdge = m_coEdge.OrientationWithLoop() == m_coEdge.OrientationUVWithLoop();
+  QV_RETURN_IF_FAILED(OutputTessellatedArraysFromUV(
+      m_how.loop.Surface(), m_how.domain, m_how.closedU, m_how.closedV, *m_coEdge.CurveUV(),
+      m_how.settings, m_how.intoDomain, Points()));
+  ReplaceStartEndVertices(m_coEdge, m_sameAsEdge, Points());
+  if (m_how.seamTreatment) FixSeamUV();
+  m_cut.computed = true;
+  m_cut.store = isShared;
+  return kStatusOk;
+}
+
+enum_QvStatus CoEdgeCutter::Cut3dCurve() {
+  if (TakeKnownPoints()) {
+    const QvCoEdge* const neighbour = m_coEdge.GetNeigh();
+    const bool sameSurface = m_coEdge.GetOwningLoop() && neighbour && neighbour->GetOwningLoop() &&
+                             m_how.loop.Surface() == m_known->surface.Value();
+    return AssignUV(nullptr, sameSurface);
+  }
+  m_keepOrder = m_coEdge.OrientationWithLoop() != QvSense::kOpposite;
+  const QvgInterval interval = m_coEdge.Edge()->GetInterval();
+  QV_RETURN_IF_FAILED(
+      TessellateCurve(m_coEdge.Curve3d(), &interval, m_how.settings, Points()));
+  ReplaceStartEndVertices(m_coEdge, /*alongEdge=*/true, Points());
+  m_cut.computed = m_cut.store = true;
+  return AssignUV(nullptr, /*sameSurface=*/false);
+}
+
+// A pole or a tip: one point in space, and a whole line of the parameter plane.  It begins on the
+// side where the loop arrives, or else at the maximum.
+enum_QvStatus CoEdgeCutter::CutPoint() {
+  const QvPtr<QvVertex> start = m_coEdge.Start(), end = m_coEdge.End();
+  if (!start || !end || !(m_how.closedU || m_how.closedV)) return kStatusSevere;
+  QvTStructArray<QvgVector2d> places;
+  QV_RETURN_IF_FAILED(TessProjectPoint(*m_how.loop.Surface(), start->Point3d(), m_tolerance,
+                                       nullptr, /*seamCrossing=*/true, places));
+  const int axis = m_how.closedU ? 0 : 1;
+  const QvgInterval range = m_how.domain.Range(axis);
+  const bool fromMinimum =
+      m_guess && stdClampWithGuessPoint((*m_guess)[axis], range.Min(), range.Max()) == range.Min();
+  const auto add = [&](double at, const QvVertex& vertex) {
+    QvgVector2d uv = places[0];
+    uv[axis] = at;
+    Points().Add(QvTessellatedPoint(0.0, uv, vertex.Point3d()));
+  };
+  add(fromMinimum ? range.Min() : range.Max(), *end);
+  add(range.Mid(), *start);
+  add(fromMinimum ? range.Max() : range.Min(), *start);
+  m_cut.computed = true;
+  return kStatusOk;
+}
+
+enum_QvStatus CoEdgeCutter::Run() {
+  m_cut.computed = m_cut.store = m_cut.reversed = m_cut.seamUncertain = false;
+  Points().ReSet();
+  if (!m_how.loop.Surface()) return kStatusSevere;
+  if (m_coEdge.CurveUV()) {
+    QV_RETURN_IF_FAILED(CutUVCurve());
+  } else if (m_coEdge.Curve3d()) {
+    QV_RETURN_IF_FAILED(Cut3dCurve());
+  } else {
+    QV_RETURN_IF_FAILED(CutPoint());
+  }
+  if (!m_keepOrder) Points().ReverseArray(0, Points().GetSize());
+  m_cut.reversed = m_keepOrder != m_sameAsEdge;
+  return kStatusOk;
+}
+
+// ---- UV curves at seams -------------------------------------------------------------------------
+
+// A tolerance in the parameter plane that suits the size of the coedge.
+double CoEdgeCutter::UVExtentOfPoints() const {
+  QvgDomain box;
+  for (const QvTessellatedPoint& point : m_cut.points) box.Set(point.Point2d(), /*extend=*/true);
+  const QvgVector2d size = box.Diagonal(), whole = m_how.loop.Surface()->GetDomain().Diagonal();
+  const double zero = QvgMath::ZeroTol();
+  int axis = 0;
+  double extent = 0.0;
+  if (m_how.closedU != m_how.closedV) {
+    axis = m_how.closedU ? 0 : 1;
+    if (!(std::fabs(size[axis]) > zero)) axis = 1 - axis;
+    extent = size[axis] * m_tolerance;
+  } else {
+    if (std::fabs(size.x) < zero) {
+      axis = 1;
+    } else if (std::fabs(size.y) < zero || size.y > size.x) {
+      axis = 0;
+    } else {
+      axis = 1;
+    }
+    extent = size[axis];
+  }
+  const double ratio = extent / whole[axis];
+  if ((ratio < 1.0 && m_tolerance <= 1e-6) || ratio < 0.0001) return m_tolerance;
+  return ratio * m_tolerance;
+}
+
+void CoEdgeCutter::FixSeamUV() {
+  if (Points().GetSize() < 2 || !(m_how.closedU || m_how.closedV)) return;
+  const double tolerance = UVExtentOfPoints();
+  if (m_how.closedU && !FixSeamUV(0, tolerance)) return;
+  if (m_how.closedV) FixSeamUV(1, tolerance);
+}
+
+// Points before the first one inside the domain lie on the seam.  Those that jump to its other side
+// come back.  False when there is none inside.
+bool CoEdgeCutter::SnapEndToSeam(int axis, bool fromBack, double tolerance) {
+  const QvgInterval range = m_how.domain.Range(axis);
+  const int last = static_cast<int>(Points().GetSize()) - 1;
+  const auto at = [&](int i) -> QvTessellatedPoint& { return Points()[fromBack ? last - i : i]; };
+  int inside = 0;
+  while (inside <= last &&
+         stIsOnDomainBound(at(inside).Point2d(), axis == 0, axis == 1, m_how.domain, tolerance)) {
+    ++inside;
+  }
+  if (inside > last) return false;
+  for (int i = inside; i > 0; --i) {
+    const double x = at(i).Point2d()[axis];
+    QvgVector2d before = at(i - 1).Point2d();
+    if (!(std::fabs(x - before[axis]) > 0.75 * range.Length())) continue;
+    before[axis] = stdClampWithGuessPoint(x, range.Min(), range.Max());
+    at(i - 1).SetPoint2d(before);
+  }
+  return true;
+}
+
+// Where the UV curve of the next coedge begins, brought into the domain.
+bool CoEdgeCutter::FindNextPlace(int axis, double& place) const {
+  const QvCoEdge* const next = m_coEdge.GetNextInLoop();
+  if (!next) return false;
+  const QvSense sense = next->OrientationWithLoop(), senseUV = next->OrientationUVWithLoop();
+  const bool atStart = !next->CurveUV() ? sense == QvSense::kSame
+                       : axis == 0      ? senseUV == QvSense::kSame
+                                        : senseUV == sense;
+  QvgVector2d uv;
+  if (QvFailed(atStart ? next->EvaluateStartUV(uv) : next->EvaluateEndUV(uv))) return false;
+  const QvgInterval range = m_how.domain.Range(axis);
+  place = uv[axis];
+  if (place < range.Min()) place += range.Length();
+  if (place > range.Max()) place -= range.Length();
+  return true;
+}
+
+// False when the coedge lies on a seam and does not move along it: then nothing more can be told.
+bool CoEdgeCutter::FixSeamUV(int axis, double tolerance) {
+  const double onSeam = 20.0 * tolerance;
+  if (SnapEndToSeam(axis, /*fromBack=*/false, onSeam) &&
+      SnapEndToSeam(axis, /*fromBack=*/true, onSeam)) {
+    return true;
+  }
+
+  const int other = 1 - axis;
+  const QvgInterval range = m_how.domain.Range(axis);
+  const double period = range.Length();
+  const double motion = Points()[Points().GetSize() / 2].Point2d()[other] -
+                        Points()[0].Point2d()[other];
+  if (std::fabs(motion) < TessCurrentPrecision3d()) return false;
+  const bool loopForward = m_how.loop.OrientationWithSurface() == QvSense::kSame;
+  const bool isAgainst = motion * (loopForward == m_keepOrder ? 1.0 : -1.0) < 0.0;
+  const double side = isAgainst == (axis == 0) ? range.Min() : range.Max();
+
+  bool isThere = false;
+  if (axis == 0 && m_guess) {
+    isThere = std::fabs((*m_guess)[axis] - side) < period / 2.0;
+  } else {
+    double next = 0.0;
+    if (!FindNextPlace(axis, next)) return true;
+    const double shift = next > period / 2.0 ? -period : period;
+    isThere = std::fabs(next - side) < period / 2.0 || std::fabs(next + shift - side) < tolerance;
+  }
+  if (!isThere) return true;
+  for (QvTessellatedPoint& point : Points()) {
+    QvgVector2d uv = point.Point2d();
+    uv[axis] = side;
+    point.SetPoint2d(uv);
+  }
+  return true;
+}
+
+}  // namespace
+
+enum_QvStatus GetTessellationForCoEdge(const CoEdgeCutting& how, const QvCoEdge& coEdge,
+                                       const QvgVector2d* guess, CoEdgePoints& cut) {
+  return CoEdgeCutter(how, coEdge, guess, cut).Run();
+}
+
+void StoreCoEdgePoints(const CoEdgeCutting& how, const QvCoEdge& coEdge, CoEdgePoints& cut,
+                       const QvPtr<QvStripe>& stripe) {
+  QvEdgeTessellationMap* const map = how.settings.GetEdgeTessellationMap();
+  if (!map || !coEdge.Edge()) return;
+  const auto turn = [&] {
+    if (cut.reversed) cut.points.ReverseArray(0, cut.points.GetSize());
+  };
+  turn();
+  map->AddEntry(coEdge.Edge(), cut.points, stripe, how.loop.Surface());
+  turn();
+}

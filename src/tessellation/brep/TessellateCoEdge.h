@@ -1,0 +1,60 @@
+#pragma once
+
+#include "brep/QvCoEdge.h"
+#include "tessellation/data/QvTessellatedPoint.h"
+
+class QvGraphicParameters;
+class QvgDomain;
+
+/// How the coedges of one loop are cut.
+struct CoEdgeCutting {
+  const QvLoop& loop;
+  const QvGraphicParameters& settings;
+  const QvgDomain& domain;  // the face's
+  bool closedU = false;     // the directions in which the face goes round its surface
+  bool closedV = false;
+  double tolerance = 0.0;   // within which curves and surface meet, as the context or the loop has it
+  /// Points beyond the domain come back into it; see OutputTessellatedArraysFromUV.
+  bool intoDomain = false;
+  /// Decides on which side of a seam each point lies.  Without it points stay on the side from which
+  /// the loop arrives.
+  bool seamTreatment = false;
+};
+
+/// The points of one coedge, in the direction of its loop, each with its place on the face.
+struct CoEdgePoints {
+  QvTStructArray<QvTessellatedPoint> points;
+  /// Whether this is the first face that cuts the edge, and so draws it.
+  bool computed = false;
+  /// Whether the caller has to store the points for the neighbour, once they stand in the pool.
+  bool store = false;
+  /// Whether they run against the edge, in whose direction they are stored.
+  bool reversed = false;
+  /// Whether it stayed open on which side of a seam the coedge begins.
+  bool seamUncertain = false;
+};
+
+/// Cuts a coedge into points.  Two faces that share an edge get the same points in space, by way of
+/// the settings' map; each finds its own places for them.  `guess` is where the coedge should begin
+/// on the face, that is where the one before it ended; null for the first.
+///
+///     CoEdgePoints cut;  // use it again for the next coedge
+///     QV_RETURN_IF_FAILED(GetTessellationForCoEdge(how, coEdge, guess, cut));
+///     // ... build the stripe, which gives the points their indexes
+///     if (cut.store) StoreCoEdgePoints(how, coEdge, cut, stripe);
+///
+/// An edge without a curve is a pole or a tip: on a closed surface it runs over the whole domain.
+enum_QvStatus GetTessellationForCoEdge(const CoEdgeCutting& how, const QvCoEdge& coEdge,
+                                       const QvgVector2d* guess, CoEdgePoints& cut);
+void StoreCoEdgePoints(const CoEdgeCutting& how, const QvCoEdge& coEdge, CoEdgePoints& cut,
+                       const QvPtr<QvStripe>& stripe);
+
+/// Within which a vertex or a coedge is looked for on a surface: its own tolerance, or 100 times
+/// `tolerance` when that is not smaller.
+double VertexToleranceForTessellation(const QvVertex& vertex, double tolerance);
+double CoEdgeToleranceForTessellation(const QvCoEdge& coEdge, double tolerance);
+
+/// Moves the first and the last point to the edge's vertices, where it has both.  `alongEdge` tells
+/// that the points run from its start to its end.
+void ReplaceStartEndVertices(const QvCoEdge& coEdge, bool alongEdge,
+                             QvTStructArray<QvTessellatedPoint>& points);
