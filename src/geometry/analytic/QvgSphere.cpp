@@ -52,9 +52,16 @@ enum_QvStatus QvgSphere::CreateOffset(const double& distance, QvgSurface*& out) 
 
 // ---- Points ----------------------------------------------------------------------------------
 
+// Exactly 0 at the poles: whatever the longitude, a pole is one point.
+static double stCosOfLatitude(double v) {
+  const double cosV = std::cos(v);
+  return std::fabs(cosV) < 1e-15 ? 0.0 : cosV;
+}
+
 // The point at longitude u and latitude v of the unit sphere; also the normal there.
 static QvgVector3d stOnUnitSphere(double u, double v) {
-  return {std::cos(v) * std::cos(u), std::cos(v) * std::sin(u), std::sin(v)};
+  const double cosV = stCosOfLatitude(v);
+  return {cosV * std::cos(u), cosV * std::sin(u), std::sin(v)};
 }
 
 enum_QvStatus QvgSphere::AnalyticEvaluatePoint(const QvgVector2d& auv, double, bool,
@@ -69,7 +76,7 @@ enum_QvStatus QvgSphere::AnalyticEvaluatePoint(const QvgVector2d& auv, double, b
 enum_QvStatus QvgSphere::AnalyticEvaluate(const QvgVector2d& auv, int uOrder, int vOrder, bool,
                                           bool, bool, double, bool, QvgVector3d* out) const {
   const double cosU = std::cos(auv.x), sinU = std::sin(auv.x);
-  const double cosV = std::cos(auv.y), sinV = std::sin(auv.y);
+  const double cosV = stCosOfLatitude(auv.y), sinV = std::sin(auv.y);
   const double u[4][2] = {{cosU, sinU}, {-sinU, cosU}, {-cosU, -sinU}, {sinU, -cosU}};
   const double v[4][2] = {{cosV, sinV}, {-sinV, cosV}, {-cosV, -sinV}, {sinV, -cosV}};
   // The mixed ones are asked for together with the pure ones of the same order.

@@ -203,8 +203,10 @@ int ReadSurfOfExtrusion(SurfaceRecord& record, SurfacePtr& surface) {
 int ReadRuledSurface(SurfaceRecord& record, SurfacePtr& surface) {
   QvPtr<QvgCurve> curve1, curve2;
   if (!record.Read(curve1, curve2)) return 0;
+  if (!curve1 || !curve2) return 1;
   if (const auto ruled = record.Make<QvgRuledSurface>()) {
     ruled->SetCurves(curve1, curve2);
+    RepeatLike(curve1, /*analyticU=*/false, *ruled);
     surface = ruled;
   }
   return 1;

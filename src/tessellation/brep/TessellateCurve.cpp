@@ -142,6 +142,7 @@ class Subdivision {
       if (IsDegenerate()) return kStatusOk;
       if (hasSplit) continue;
 
+      if (DropNeedlessMiddle()) return kStatusOk;
       if (m_hasFailed || checks == 2 || m_points.GetSize() > mostPoints) return kStatusOk;
       ++checks;
       const QvTessellatedPoint* const first = m_points.begin();
@@ -254,6 +255,23 @@ class Subdivision {
     m_lists.newPoints.Add(m_points.end()[-1]);
     m_lists.pieces.swap(m_lists.newPieces);
     std::swap(m_points, m_lists.newPoints);
+  }
+
+  // A straight line needs no point in its middle, where it was cut to see whether it is one.  The
+  // place on the surface must be in the middle too.
+  bool DropNeedlessMiddle() {
+    if (m_points.GetSize() != 3) return false;
+    const QvTessellatedPoint &a = m_points[0], &m = m_points[1], &b = m_points[2];
+    constexpr double kTolerance = 1e-9;
+    const QvgVector3d middle = (a.Point3d() + b.Point3d()) * 0.5;
+    const QvgVector2d place = (a.Point2d() + b.Point2d()) * 0.5;
+    if (m.Point3d().Distance(middle) > kTolerance * a.Point3d().Distance(b.Point3d()) ||
+        m.Point2d().Distance(place) > 1e-6 * a.Point2d().Distance(b.Point2d())) {
+      return false;
+    }
+    m_points[1] = b;
+    m_points.SetSize(2);
+    return true;
   }
 
   // Whether all points are the same.

@@ -161,7 +161,7 @@ TEST(TessellateCurve, FollowsCurvesOfTheParameterPlane) {
   // Lines of the domain itself: v along the cylinder is straight, u is a circle.
   ASSERT_EQ(kStatusOk, CurveTesselateIsoUVArrays(*cylinder, nullptr, {0.5f, 1}, {0.5f, 9},
                                                  Settings(0.01), points));
-  EXPECT_EQ((std::vector<double>{1, 5, 9}), Parameters(points));
+  EXPECT_EQ((std::vector<double>{1, 9}), Parameters(points));
   EXPECT_EQ(0.5, points[1].Point2d().x);
   const float turn = static_cast<float>(domain.Max().x);
   ASSERT_EQ(kStatusOk, CurveTesselateIsoUVArrays(*cylinder, nullptr, {0, 3}, {turn, 3},
