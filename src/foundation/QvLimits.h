@@ -40,3 +40,7 @@ constexpr long long kSchemaStepsForValue = 32;
 /// How many vertices the segments of a face's boundary may add to its mesh, beside 16 for each that it
 /// has.  Ordinary ones add a few; three thousand that cross each other at random would add two million.
 constexpr unsigned int kMaxCrossingVertices = 100000;
+
+/// How many points an import may make on exact geometry; faces that come later fail.  A file of a few
+/// kilobytes may ask for a million on each of a thousand spheres.  A car has some hundred thousand.
+constexpr unsigned long long kMaxTessellatedPoints = 20000000;

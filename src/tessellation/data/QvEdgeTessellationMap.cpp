@@ -27,12 +27,15 @@ int QvEdgeTessellationMap::GetEdgeIndex(const QvEdge* edge) const {
 }
 
 int QvEdgeTessellationMap::AddEdgeIndex(const QvEdge* edge) {
-  return Find(edge).index = m_nextIndex++;
+  const int index = m_nextIndex++;
+  if (edge) Find(edge).index = index;
+  return index;
 }
 
 void QvEdgeTessellationMap::AddEntry(const QvEdge* edge,
                                      const QvTStructArray<QvTessellatedPoint>& points,
                                      const QvPtr<QvStripe>& stripe, const QvgSurface* surface) {
+  if (!edge) return;
   auto entry = std::make_unique<STessInfos>();
   entry->points = points;
   if (stripe) entry->stripes.Add(stripe);

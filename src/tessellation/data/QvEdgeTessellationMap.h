@@ -51,6 +51,8 @@ class QvEdgeTessellationMap : public QvMemoryManageableObject {
   QvEdgeTessellationMap(const QvEdgeTessellationMap&) = delete;
   QvEdgeTessellationMap& operator=(const QvEdgeTessellationMap&) = delete;
 
+  // Coedges without an edge share nothing: null never has a number or an entry.
+
   /// A small number for each edge, in the order in which they are asked for; -1 for one without.
   int GetEdgeIndex(const QvEdge* edge) const;
   int AddEdgeIndex(const QvEdge* edge);

@@ -1,0 +1,280 @@
+#include "tessellation/brep/FaceTessellation.h"
+
+#include <algorithm>
+#include <new>
+
+#include "brep/QvBrepData.h"
+#include "foundation/QvLimits.h"
+#include "foundation/QvScopedValue.h"
+#include "geometry/shape/QvgSurface.h"
+#include "tessellation/brep/LoopTessellation.h"
+#include "tessellation/brep/SeedDelaunay.h"
+#include "tessellation/brep/TessProjectPoint.h"
+#include "tessellation/brep/TessState.h"
+#include "tessellation/brep/TessellateCurve.h"
+#include "tessellation/data/QvArrayOfTessData.h"
+#include "tessellation/data/QvEdgeTessellationMap.h"
+#include "tessellation/data/QvGraphicParameters.h"
+#include "tessellation/data/QvSolidFaceTessData.h"
+
+unsigned long long theTessellatedPoints = 0;
+
+namespace {
+
+// Whether the face is all of a sphere or a torus: its edges are seams, each used twice.
+bool IsWholeClosedSurface(const QvFace& face) {
+  const unsigned int loops = face.Loops().GetSize();
+  const QvgSurface& surface = *face.Surface();
+  if (!(surface.IsKindOf(kTypeGeomTorus) && loops == 2) &&
+      !(surface.IsKindOf(kTypeGeomSphere) && loops == 1)) {
+    return false;
+  }
+  QvSArray<QvPtr<QvCoEdge>> coEdges;
+  face.GetCoEdges(coEdges);
+  QvTArray<const QvEdge*> edges;
+  for (const QvPtr<QvCoEdge>& coEdge : coEdges) edges.Add(coEdge->Edge().Value());
+  std::sort(edges.begin(), edges.end());
+  const unsigned int count = edges.GetSize();
+  unsigned int paired = 0;
+  for (unsigned int i = 1; i < count; ++i) paired += edges[i] == edges[i - 1] ? 2 : 0;
+  return paired == count;
+}
+
+// A loop round the surface's whole domain: four sides, whose corners are shared.
+class DomainLoop {
+ public:
+  DomainLoop(const QvgSurface& surface, const QvGraphicParameters& settings,
+             QvSolidFaceTessData& record)
+      : m_surface(surface), m_settings(settings), m_pool(*record.PoolOfPoints()) {}
+
+  enum_QvStatus Make(QvArrayOfStripes& loop) {
+    QvgVector2d corners[4];
+    QV_RETURN_IF_FAILED(m_surface.GetDomain().GetCorners(corners));
+    for (int side = 0; side < 4; ++side) {
+      QV_RETURN_IF_FAILED(AddSide(corners[side], corners[(side + 1) % 4], side == 3, loop));
+    }
+    return kStatusOk;
+  }
+
+ private:
+  enum_QvStatus AddSide(const QvgVector2d& from, const QvgVector2d& to, bool isLast,
+                        QvArrayOfStripes& loop) {
+    QV_RETURN_IF_FAILED(CurveTesselateIsoUVArrays(m_surface, nullptr, QvPoint2dTess(from),
+                                                  QvPoint2dTess(to), m_settings, m_points));
+    const QvPtr<QvStripe> stripe = new QvStripe;
+    QvgVector3d last = m_points[0].Point3d();
+    if (m_first < 0) m_first = m_last = Add(last);
+    m_points[0].AddToStripe(*stripe, m_last);
+    const unsigned int end = m_points.GetSize() - 1;
+    for (unsigned int i = 1; i <= end; ++i) {
+      const QvgVector3d& point = m_points[i].Point3d();
+      if (i == end && isLast) {
+        m_last = m_first;
+      } else if (DifferAsFloats(point, last)) {
+        m_last = Add(point);
+        last = point;
+      } else if (i < end) {
+        continue;
+      }
+      m_points[i].AddToStripe(*stripe, m_last);
+    }
+    stripe->SetMustBeDrawn(QvStripe::kDrawn);
+    loop.AddStripe(stripe);
+    return kStatusOk;
+  }
+
+  int Add(const QvgVector3d& point) {
+    TessBoundingBoxAddPoint(point);
+    return m_pool.Add(point);
+  }
+
+  static bool DifferAsFloats(const QvgVector3d& a, const QvgVector3d& b) {
+    return !(static_cast<float>(a.x) == static_cast<float>(b.x) &&
+             static_cast<float>(a.y) == static_cast<float>(b.y) &&
+             static_cast<float>(a.z) == static_cast<float>(b.z));
+  }
+
+  const QvgSurface& m_surface;
+  const QvGraphicParameters& m_settings;
+  QvPoolOfPoints& m_pool;
+  QvTStructArray<QvTessellatedPoint> m_points;
+  int m_first = -1;  // the indexes of the loop's first point and of the last one made
+  int m_last = -1;
+};
+
+enum_QvStatus stTessellateWholeDomain(const QvgSurface& surface,
+                                      const QvGraphicParameters& settings,
+                                      QvSolidFaceTessData& record) {
+  QvArrayOfStripes loop;
+  QV_RETURN_IF_FAILED(DomainLoop(surface, settings, record).Make(loop));
+  record.AddLoop(loop, /*orientation=*/true);
+  record.SetIndexOuterLoop(0);
+  return kStatusOk;
+}
+
+// A tip or a pole is a whole line of the parameter plane.  The mesher gets it as a loop, whose two
+// points are one in space.
+void stAddSingularVertexLoops(const QvFace& face, double tolerance, QvSolidFaceTessData& record) {
+  const QvgSurface& surface = *face.Surface();
+  for (const QvPtr<QvLoop>& loop : face.Loops()) {
+    if (!loop->IsSingleVertexLoop()) continue;
+    const QvgVector3d point = loop->CoEdges()[0]->Start()->Point3d();
+    QvTStructArray<QvgVector2d> places;
+    bool alongU = false, singular = false;
+    if (QvFailed(qvstep_ProjectPoint(surface, point, 1e-8, nullptr, /*seamCrossing=*/true,
+                                     places)) ||
+        QvFailed(surface.IsSingularity(places[0], tolerance, alongU, singular)) || !singular) {
+      continue;
+    }
+    const QvgInterval range = surface.GetDomain().Range(alongU ? 0 : 1);
+    QvgVector2d from = places[0], to = places[0];
+    from[alongU ? 0 : 1] = range.Min();
+    to[alongU ? 0 : 1] = range.Max();
+    const QvPtr<QvStripe> stripe = new QvStripe;
+    const int index = stripe->AddPoint(point, QvPoint2dTess(from), *record.PoolOfPoints());
+    stripe->AddPoint(index, QvPoint2dTess(to));
+    QvArrayOfStripes side;
+    side.AddStripe(stripe);
+    record.AddLoop(side, /*orientation=*/true);
+  }
+}
+
+double stMaxVertexToleranceOfFace(const QvFace& face, double tolerance) {
+  for (const QvPtr<QvLoop>& loop : face.Loops()) {
+    if (loop->IsSingleVertexLoop()) continue;
+    for (const QvPtr<QvCoEdge>& coEdge : loop->CoEdges()) {
+      for (const QvPtr<QvVertex>& vertex : {coEdge->Start(), coEdge->End()}) {
+        if (vertex) tolerance = std::max(tolerance, vertex->GetTolerance());
+      }
+    }
+  }
+  return tolerance;
+}
+
+class BodyTessellation {
+ public:
+  BodyTessellation(QvBrepData& body, const QvGraphicParameters& settings, QvArrayOfTessData& out)
+      : m_body(body), m_settings(settings), m_out(out) {
+    QvSArray<QvPtr<QvFace>> faces;
+    body.GetFaces(faces, &m_senses);
+    m_faces = faces;
+    if (!settings.GetEdgeTessellationMap()) {
+      settings.SetEdgeTessellationMap(new QvEdgeTessellationMap);
+    }
+    m_out.ReSet();
+    m_out.TessData().SetSize(m_faces.GetSize());
+    m_out.SetPoolOfPoints(new QvNormalizedPoolOfPoints);
+  }
+
+  int Run() {
+    if (m_faces.GetSize() == 0) return -1;
+    QvPoolOfPoints& pool = *m_out.PoolOfPoints();
+    Edges().NewPoolOfPointsID();
+    int failures = 0;
+    ForEachFace([&](unsigned int i) {
+      if (!QvFailed(Guarded([&] { return CutBoundary(i); }))) return;
+      ForgetEdges(*m_faces[i]);
+      ++failures;
+    });
+    pool.SetStartIndexNonWire(pool.Coord().GetSize());
+    if (m_settings.TessMode() & QvGraphicParameters::kTessSeeds) {
+      ForEachFace([&](unsigned int i) {
+        if (!m_out[i] || !QvFailed(Guarded([&] {
+              return SeedDelaunay(*m_faces[i]->Surface(), m_settings, *m_out[i]);
+            }))) {
+          return;
+        }
+        m_out.TessData()[i] = nullptr;
+        ++failures;
+      });
+      pool.SetStartIndexIso(pool.Coord().GetSize());
+    }
+    pool.AdjustSize();
+    return failures;
+  }
+
+ private:
+  QvEdgeTessellationMap& Edges() { return *m_settings.GetEdgeTessellationMap(); }
+
+  // The box of what a step makes of a face widens the ball round it.
+  template <class Step>
+  void ForEachFace(Step step) {
+    for (unsigned int i = 0; i < m_faces.GetSize(); ++i) {
+      theTessState.box = {};
+      const unsigned int before = m_out.PoolOfPoints()->GetNumberOfPoints();
+      step(i);
+      theTessellatedPoints += m_out.PoolOfPoints()->GetNumberOfPoints() - before;
+      if (m_out[i]) m_out[i]->GetBSphere().AddBBox(theTessState.box);
+    }
+  }
+
+  // Whatever goes wrong costs one face.  Only when the memory is used up, no other could do better.
+  template <class Step>
+  static enum_QvStatus Guarded(Step step) {
+    if (theTessellatedPoints > kMaxTessellatedPoints) return QvReported(kStatusSevere);
+    try {
+      return step();
+    } catch (const std::bad_alloc&) {
+      throw;
+    } catch (...) {
+      return QvReported(kStatusException);
+    }
+  }
+
+  // A face that failed may have left half of an edge behind.
+  void ForgetEdges(const QvFace& face) {
+    QvSArray<QvPtr<QvCoEdge>> coEdges;
+    face.GetCoEdges(coEdges);
+    for (const QvPtr<QvCoEdge>& coEdge : coEdges) {
+      if (coEdge->Edge()) Edges().RemoveEntry(coEdge->Edge().Value());
+    }
+  }
+
+  enum_QvStatus CutBoundary(unsigned int i) {
+    QvFace& face = *m_faces[i];
+    if (!face.Surface()) return QvReported(kStatusSevere);
+    const QvPtr<QvSolidFaceTessData> record = new QvSolidFaceTessData(m_out.PoolOfPoints());
+    const auto& loops = face.Loops();
+    const bool hasOutline = std::any_of(loops.begin(), loops.end(), [](const QvPtr<QvLoop>& loop) {
+      return !loop->IsSingleVertexLoop();
+    });
+    if (!hasOutline || IsWholeClosedSurface(face)) {
+      QV_RETURN_IF_FAILED(stTessellateWholeDomain(*face.Surface(), m_settings, *record));
+    } else {
+      QV_RETURN_IF_FAILED(TessellateLoops(face, *m_body.TopoContext(), m_settings, *record));
+      Complete(face, *record);
+    }
+    record->SetSense(m_senses[i] != QvSense::kOpposite);
+    if (const QvSource* const source = face.Source()) {
+      record->SetInitialLineAttr(source->Graphics().InitialLineAttr());
+      record->SetBehaviour(source->Graphics().Behaviour());
+      record->SetModellerData(source->ModellerData());
+    }
+    m_out.TessData()[i] = record;
+    return kStatusOk;
+  }
+
+  void Complete(const QvFace& face, QvSolidFaceTessData& record) const {
+    const double tolerance = m_body.GetTolerance();
+    record.TopologyTol() = tolerance;
+    record.MaxVertexTol() = stMaxVertexToleranceOfFace(face, tolerance);
+    record.OrientationKnown() = face.Loops()[0]->OrientationWithSurface() != QvSense::kUnknown;
+    stAddSingularVertexLoops(face, tolerance, record);
+  }
+
+  QvBrepData& m_body;
+  const QvGraphicParameters& m_settings;
+  QvArrayOfTessData& m_out;
+  QvSArray<QvPtr<QvFace>> m_faces;
+  QvTArray<QvSense> m_senses;
+};
+
+}  // namespace
+
+int TessellateFaces(QvBrepData& body, const QvGraphicParameters& settings, QvArrayOfTessData& out) {
+  const QvTopoContext& context = *body.TopoContext();
+  const QvScopedValue state(theTessState, TessState(context.GetSmallestFaceThicknessNoUnit(),
+                                                    context.GetGranularityNoUnit(),
+                                                    body.FromPrc()));
+  return BodyTessellation(body, settings, out).Run();
+}

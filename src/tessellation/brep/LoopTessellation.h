@@ -1,0 +1,21 @@
+#pragma once
+
+#include "foundation/QvStatus.h"
+
+class QvArrayOfStripes;
+class QvFace;
+class QvGraphicParameters;
+class QvPoolOfPoints;
+class QvSolidFaceTessData;
+class QvTopoContext;
+struct CoEdgeCutting;
+
+/// Cuts the loops of a face into stripes, which the record gets with their senses and with the index
+/// of the outer loop; loops that are only a vertex are passed over.  The face learns those of them
+/// that it did not know.  After a failure the record has the loops done so far.
+enum_QvStatus TessellateLoops(QvFace& face, const QvTopoContext& context,
+                              const QvGraphicParameters& settings, QvSolidFaceTessData& record);
+
+/// Cuts one loop, which is closed in the parameter plane.  `stripes` is replaced.
+enum_QvStatus stTessellateLoopNoGapsNoSense(const CoEdgeCutting& how, QvPoolOfPoints& pool,
+                                            QvArrayOfStripes& stripes);

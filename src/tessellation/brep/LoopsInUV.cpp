@@ -1,0 +1,121 @@
+#include "tessellation/brep/LoopsInUV.h"
+
+#include <algorithm>
+
+#include "geometry/core/QvgDomain.h"
+#include "tessellation/data/QvSolidFaceTessData.h"
+
+static double stCross(const QvgVector2d& a, const QvgVector2d& b) { return a.x * b.y - a.y * b.x; }
+
+// The three runs of points of a stripe, in the order of the loop.
+template <class Visit>
+static void stForEachRun(const QvStripe& stripe, Visit visit) {
+  visit(stripe.GetPointsForClosure2d(/*before=*/true));
+  visit(stripe.Points2d());
+  visit(stripe.GetPointsForClosure2d(/*before=*/false));
+}
+
+enum_QvStatus GetSenseOfStripes(const QvArrayOfStripes& loop, QvSense& sense) {
+  // Each run ends where the next one begins.
+  QvTStructArray<QvPoint2dTess> polygon;
+  for (const QvPtr<QvStripe>& stripe : loop.Stripes()) {
+    stForEachRun(*stripe, [&](const QvTStructArray<QvPoint2dTess>& run) {
+      for (unsigned int i = 0; i + 1 < run.GetSize(); ++i) polygon.Add(run[i]);
+    });
+  }
+  // Twice the area, positive for an anticlockwise loop.
+  double area = 0.0;
+  for (unsigned int i = 0; i < polygon.GetSize(); ++i) {
+    const QvgVector2d origin = polygon[0], from = polygon[i];
+    const QvgVector2d to = polygon[i + 1 < polygon.GetSize() ? i + 1 : 0];
+    const QvgVector2d middle = (from + to) * 0.5 - origin;
+    area += stCross(from - origin, middle) + stCross(middle, to - origin);
+  }
+  if (area == 0.0) return kStatusSevere;
+  sense = area > 0.0 ? QvSense::kSame : QvSense::kOpposite;
+  return kStatusOk;
+}
+
+namespace {
+
+// Counts how often the rays up and down from a place meet an outline.
+class Rays {
+ public:
+  explicit Rays(const QvgVector2d& from) : m_from(from) {}
+
+  void Meet(const QvgVector2d& a, const QvgVector2d& b) {
+    if (m_from.x < std::min(a.x, b.x) || m_from.x >= std::max(a.x, b.x)) return;
+    const double cross = stCross(b - a, m_from - a);
+    if (cross == 0.0) return;  // on the segment's line
+    const bool isBelow = std::min(a.y, b.y) > m_from.y   ? false
+                         : m_from.y > std::max(a.y, b.y) ? true
+                                                         : (cross > 0.0) == (b.x > a.x);
+    ++(isBelow ? m_below : m_above);
+  }
+
+  bool AreInside() const { return m_above % 2 != 0 || m_below % 2 != 0; }
+
+ private:
+  QvgVector2d m_from;
+  unsigned int m_above = 0;
+  unsigned int m_below = 0;
+};
+
+}  // namespace
+
+bool IsPoint2dInLoop(const QvSolidFaceTessData& record, int loop, const QvgVector2d& uv) {
+  const QvSArray<QvArrayOfStripes>& loops = record.LoopsClosedInUV();
+  if (static_cast<unsigned int>(loop) >= loops.GetSize()) return false;
+  const QvSArray<QvPtr<QvStripe>>& stripes = loops[loop].Stripes();
+  if (stripes.GetSize() == 0 || stripes[stripes.GetSize() - 1]->GetNumberOfPoints() == 0) {
+    return false;
+  }
+  Rays rays(uv);
+  for (const QvPtr<QvStripe>& stripe : stripes) {
+    stForEachRun(*stripe, [&](const QvTStructArray<QvPoint2dTess>& run) {
+      for (unsigned int i = 1; i < run.GetSize(); ++i) rays.Meet(run[i - 1], run[i]);
+    });
+  }
+  return rays.AreInside();
+}
+
+static double stDiagonalInUV(const QvArrayOfStripes& loop) {
+  QvgDomain box;
+  for (const QvPtr<QvStripe>& stripe : loop.Stripes()) {
+    stForEachRun(*stripe, [&](const QvTStructArray<QvPoint2dTess>& run) {
+      for (const QvPoint2dTess& uv : run) box.Set(uv, /*extend=*/true);
+    });
+  }
+  return box.IsValid() ? box.Diagonal().length() : -1.0;
+}
+
+enum_QvStatus FindOuterLoop(QvSolidFaceTessData& record) {
+  const QvSArray<QvArrayOfStripes>& loops = record.Loops();
+  const int count = static_cast<int>(loops.GetSize());
+  record.SetIndexOuterLoop(count == 1 ? 0 : -1);
+  if (count < 2) return count == 1 ? kStatusOk : QvReported(kStatusSevere);
+
+  const auto holds = [&](int outer, int inner) {
+    if (outer == inner || loops[inner].Size() == 0) return true;
+    const QvTStructArray<QvPoint2dTess>& points = loops[inner].Stripes()[0]->Points2d();
+    return points.GetSize() == 0 || IsPoint2dInLoop(record, outer, points[0]);
+  };
+  for (int outer = 0; outer < count; ++outer) {
+    int inner = 0;
+    while (inner < count && holds(outer, inner)) ++inner;
+    if (inner == count) {
+      record.SetIndexOuterLoop(outer);
+      return kStatusOk;
+    }
+  }
+
+  double longest = -1.0;
+  const QvSArray<QvArrayOfStripes>& closed = record.LoopsClosedInUV();
+  for (unsigned int i = 0; i < closed.GetSize(); ++i) {
+    const double diagonal = stDiagonalInUV(closed[i]);
+    if (diagonal <= longest) continue;
+    longest = diagonal;
+    record.SetIndexOuterLoop(static_cast<int>(i));
+  }
+  return record.IndexOuterLoop() >= 0 ? kStatusOk : QvReported(kStatusSevere);
+}

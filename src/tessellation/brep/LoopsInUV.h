@@ -1,0 +1,22 @@
+#pragma once
+
+#include "brep/QvSense.h"
+#include "foundation/QvStatus.h"
+#include "foundation/QvgVector.h"
+
+class QvArrayOfStripes;
+class QvSolidFaceTessData;
+
+// How the loops of a face lie in its parameter plane.
+
+/// Which way a loop runs: kSame for anticlockwise, kOpposite for clockwise.  -1, with `sense`
+/// untouched, for a loop without area.
+enum_QvStatus GetSenseOfStripes(const QvArrayOfStripes& loop, QvSense& sense);
+
+/// Whether a place lies inside one of the loops that are closed in the parameter plane.  A place on
+/// the outline may count as either.
+bool IsPoint2dInLoop(const QvSolidFaceTessData& record, int loop, const QvgVector2d& uv);
+
+/// Finds the loop that holds all others, or else the largest one, and stores its index in the
+/// record; -1 without loops.
+enum_QvStatus FindOuterLoop(QvSolidFaceTessData& record);

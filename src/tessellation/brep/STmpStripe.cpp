@@ -1,0 +1,152 @@
+#include "tessellation/brep/STmpStripe.h"
+
+#include "geometry/shape/QvgSurface.h"
+#include "tessellation/brep/TessProjectPoint.h"
+
+static QvgVector2d stToFloats(const QvgVector2d& uv) { return QvPoint2dTess(uv); }
+
+SurfaceSeams::SurfaceSeams(const QvgSurface& s, bool closedU, bool closedV)
+    : surface(s),
+      isClosed{closedU, closedV},
+      domain(stToFloats(s.GetDomain().Min()), stToFloats(s.GetDomain().Max())) {}
+
+static bool stIsNearDomainBorder(const QvgVector2d& uv, const QvgDomain& domain, double tolerance) {
+  for (int axis = 0; axis < 2; ++axis) {
+    if (std::fabs(uv[axis] - domain.Min()[axis]) < tolerance ||
+        std::fabs(uv[axis] - domain.Max()[axis]) < tolerance) {
+      return true;
+    }
+  }
+  return false;
+}
+
+// Of places equally near, the first.
+static QvgVector2d stNearestUV(const QvgVector2d& reference,
+                               const QvTStructArray<QvgVector2d>& places) {
+  const QvgVector2d* nearest = &places[0];
+  for (const QvgVector2d& place : places) {
+    if (place.SquareDistance(reference) < nearest->SquareDistance(reference)) nearest = &place;
+  }
+  return *nearest;
+}
+
+static double stFartherBound(double x, const QvgInterval& range) {
+  return std::fabs(x - range.Max()) > std::fabs(x - range.Min()) ? range.Min() : range.Max();
+}
+
+static bool stIsNearbySeam(const SurfaceSeams& seams, const QvgVector2d& uv, double tolerance) {
+  if (!seams.isClosed[0] && !seams.isClosed[1]) return false;
+  QvgVector3d point;
+  if (QvFailed(seams.surface.EvaluatePoint(uv, point))) return false;
+  for (int axis = 0; axis < 2; ++axis) {
+    if (!seams.isClosed[axis]) continue;
+    QvgVector2d onSeam = uv;
+    onSeam[axis] = stFartherBound(uv[axis], seams.domain.Range(axis));
+    QvgVector3d seam;
+    if (!QvFailed(seams.surface.EvaluatePoint(onSeam, seam)) && point.Distance(seam) < tolerance) {
+      return true;
+    }
+  }
+  return false;
+}
+
+// A place on a seam that is more than half a turn away from `reference` moves to the other end.
+static QvgVector2d stClampOnSeam(const SurfaceSeams& seams, const QvgVector2d& reference,
+                                 QvgVector2d uv) {
+  for (int axis = 0; axis < 2; ++axis) {
+    const QvgInterval range = seams.domain.Range(axis);
+    if (seams.isClosed[axis] &&
+        std::fabs(uv[axis] - reference[axis]) > std::fabs(range.Max() - range.Min()) / 2.0) {
+      uv[axis] = stFartherBound(reference[axis], range);
+    }
+  }
+  return uv;
+}
+
+namespace {
+
+struct Projection {
+  const SurfaceSeams& seams;
+  double tolerance;
+  double seamTolerance;
+  QvTStructArray<QvgVector2d> places;  // of the last point
+
+  enum_QvStatus Project(const QvgVector3d& point, const QvgVector2d* guess) {
+    QV_RETURN_IF_FAILED(
+        TessProjectPoint(seams.surface, point, tolerance, guess, /*seamCrossing=*/false, places));
+    return places.GetSize() != 0 ? kStatusOk : QvReported(kStatusSevere);
+  }
+  QvgVector2d OnSideOf(const QvgVector2d& reference, const QvgVector2d& uv) const {
+    return stIsNearbySeam(seams, uv, seamTolerance) ? stClampOnSeam(seams, reference, uv) : uv;
+  }
+  // The place of a point next to one whose place is known.
+  enum_QvStatus Follow(const QvgVector2d& guess, const QvgVector2d& reference,
+                       QvTessellatedPoint& point) {
+    QV_RETURN_IF_FAILED(Project(point.Point3d(), &guess));
+    point.SetPoint2d(OnSideOf(reference, stNearestUV(reference, places)));
+    return kStatusOk;
+  }
+};
+
+}  // namespace
+
+enum_QvStatus STmpStripe::Calculate2d(const QvgVector2d* start, const SurfaceSeams& seams,
+                                      double projectionTolerance, double seamTolerance) {
+  Projection projection{seams, projectionTolerance, seamTolerance, {}};
+  QvgVector2d guess;
+  const QvgVector2d* known = nullptr;
+  if (start) known = &(guess = *start);
+
+  // Both ends of a straight edge may lie on seams: its middle shows the side.
+  const bool isStraight = points.GetSize() == 2;
+  if (isStraight) {
+    QV_RETURN_IF_FAILED(
+        projection.Project((points[0].Point3d() + points[1].Point3d()) * 0.5, nullptr));
+    guess = known ? projection.OnSideOf(guess, stNearestUV(guess, projection.places))
+                  : projection.places[0];
+    known = &guess;
+  }
+
+  QV_RETURN_IF_FAILED(projection.Project(points[0].Point3d(), known));
+  const QvgVector2d first = projection.places.GetSize() == 1
+                                ? projection.places[0]
+                                : stNearestUV(points[1].Point2d(), projection.places);
+  const bool isFirstOnBorder =
+      stIsNearDomainBorder(first, seams.surface.GetDomain(), 2.0 * projectionTolerance);
+  points[0].SetPoint2d(first);
+  if (!isStraight) guess = first;
+
+  QvgVector2d step(0.0, 0.0);
+  for (unsigned int i = 1; i < points.GetSize(); ++i) {
+    const QvgVector2d previous = guess;
+    guess = guess + step;
+    QV_RETURN_IF_FAILED(projection.Follow(guess, guess, points[i]));
+    guess = points[i].Point2d();
+    step = (guess - previous) * 0.1;
+  }
+
+  // Where the walk began, nothing told the sides of a seam apart; now the second point does.
+  if (!isFirstOnBorder) return kStatusOk;
+  const QvgVector2d second = points[1].Point2d();
+  return projection.Follow(second - step * 0.5, second, points[0]);
+}
+
+enum_QvStatus STmpStripe::Calculate2dSecure(const SurfaceSeams& seams, double projectionTolerance,
+                                            double seamTolerance) {
+  Projection projection{seams, projectionTolerance, seamTolerance, {}};
+  const int count = static_cast<int>(points.GetSize()), middle = count / 2;
+  if (QvFailed(projection.Project(points[middle].Point3d(), nullptr))) return kStatusSevere;
+  const QvTStructArray<QvgVector2d>& places = projection.places;
+  if ((places.GetSize() > 1 && places[0].Distance(places[1]) > seamTolerance) ||
+      stIsNearbySeam(seams, places[0], seamTolerance)) {
+    return kStatusSevere;
+  }
+  points[middle].SetPoint2d(stToFloats(places[0]));
+  for (const int step : {-1, 1}) {
+    for (int i = middle + step; i >= 0 && i < count; i += step) {
+      const QvgVector2d neighbour = points[i - step].Point2d();
+      QV_RETURN_IF_FAILED(projection.Follow(neighbour, neighbour, points[i]));
+    }
+  }
+  return kStatusOk;
+}

@@ -1,0 +1,341 @@
+#include "tessellation/brep/SeedDelaunay.h"
+
+#include <algorithm>
+
+#include "geometry/analytic/QvgCylinder.h"
+#include "geometry/analytic/QvgSphere.h"
+#include "geometry/analytic/QvgTorus.h"
+#include "tessellation/brep/TessState.h"
+#include "tessellation/brep/TessellateCurve.h"
+#include "tessellation/data/QvGraphicParameters.h"
+#include "tessellation/data/QvSolidFaceTessData.h"
+
+// A cylinder with more holes than that needs points between them.
+static constexpr unsigned int kLoopsOfPlainCylinder = 100;
+// The count for a direction in which the surface turns, beside 1 for one in which it is straight.
+static constexpr unsigned short kTurning = 1000;
+static constexpr unsigned short kStraight = 0xFFFF;
+
+// How many steps a grid has at most in each direction.
+static constexpr int kMaxSteps = 1000;
+
+static constexpr int U = 0, V = 1;
+
+// Halves round up.
+static int QvTessRound(double x) {
+  const double up = std::ceil(x) - x, down = x - std::floor(x);
+  return static_cast<int>(up > down ? std::floor(x) : std::ceil(x));
+}
+
+// As the record keeps it: 65535 has a meaning of its own.
+static unsigned short stToCount(double count) {
+  return static_cast<unsigned short>(QvTessRound(std::min(std::max(count, 0.0), 65534.0)));
+}
+
+static void stSetInnerPoints(int axis, unsigned short count, QvSolidFaceTessData& record) {
+  axis == U ? record.SetInnerPointsAlongU(count) : record.SetInnerPointsAlongV(count);
+}
+
+static double stAngle(const QvGraphicParameters& settings) {
+  return settings.AngleToleranceDeg() * QvgMath::Pi() / 180.0;
+}
+
+// The power of two, 4 or more, that is not below `wanted`.  A file may ask for any precision.
+static int stStepsFor(double wanted) {
+  int steps = 4;
+  while (steps < 1024 && wanted > steps) steps *= 2;
+  return steps;
+}
+
+// ---- Regions -----------------------------------------------------------------------------------
+
+static void stExtendByLoop(const QvArrayOfStripes& loop, QvgDomain& box) {
+  for (const QvPtr<QvStripe>& stripe : loop.Stripes()) {
+    const QvTStructArray<QvPoint2dTess>& points = stripe->Points2d();
+    for (unsigned int i = 0; i + 1 < points.GetSize(); ++i) box.Set(points[i], /*extend=*/true);
+  }
+}
+
+// What the face covers of its surface's parameters: one box, or one for each of its outer loops.
+static QvTStructArray<QvgDomain> stComputeFaceRegions(const QvSolidFaceTessData& record,
+                                                      const QvgSurface& surface) {
+  QvTStructArray<QvgDomain> regions;
+  const QvSArray<QvArrayOfStripes>& loops = record.LoopsClosedInUV();
+  if (!record.IsKindOf(kTypeSolidFaceTessDataLClosed)) {
+    QvgDomain box;
+    for (const QvArrayOfStripes& loop : loops) stExtendByLoop(loop, box);
+    regions.Add(box);
+    return regions;
+  }
+  const QvgDomain domain = surface.GetDomain();
+  QvTArray<int> outerLoops;
+  record.IndicesOuterLoopsClosedInUV(outerLoops);
+  for (const int index : outerLoops) {
+    QvgDomain box;
+    stExtendByLoop(loops[index], box);
+    // Up to a millionth beyond the domain may stay.
+    QvgVector2d min = box.Min(), max = box.Max();
+    for (int axis = 0; axis < 2; ++axis) {
+      const QvgInterval range = domain.Range(axis);
+      if (min[axis] < range.Min() - QvgMath::ZeroTolSqrt()) min[axis] = range.Min();
+      if (max[axis] > range.Max() + QvgMath::ZeroTolSqrt()) max[axis] = range.Max();
+    }
+    regions.Add({min, max});
+  }
+  return regions;
+}
+
+// ---- Grids -------------------------------------------------------------------------------------
+
+static enum_QvStatus stAddSeed(const QvgSurface& surface, const QvgVector2d& uv,
+                               QvPoolOfPoints& pool, QvStripe& stripe) {
+  // Rounded to floats, the outline may lie a little beyond the domain; a pole must stay one.
+  QvgVector3d point;
+  QV_RETURN_IF_FAILED(surface.EvaluatePoint(surface.GetDomain().ClosestPoint(uv), point));
+  TessBoundingBoxAddPoint(point);
+  stripe.AddPoint(point, QvPoint2dTess(uv), pool);
+  return kStatusOk;
+}
+
+// Points at equal steps over a region: one stripe for each row, which runs along the axis `along`.
+// `margin` leaves that many steps out on every side.
+static enum_QvStatus stAddGrid(const QvgSurface& surface, const QvgDomain& region,
+                               const int steps[2], int along, int margin, QvPoolOfPoints& pool,
+                               QvArrayOfStripes& rows) {
+  const int across = 1 - along;
+  const QvgVector2d min = region.Min(), size = region.Diagonal();
+  for (int row = margin; row <= steps[across] - margin; ++row) {
+    const QvPtr<QvStripe> stripe = new QvStripe;
+    for (int i = margin; i <= steps[along] - margin; ++i) {
+      QvgVector2d uv;
+      uv[along] = min[along] + i * (size[along] / steps[along]);
+      uv[across] = min[across] + row * (size[across] / steps[across]);
+      QV_RETURN_IF_FAILED(stAddSeed(surface, uv, pool, *stripe));
+    }
+    if (stripe->GetNumberOfPoints() != 0) rows.AddStripe(stripe);
+  }
+  return kStatusOk;
+}
+
+static void stAddInner(const QvArrayOfStripes& rows, QvSolidFaceTessData& record) {
+  if (rows.Size() != 0) record.AddInner(rows);
+}
+
+// ---- Surfaces that turn evenly -----------------------------------------------------------------
+
+// The parameters of one whole turn.
+static enum_QvStatus stGetPeriod(const QvgSurface& surface, int axis, double& period) {
+  const QvgParam2d& param = *surface.GetParam();
+  const QvgParam1d* const mapping = axis == U ? param.GetUParam(false) : param.GetVParam(false);
+  return mapping ? mapping->GetPeriod(period) : QvReported(kStatusSevere);
+}
+
+// Into how many pieces of at most `angle` a range of parameters turns.
+static double stPiecesOfTurn(double length, double period, double angle) {
+  return QvgMath::Pi() * 2.0 * length / period / angle;
+}
+
+// The angle whose arc is as far from its chord as the settings allow, if that is less than theirs.
+static double stAngleForRadius(const QvGraphicParameters& settings, double radius) {
+  const double angle = stAngle(settings);
+  if (QvgMath::IsZero(radius)) return angle;
+  return std::min(angle, 2.0 * QvgMath::ACos(1.0 - settings.ChordHeight() / radius));
+}
+
+static enum_QvStatus stSeedCylinder(const QvgCylinder& cylinder, const QvgDomain& region,
+                                    const QvGraphicParameters& settings,
+                                    QvSolidFaceTessData& record) {
+  const int turning = cylinder.IsSwapUV() ? V : U, straight = 1 - turning;
+  const QvgVector2d size = region.Diagonal();
+  double period = 0.0;
+  QV_RETURN_IF_FAILED(stGetPeriod(cylinder, turning, period));
+  const bool isInRadians = std::fabs(period - QvgMath::Pi2()) < QvgMath::ZeroTol();
+  const double arc =
+      QvgMath::Pi() * 2.0 * std::fabs(cylinder.Radius()) * size[turning] / period;
+  if (!(arc > 0.0)) return kStatusOk;  // nothing to fill
+
+  int steps[2];
+  steps[turning] = stStepsFor(stPiecesOfTurn(size[turning], period, stAngle(settings)));
+  const double wanted = size[straight] * steps[turning] / arc;
+  if (wanted >= steps[turning] + 1.0) {
+    const double unit = isInRadians ? 180.0 / QvgMath::Pi() : 1.0;
+    stSetInnerPoints(straight, stToCount(unit * size[straight] / arc), record);
+  } else {
+    stSetInnerPoints(turning, kTurning, record);
+    stSetInnerPoints(straight, 1, record);
+  }
+  steps[straight] = static_cast<int>(std::max(1.0, std::min<double>(wanted, kMaxSteps)));
+  steps[turning] = std::min(steps[turning], kMaxSteps);
+
+  QvArrayOfStripes rows;
+  QV_RETURN_IF_FAILED(stAddGrid(cylinder, region, steps, steps[U] > steps[V] ? U : V,
+                                /*margin=*/1, *record.PoolOfPoints(), rows));
+  stAddInner(rows, record);
+  return kStatusOk;
+}
+
+static enum_QvStatus stSeedTorus(const QvgTorus& torus, const QvgDomain& region,
+                                 const QvGraphicParameters& settings, QvSolidFaceTessData& record) {
+  double radii[] = {std::fabs(torus.MajorRadius()), std::fabs(torus.MinorRadius())};
+  if (torus.IsSwapUV()) std::swap(radii[U], radii[V]);
+  int powers[2], steps[2];
+  for (int axis = 0; axis < 2; ++axis) {
+    double period = 0.0;
+    QV_RETURN_IF_FAILED(stGetPeriod(torus, axis, period));
+    const double wanted = stPiecesOfTurn(region.Diagonal()[axis], period,
+                                         stAngleForRadius(settings, radii[axis]));
+    powers[axis] = stStepsFor(wanted);
+    steps[axis] = std::min(powers[axis], kMaxSteps);
+    const double count = std::fabs(wanted - powers[axis]) > 4.0 ? wanted : powers[axis];
+    const int former = axis == U ? record.GetInnerPointsAlongU() : record.GetInnerPointsAlongV();
+    stSetInnerPoints(axis, stToCount(former + count), record);
+  }
+  QvArrayOfStripes rows;
+  QV_RETURN_IF_FAILED(stAddGrid(torus, region, steps, powers[U] > powers[V] ? U : V, /*margin=*/0,
+                                *record.PoolOfPoints(), rows));
+  stAddInner(rows, record);
+  return kStatusOk;
+}
+
+static enum_QvStatus stSeedSphere(const QvgSphere& sphere, const QvgDomain& region,
+                                  const QvGraphicParameters& settings,
+                                  QvSolidFaceTessData& record) {
+  const double radius = std::fabs(sphere.Radius());
+  if (radius == 0.0) return QvReported(kStatusSevere);
+  int powers[2], steps[2];
+  for (int axis = 0; axis < 2; ++axis) {
+    double period = 0.0;
+    QV_RETURN_IF_FAILED(stGetPeriod(sphere, axis, period));
+    powers[axis] = stStepsFor(stPiecesOfTurn(region.Diagonal()[axis], period,
+                                             stAngleForRadius(settings, radius)));
+    steps[axis] = std::min(powers[axis], kMaxSteps);
+  }
+
+  QvArrayOfStripes rows;
+  const QvPtr<QvStripe> middle = new QvStripe;
+  for (const double v : {region.Min().y, region.Max().y}) {
+    QV_RETURN_IF_FAILED(
+        stAddSeed(sphere, {region.Center().x, v}, *record.PoolOfPoints(), *middle));
+  }
+  rows.AddStripe(middle);
+  QV_RETURN_IF_FAILED(stAddGrid(sphere, region, steps, powers[U] > powers[V] ? U : V, /*margin=*/0,
+                                *record.PoolOfPoints(), rows));
+  record.SetInnerPointsAlongU(1);
+  record.SetInnerPointsAlongV(1);
+  stAddInner(rows, record);
+  return kStatusOk;
+}
+
+// ---- Other surfaces ----------------------------------------------------------------------------
+
+// The parameters along one direction at which some lines in it are cut, taken together: at each
+// place the steps of the line that bends most there.
+static enum_QvStatus stSampleLines(const QvgSurface& surface, const QvgDomain& region, int along,
+                                   const QvGraphicParameters& settings, QvTArray<double>& places) {
+  const int across = 1 - along;
+  QvTStructArray<QvTessellatedPoint> lines[3];
+  for (int i = 0; i < 3; ++i) {
+    QvgVector2d from = region.Min(), to = region.Max();
+    from[across] = to[across] = region.Range(across).ParameterAt(0.05 + 0.45 * i);
+    QV_RETURN_IF_FAILED(CurveTesselateIsoUVArrays(surface, &region, QvPoint2dTess(from),
+                                                  QvPoint2dTess(to), settings, lines[i]));
+  }
+  const double end = region.Max()[along];
+  unsigned int next[] = {1, 1, 1};
+  for (double place = region.Min()[along]; place < end;) {
+    places.Add(place);
+    double step = end - place;
+    for (int i = 0; i < 3; ++i) {
+      const QvTStructArray<QvTessellatedPoint>& line = lines[i];
+      while (next[i] + 1 < line.GetSize() && line[next[i]].Param() <= place) ++next[i];
+      step = std::min(step, line[next[i]].Param() - line[next[i] - 1].Param());
+    }
+    place += std::max(step, 1e-6 * region.Diagonal()[along]);
+  }
+  places.Add(end);
+  return kStatusOk;
+}
+
+// The points between the ends of a straight line in the parameter plane; none for a short one.
+static enum_QvStatus TesselateCurveIsoUV(const QvgSurface& surface, const QvgVector2d& from,
+                                         const QvgVector2d& to, const QvGraphicParameters& settings,
+                                         QvPoolOfPoints& pool, QvArrayOfStripes& line) {
+  QvTStructArray<QvTessellatedPoint> points;
+  QV_RETURN_IF_FAILED(CurveTesselateIsoUVArrays(surface, nullptr, QvPoint2dTess(from),
+                                                QvPoint2dTess(to), settings, points));
+  if (points.GetSize() < 3) return kStatusOk;
+  const QvPtr<QvStripe> stripe = new QvStripe;
+  stripe->Allocate(points.GetSize() - 2);
+  for (unsigned int i = 1; i + 1 < points.GetSize(); ++i) {
+    TessBoundingBoxAddPoint(points[i].Point3d());
+    points[i].AddToStripe(*stripe, pool);
+  }
+  line.AddStripe(stripe);
+  return kStatusOk;
+}
+
+// Lines across the direction that bends most, each where a sampled line has a point.  Adds up
+// how many points along u and v that makes.
+static enum_QvStatus stSeedLines(const QvgSurface& surface, const QvgDomain& region,
+                                 const QvGraphicParameters& settings, QvSolidFaceTessData& record,
+                                 unsigned int counts[2]) {
+  QvTArray<double> samples[2];
+  for (int axis = 0; axis < 2; ++axis) {
+    QV_RETURN_IF_FAILED(stSampleLines(surface, region, axis, settings, samples[axis]));
+  }
+  if (region.Diagonal().length() < QvgMath::ZeroTol()) return kStatusOk;
+  const int axis = samples[U].GetSize() > samples[V].GetSize() ? U : V, across = 1 - axis;
+  const QvTArray<double>& places = samples[axis];
+  const double first = places[0], length = places[places.GetSize() - 1] - first;
+  if (length == 0.0) return kStatusOk;
+  unsigned int longest = samples[across].GetSize();
+  for (const double place : places) {
+    QvgVector2d from = region.Min(), to = region.Max();
+    from[axis] = to[axis] = region.Range(axis).ParameterAt((place - first) / length);
+    QvArrayOfStripes line;
+    QV_RETURN_IF_FAILED(
+        TesselateCurveIsoUV(surface, from, to, settings, *record.PoolOfPoints(), line));
+    if (line.Size() == 0) continue;
+    longest = std::max(longest, line.GetNumberOfPoints());
+    record.AddInner(line);
+  }
+  counts[axis] += places.GetSize();
+  counts[across] += longest;
+  return kStatusOk;
+}
+
+// ------------------------------------------------------------------------------------------------
+
+enum_QvStatus SeedDelaunay(const QvgSurface& surface, const QvGraphicParameters& settings,
+                           QvSolidFaceTessData& record) {
+  if (surface.IsKindOf(kTypeGeomPlane)) return kStatusOk;
+  const auto* const cylinder = QvCast<QvgCylinder>(&surface);
+  if (cylinder || surface.IsKindOf(kTypeGeomCone)) {
+    const bool isPlain = !cylinder || record.Loops().GetSize() <= kLoopsOfPlainCylinder;
+    const int turning = surface.IsSwapUV() ? V : U;
+    stSetInnerPoints(turning, isPlain ? kTurning : kStraight, record);
+    stSetInnerPoints(1 - turning, 1, record);
+    if (isPlain) return kStatusOk;
+  }
+
+  unsigned int counts[] = {0, 0};
+  for (const QvgDomain& region : stComputeFaceRegions(record, surface)) {
+    if (cylinder) {
+      QV_RETURN_IF_FAILED(stSeedCylinder(*cylinder, region, settings, record));
+      if (record.GetInnerPointsAlongU() + record.GetInnerPointsAlongV() == kTurning + 1) {
+        return kStatusOk;
+      }
+    } else if (const auto* const torus = QvCast<QvgTorus>(&surface)) {
+      QV_RETURN_IF_FAILED(stSeedTorus(*torus, region, settings, record));
+    } else if (const auto* const sphere = QvCast<QvgSphere>(&surface)) {
+      QV_RETURN_IF_FAILED(stSeedSphere(*sphere, region, settings, record));
+    } else {
+      QV_RETURN_IF_FAILED(stSeedLines(surface, region, settings, record, counts));
+    }
+  }
+  for (int axis = 0; axis < 2; ++axis) {
+    const int known = axis == U ? record.GetInnerPointsAlongU() : record.GetInnerPointsAlongV();
+    if (known == 0) stSetInnerPoints(axis, stToCount(counts[axis] - 2.0), record);
+  }
+  return kStatusOk;
+}

@@ -1,0 +1,75 @@
+#include "tessellation/brep/StripeJoiner.h"
+
+#include "tessellation/brep/TessState.h"
+#include "tessellation/brep/TessellateCurve.h"
+
+bool StripeJoiner::IsSamePlace(const QvPoint2dTess& a, const QvPoint2dTess& b) const {
+  return std::fabs(static_cast<double>(a.u) - b.u) <= m_tolerance &&
+         std::fabs(static_cast<double>(a.v) - b.v) <= m_tolerance;
+}
+
+enum_QvStatus StripeJoiner::CloseGap(const QvPoint2dTess& from, const QvPoint2dTess& to,
+                                     bool before, QvStripe& stripe) {
+  QvTStructArray<QvTessellatedPoint> gap;
+  QV_RETURN_IF_FAILED(
+      CurveTesselateIsoUVArrays(m_surface, nullptr, from, to, m_settings, gap));
+  for (const QvTessellatedPoint& point : gap) {
+    stripe.InsertPointForClosure2d(point.Point2dTess(), before);
+  }
+  return kStatusOk;
+}
+
+void StripeJoiner::AddNew(QvTessellatedPoint& point, QvStripe& stripe) {
+  TessBoundingBoxAddPoint(point.Point3d());
+  point.AddToStripe(stripe, m_pool);
+}
+
+enum_QvStatus StripeJoiner::Add(QvTStructArray<QvTessellatedPoint>& points, bool isLast,
+                                QvPtr<QvStripe>& out) {
+  if (points.GetSize() < 2) return QvReported(kStatusSevere);
+  const QvPtr<QvStripe> stripe = new QvStripe;
+  stripe->Allocate(points.GetSize());
+
+  QvTessellatedPoint& first = points[0];
+  if (m_start.index < 0) {
+    AddNew(first, *stripe);
+    m_start = {first.IndexInPool(), first.Point2dTess()};
+  } else {
+    if (IsSamePlace(first.Point2dTess(), m_previous.uv)) {
+      first.SetPoint2d(m_previous.uv);
+    } else {
+      QV_RETURN_IF_FAILED(
+          CloseGap(m_previous.uv, first.Point2dTess(), /*before=*/true, *stripe));
+    }
+    first.AddToStripe(*stripe, m_previous.index);
+  }
+
+  // Of points that are almost one, the first stays, and the others learn its index: the neighbour
+  // comes from the other end, and must keep the same one.
+  const unsigned int end = points.GetSize() - 1;
+  int index = first.IndexInPool();
+  for (unsigned int i = 1; i <= end; ++i) {
+    QvTessellatedPoint& point = points[i];
+    if (i == end && isLast) {
+      if (IsSamePlace(point.Point2dTess(), m_start.uv)) {
+        point.SetPoint2d(m_start.uv);
+      } else {
+        QV_RETURN_IF_FAILED(
+            CloseGap(point.Point2dTess(), m_start.uv, /*before=*/false, *stripe));
+      }
+      point.AddToStripe(*stripe, m_start.index);
+    } else if (point.Point3d().SquareDistance(points[i - 1].Point3d()) > QvgMath::ZeroTol()) {
+      AddNew(point, *stripe);
+    } else if (i == end) {
+      point.AddToStripe(*stripe, index);
+    } else {
+      point.SetIndexInPool(index);
+      continue;
+    }
+    index = point.IndexInPool();
+  }
+  m_previous = {index, points[end].Point2dTess()};
+  m_stripes.AddStripe(stripe);
+  out = stripe;
+  return kStatusOk;
+}

@@ -1,0 +1,48 @@
+#pragma once
+
+#include "foundation/QvStatus.h"
+#include "tessellation/data/QvTessellatedPoint.h"
+
+class QvGraphicParameters;
+class QvgSurface;
+
+/// Makes the stripes of one loop, coedge by coedge: each begins with the point at which the one
+/// before it ends, and the last ends where the first began.  A gap in the parameter plane alone, as
+/// round a pole, becomes closure points.
+///
+///     StripeJoiner joiner(surface, settings, tolerance, pool, stripes);
+///     for (...) QV_RETURN_IF_FAILED(joiner.Add(points, isLast, stripe));
+class StripeJoiner {
+ public:
+  /// Places up to `tolerance` apart, in u and in v, become one.
+  StripeJoiner(const QvgSurface& surface, const QvGraphicParameters& settings, double tolerance,
+               QvPoolOfPoints& pool, QvArrayOfStripes& stripes)
+      : m_surface(surface),
+        m_settings(settings),
+        m_tolerance(tolerance),
+        m_pool(pool),
+        m_stripes(stripes) {}
+
+  /// `points` run along the loop, and learn their indexes in the pool.  `stripe` is the new one.
+  /// -1 with fewer than two points: the next coedge would have nothing to begin at.
+  enum_QvStatus Add(QvTStructArray<QvTessellatedPoint>& points, bool isLast,
+                    QvPtr<QvStripe>& stripe);
+
+ private:
+  struct End {
+    int index = -1;
+    QvPoint2dTess uv;
+  };
+  enum_QvStatus CloseGap(const QvPoint2dTess& from, const QvPoint2dTess& to, bool before,
+                         QvStripe& stripe);
+  bool IsSamePlace(const QvPoint2dTess& a, const QvPoint2dTess& b) const;
+  void AddNew(QvTessellatedPoint& point, QvStripe& stripe);
+
+  const QvgSurface& m_surface;
+  const QvGraphicParameters& m_settings;
+  double m_tolerance;
+  QvPoolOfPoints& m_pool;
+  QvArrayOfStripes& m_stripes;
+  End m_start;     // of the loop
+  End m_previous;  // where the last stripe ends
+};
