@@ -27,6 +27,9 @@ class QvBrepData : public QvKind<QvBrepData, QvBody, kTypeBrepData, kPrcBrepData
   /// -1 for an index outside the list.
   enum_QvStatus SetConnexAt(unsigned int index, const QvPtr<QvConnex>& connex);
 
+  /// Drops all connexes: the body stays, without geometry.
+  void ReleaseGeometry() { m_connexes = {}; }
+
   unsigned int FaceCount() const;
   /// The face of that number, with its sense in its shell and the shell, if asked for.  Null beyond
   /// the last one; the sense is unknown then.
@@ -56,6 +59,11 @@ class QvBrepData : public QvKind<QvBrepData, QvBody, kTypeBrepData, kPrcBrepData
 
   /// The stored box, in single precision; empty without one.
   QvgBoundingBox StoredBoundingBox() const;
+  /// The box of the edges, and of what the surfaces bulge out between them; with `edgesSuffice`
+  /// that is left out.  Parts without an end don't count; the box may stay empty.
+  void CalculateBoundingBox(QvgBoundingBox& box, bool edgesSuffice) const;
+  /// The stored box, or else the calculated one, which is then stored.
+  void GetOrCalculateBoundingBox(QvgBoundingBox& box, bool edgesSuffice);
   /// -1, with nothing changed, for an empty box or where a box is stored: only a given one replaces
   /// a calculated one.
   enum_QvStatus SetBoundingBox(BoxKind kind, const QvgBoundingBox& box);

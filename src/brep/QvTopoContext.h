@@ -88,6 +88,11 @@ class QvTopoContext : public QvKind<QvTopoContext, QvPRCBase, kTypeTopoContext, 
   /// In the order in which they joined.  They join and leave with QvBody::SetTopoContext.
   const QvTArray<QvBody*>& GetCountedObjectsWT() const;
 
+  /// Items that still need the geometry of the bodies are counted.  The second answers whether that
+  /// was the last one.
+  void AddUser() { ++m_users; }
+  bool RemoveUser() { return m_users == 0 || --m_users == 0; }
+
   /// Takes over the looser of both contexts' parameters.  -1, with nothing changed, when the scales
   /// differ.
   enum_QvStatus FusionParameters(const QvTopoContext& other);
@@ -141,6 +146,7 @@ class QvTopoContext : public QvKind<QvTopoContext, QvPRCBase, kTypeTopoContext, 
   // many small bodies lose them one by one.
   mutable QvTArray<QvBody*> m_bodies;
   mutable unsigned int m_gaps = 0;
+  unsigned int m_users = 0;
   CharacteristicValuesType m_values;
   unsigned char m_behaviour;
   bool m_fromPrc = false;

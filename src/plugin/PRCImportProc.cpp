@@ -17,6 +17,8 @@
 #include "prc/reading/QvDeserializationHelper.h"
 #include "prc/reading/QvInfoLoadFile.h"
 #include "prc/reading/QvReadParameters.h"
+#include "tessellation/brep/FaceTessellation.h"
+#include "tessellation/brep/ItemTessellation.h"
 #include "tessellation/data/QvProductTessellation.h"
 
 namespace {
@@ -59,7 +61,9 @@ bool ReadModelFile(e3_STREAM* stream, QvModelFile& modelFile) {
   shapes.TessMode(QvGraphicParameters::kTessBoundary | QvGraphicParameters::kTessSeeds);
   shapes.SetForceSameEdgeTessellation(true);
   shapes.SetDeliverEachItem(true);
+  QvProductTessellation::stSetTessellateItemFn(TessellateItem);
   QvProductTessellation::stSetProcessTessellationFn(gE3MeshTessellationFn);
+  theTessellatedPoints = 0;
   QvInfoLoadFile info(options);
   QvReadStreamDeviceStream device(stream);
   QvDeserialization reader(device);

@@ -2,6 +2,7 @@
 
 #include "brep/QvBrepData.h"
 #include "prc/reading/QvDeserialization.h"
+#include "tessellation/data/QvProductTessellation.h"
 
 QvBrepModel::QvBrepModel() = default;
 QvBrepModel::~QvBrepModel() = default;
@@ -30,6 +31,18 @@ double QvBrepModel::CurrentScale() const { return m_body ? m_body->GetCurrentSca
 
 enum_QvStatus QvBrepModel::SetCurrentScale(double scale) {
   return m_body ? m_body->SetCurrentScale(scale) : kStatusNullPointer;
+}
+
+enum_QvStatus QvBrepModel::GetOrCalculateBoundingBox(QvgBoundingBox& box, bool edgesSuffice) {
+  if (!m_body) return kStatusNullPointer;
+  m_body->GetOrCalculateBoundingBox(box, edgesSuffice);
+  if (CurrentScale() != 1.0) box.Init(box.Min() * CurrentScale(), box.Max() * CurrentScale());
+  return kStatusOk;
+}
+
+enum_QvStatus QvBrepModel::PopulateProductTessellation(bool force,
+                                                       QvProductTessellation& tessellation) {
+  return BaseTessData() && !force ? kStatusOk : tessellation.TessellateItem(*this);
 }
 
 bool QvBrepModel::HasNoGeometry() const { return !m_body || m_body->NbConnexes() == 0; }

@@ -30,7 +30,10 @@ class QvBrepModel : public QvKind<QvBrepModel, QvRepresentationItem, kTypeBrepMo
   /// 200 without a body; else see QvBody.
   enum_QvStatus SetCurrentScale(double scale);
 
-  // See QvRepresentationItem and QvStep.
+  // See QvRepresentationItem and QvStep.  200 without a body.
+  enum_QvStatus GetOrCalculateBoundingBox(QvgBoundingBox& box, bool edgesSuffice) override;
+  enum_QvStatus PopulateProductTessellation(bool force,
+                                            QvProductTessellation& tessellation) override;
   enum_QvStatus RootBrepModel(QvTArray<const QvBrepModel*>& models) const override;
   bool HasNoGeometry() const override;
   QvBrepModel* Clone() const override { return new QvBrepModel(*this); }

@@ -3,6 +3,7 @@
 #include "brep/QvWireBody.h"
 #include "geometry/shape/QvgCurve.h"
 #include "prc/reading/QvDeserialization.h"
+#include "tessellation/data/QvProductTessellation.h"
 
 QvCurve::QvCurve() = default;
 QvCurve::~QvCurve() = default;
@@ -66,6 +67,18 @@ enum_QvStatus QvCurve::SetCurveValue(QvgCurve* curve) {
 QvgInterval QvCurve::GetTrimInterval() const {
   const QvWireEdge* const edge = stEdge(m_body);
   return edge ? edge->GetInterval() : QvgInterval();
+}
+
+enum_QvStatus QvCurve::GetOrCalculateBoundingBox(QvgBoundingBox& box, bool) {
+  if (!GetCurveValue()) return kStatusNullPointer;
+  QV_RETURN_IF_FAILED(GetCurveValue()->GetAABox(GetTrimInterval(), box));
+  if (CurrentScale() != 1.0) box.Init(box.Min() * CurrentScale(), box.Max() * CurrentScale());
+  return kStatusOk;
+}
+
+enum_QvStatus QvCurve::PopulateProductTessellation(bool force,
+                                                   QvProductTessellation& tessellation) {
+  return BaseTessData() && !force ? kStatusOk : tessellation.TessellateItem(*this);
 }
 
 bool QvCurve::IsTrimmed() const {

@@ -44,7 +44,10 @@ class QvCurve : public QvKind<QvCurve, QvRepresentationItem, kTypeCurve, kPrcCur
   /// Marks the body as one that came through the compact encoding.  False when there is none.
   bool SetFromPrc(bool fromPrc);
 
-  // See QvRepresentationItem.
+  // See QvRepresentationItem.  200 without a curve.
+  enum_QvStatus GetOrCalculateBoundingBox(QvgBoundingBox& box, bool edgesSuffice) override;
+  enum_QvStatus PopulateProductTessellation(bool force,
+                                            QvProductTessellation& tessellation) override;
   bool HasNoGeometry() const override;
   QvCurve* Clone() const override { return new QvCurve(*this); }
 

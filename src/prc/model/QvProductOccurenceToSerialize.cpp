@@ -6,6 +6,7 @@
 #include "prc/reading/QvDeserialization.h"
 #include "prc/reading/QvDeserializationHelper.h"
 #include "prc/reading/QvInfoLoadFile.h"
+#include "tessellation/data/QvProductTessellation.h"
 
 int QvProductOccurenceToSerialize::DeserializePartDefinition2(QvDeserialization* reader) {
   m_occurence = new QvProductOccurence;
@@ -106,6 +107,12 @@ QvPtr<QvProductOccurence> QvProductOccurenceToSerialize::GetRootFromInfo() const
   const auto& occurences = m_root.helper->ProductOccurences();
   const bool exists = static_cast<unsigned int>(m_root.index) < occurences.GetSize();
   return exists ? occurences[m_root.index].m_occurence : nullptr;
+}
+
+void QvProductOccurenceToSerialize::AnnounceTessellation() const {
+  if (m_occurence && m_occurence->PartData()) {
+    QvProductTessellation::Announce(*m_occurence->PartData());
+  }
 }
 
 int QvProductOccurenceToSerialize::ReadingPostTreatment2(QvDeserialization* reader) {

@@ -26,7 +26,9 @@ class QvProductOccurenceToSerialize {
   QvPtr<QvProductOccurence> GetRootFromInfo() const;
   bool RootIsActive() const { return m_rootIsActive; }
 
-  /// Prepares the part for display, once its file structure is read.
+  /// Prepares the part for display, once its file structure is read.  All parts of the structure
+  /// are announced before.
+  void AnnounceTessellation() const;
   int ReadingPostTreatment2(QvDeserialization* reader);
 
  private:

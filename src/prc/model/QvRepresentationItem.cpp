@@ -19,6 +19,10 @@ enum_QvStatus QvRepresentationItem::Transform(const QvTransformation3d& transfor
   return QvCoordinateSystem::MovePlace(m_coordinateSystem, transformation);
 }
 
+enum_QvStatus QvRepresentationItem::GetOrCalculateBoundingBox(QvgBoundingBox&, bool) {
+  return kStatusSevere;
+}
+
 enum_QvStatus QvRepresentationItem::PopulateProductTessellation(bool, QvProductTessellation&) {
   return kStatusSevere;
 }

@@ -7,6 +7,7 @@ class QvBaseTessData;
 class QvCoordinateSystem;
 class QvProductTessellation;
 class QvTransformation3d;
+class QvgBoundingBox;
 
 /// One piece of a part's contents: a body, a curve, points, a direction, a plane, a set of
 /// further items, or a coordinate system.
@@ -25,8 +26,11 @@ class QvRepresentationItem : public QvKind<QvRepresentationItem, QvStep, kTypeRe
   /// 0, or a status, with the item unchanged.
   virtual enum_QvStatus Transform(const QvTransformation3d& transformation);
 
-  /// Adds the item to the tessellation of its part, which is for exact geometry.  -1 when there is
-  /// nothing to add.
+  /// The box of the exact geometry, in the model's units.  With `edgesSuffice` what surfaces bulge
+  /// out between their edges may be left out.  Here -1: there is none.
+  virtual enum_QvStatus GetOrCalculateBoundingBox(QvgBoundingBox& box, bool edgesSuffice);
+  /// Cuts exact geometry into triangles and lines, with the settings of the part's tessellation;
+  /// what came with a tessellation only with `force`.  -1 when there is nothing to cut.
   virtual enum_QvStatus PopulateProductTessellation(bool force,
                                                     QvProductTessellation& tessellation);
 

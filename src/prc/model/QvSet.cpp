@@ -1,12 +1,31 @@
 #include "prc/model/QvSet.h"
 
+#include "foundation/QvScopedValue.h"
 #include "foundation/QvStrongAssertFailed.h"
 #include "prc/reading/QvDeserialization.h"
+#include "tessellation/data/QvProductTessellation.h"
+
+enum_QvStatus QvSet::GetOrCalculateBoundingBox(QvgBoundingBox& box, bool edgesSuffice) {
+  if (!m_box.IsValid()) {
+    for (const QvPtr<QvRepresentationItem>& item : m_items) {
+      QvgBoundingBox ofItem;
+      if (!QvFailed(item->GetOrCalculateBoundingBox(ofItem, edgesSuffice))) m_box.Union(ofItem);
+    }
+  }
+  if (!m_box.IsValid()) return kStatusSevere;
+  box = m_box;
+  return kStatusOk;
+}
 
 enum_QvStatus QvSet::PopulateProductTessellation(bool force, QvProductTessellation& tessellation) {
-  for (const QvPtr<QvRepresentationItem>& item : m_items) {
-    item->PopulateProductTessellation(force, tessellation);
+  QvReadGraphicParameters parameters = tessellation.ReadGraphicParameters();
+  QvgBoundingBox box;
+  if (!QvFailed(GetOrCalculateBoundingBox(box, /*edgesSuffice=*/true))) {
+    parameters.SetBox(box);
+    parameters.SetChordHeight(box.Diagonal().length() / parameters.ChordHeightRatio());
   }
+  const QvScopedValue current(tessellation.ReadGraphicParameters(), parameters);
+  for (const QvPtr<QvRepresentationItem>& item : m_items) tessellation.PopulateItem(*item, force);
   return kStatusOk;
 }
 

@@ -161,6 +161,7 @@ int QvDeserializationHelper::DeserializeSections(QvDeserialization& reader) {
   if (reader.FileVersion() > 7044) {
     if (!stReadSection(reader, structure.FileStructureExtraGeometry())) return 0;
   }
+  for (const QvProductOccurenceToSerialize& part : m_partDefinitions) part.AnnounceTessellation();
   for (QvProductOccurenceToSerialize& part : m_partDefinitions) part.ReadingPostTreatment2(&reader);
   return 1;
 }

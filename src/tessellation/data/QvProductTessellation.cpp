@@ -1,15 +1,30 @@
 #include "tessellation/data/QvProductTessellation.h"
 
+#include <new>
+
+#include "brep/QvBrepData.h"
+#include "foundation/QvScopedValue.h"
+#include "prc/model/QvBrepModel.h"
 #include "prc/model/QvPartDefinition.h"
-#include "prc/model/QvRepresentationItem.h"
+#include "tessellation/data/QvEdgeTessellationMap.h"
+
+static enum_QvStatus stNoTessellateItemFn(QvRepresentationItem&, const QvReadGraphicParameters&) {
+  return kStatusSevere;
+}
 
 static enum_QvStatus stDefaultProcessTessellationFn(QvRepresentationItem*,
                                                     const QvGraphicParameters&) {
   return kStatusSevere;
 }
 
+QvProductTessellation::TessellateItemFn QvProductTessellation::stm_PFTessellateItemFn =
+    stNoTessellateItemFn;
 QvProductTessellation::ProcessTessellationFn QvProductTessellation::stm_PFProcessTessellationFn =
     stDefaultProcessTessellationFn;
+
+void QvProductTessellation::stSetTessellateItemFn(TessellateItemFn function) {
+  stm_PFTessellateItemFn = function ? function : stNoTessellateItemFn;
+}
 
 void QvProductTessellation::stSetProcessTessellationFn(ProcessTessellationFn function) {
   stm_PFProcessTessellationFn = function ? function : stDefaultProcessTessellationFn;
@@ -20,9 +35,59 @@ enum_QvStatus QvProductTessellation::stCallProcessTessellationFn(
   return stm_PFProcessTessellationFn(item, parameters);
 }
 
-enum_QvStatus QvProductTessellation::Populate(const QvPartDefinition& part) {
+// The context of each exact body that the item shows; one comes as often as the item has bodies
+// in it.
+static QvSArray<QvPtr<QvTopoContext>> stContextsOf(const QvRepresentationItem& item) {
+  QvTArray<const QvBrepModel*> models;
+  item.RootBrepModel(models);
+  QvSArray<QvPtr<QvTopoContext>> contexts;
+  for (const QvBrepModel* const model : models) {
+    if (model->BrepData() && model->BrepData()->TopoContext()) {
+      contexts.Add(model->BrepData()->TopoContext());
+    }
+  }
+  return contexts;
+}
+
+void QvProductTessellation::Announce(const QvPartDefinition& part) {
   for (const QvPtr<QvRepresentationItem>& item : part.RepresentationItems()) {
-    if (item) item->PopulateProductTessellation(/*force=*/false, *this);
+    if (!item) continue;
+    for (const QvPtr<QvTopoContext>& context : stContextsOf(*item)) context->AddUser();
+  }
+}
+
+static void stReleaseGeometry(const QvTopoContext& context, QvEdgeTessellationMap& edges) {
+  edges.RemoveEntriesOf(context);
+  for (QvBody* const body : context.GetCountedObjectsWT()) {
+    if (auto* const brep = QvCast<QvBrepData>(body)) brep->ReleaseGeometry();
+  }
+}
+
+enum_QvStatus QvProductTessellation::Populate(const QvPartDefinition& part) {
+  // Bodies that share an edge get the same points on it.
+  const QvPtr<QvEdgeTessellationMap> edges = new QvEdgeTessellationMap;
+  QvReadGraphicParameters parameters = m_parameters;
+  parameters.SetEdgeTessellationMap(edges);
+  const QvScopedValue current(m_parameters, parameters);
+  for (const QvPtr<QvRepresentationItem>& item : part.RepresentationItems()) {
+    if (!item) continue;
+    PopulateItem(*item, /*force=*/false);
+    for (const QvPtr<QvTopoContext>& context : stContextsOf(*item)) {
+      const bool isUnused = context->RemoveUser();
+      if (isUnused && m_parameters.KeepGeometryOption() >= kReleaseTessellatedGeometry) {
+        stReleaseGeometry(*context, *edges);
+      }
+    }
   }
   return kStatusOk;
+}
+
+void QvProductTessellation::PopulateItem(QvRepresentationItem& item, bool force) {
+  try {
+    item.PopulateProductTessellation(force, *this);
+  } catch (const std::bad_alloc&) {
+    throw;
+  } catch (...) {
+    QvReported(kStatusException);
+  }
 }

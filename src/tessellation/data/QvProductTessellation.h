@@ -8,21 +8,34 @@ class QvPartDefinition;
 class QvRepresentationItem;
 
 /// Cuts the exact geometry of a part into triangles and lines, right after its file structure was
-/// read.  The items do the work, with the settings kept here; what they make goes to a function
-/// that the import has set.
+/// read.  Two functions that the import sets do the work: one cuts an item, the other takes what was
+/// made of it to the scene.
 class QvProductTessellation : public QvMemoryManageableObject {
  public:
   explicit QvProductTessellation(const QvReadGraphicParameters& parameters)
       : m_parameters(parameters) {}
 
-  /// An item that holds others may change the settings for them, and put them back afterwards.
+  /// An item that holds others changes the settings for their time.
+  QvReadGraphicParameters& ReadGraphicParameters() { return m_parameters; }
   const QvReadGraphicParameters& ReadGraphicParameters() const { return m_parameters; }
-  void SetReadGraphicParameters(const QvReadGraphicParameters& parameters) {
-    m_parameters = parameters;
-  }
 
-  /// Asks each item of the part in turn.  Always 0: an item that can't be cut shows nothing.
+  /// Says that the items of a part are going to be cut: contexts of which they are keep their
+  /// geometry until then.  To be called for all parts that share contexts, before the first one is
+  /// populated.
+  static void Announce(const QvPartDefinition& part);
+  /// Asks each item of the part in turn, and then lets go of the geometry that no other item needs,
+  /// if the settings want it.  Always 0: an item that can't be cut shows nothing.
   enum_QvStatus Populate(const QvPartDefinition& part);
+  /// One item; whatever it throws costs no other.
+  void PopulateItem(QvRepresentationItem& item, bool force);
+
+  /// Cuts an item by itself, whether or not it has a tessellation, and hands the result on.
+  enum_QvStatus TessellateItem(QvRepresentationItem& item) const {
+    return stm_PFTessellateItemFn(item, m_parameters);
+  }
+  using TessellateItemFn = enum_QvStatus (*)(QvRepresentationItem&,
+                                             const QvReadGraphicParameters&);
+  static void stSetTessellateItemFn(TessellateItemFn function);  // null for none
 
   /// Receives an item as soon as it is cut, with the settings that were used.
   using ProcessTessellationFn = enum_QvStatus (*)(QvRepresentationItem*,
@@ -33,6 +46,7 @@ class QvProductTessellation : public QvMemoryManageableObject {
                                                    const QvGraphicParameters& parameters);
 
  private:
+  static TessellateItemFn stm_PFTessellateItemFn;
   static ProcessTessellationFn stm_PFProcessTessellationFn;
   QvReadGraphicParameters m_parameters;
 };

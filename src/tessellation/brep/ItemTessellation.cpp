@@ -1,0 +1,151 @@
+#include "tessellation/brep/ItemTessellation.h"
+
+#include <cstdlib>
+#include <new>
+
+#include "brep/QvBrepData.h"
+#include "brep/QvWireBody.h"
+#include "foundation/QvMessageCatalogue.h"
+#include "foundation/QvMessages.h"
+#include "foundation/QvScopedValue.h"
+#include "geometry/analytic/QvgPolyLine.h"
+#include "geometry/shape/QvgSurface.h"
+#include "prc/model/QvBrepModel.h"
+#include "prc/model/QvCurve.h"
+#include "tessellation/brep/DelaunayMesh.h"
+#include "tessellation/brep/FaceTessellation.h"
+#include "tessellation/brep/TessState.h"
+#include "tessellation/brep/TessellateCurve.h"
+#include "tessellation/data/QvArrayOfTessData.h"
+#include "tessellation/data/QvProductTessellation.h"
+#include "tessellation/data/QvSolidFaceTessData.h"
+#include "tessellation/data/QvTessData.h"
+
+// The settings for one item, and how to look at its context: the tessellator works in the body's own
+// coordinates, in which the chord height is smaller by the scale.
+static enum_QvStatus stComputeTessellationParameters(QvRepresentationItem& item,
+                                                     QvTopoContext& context,
+                                                     QvGraphicParameters& settings) {
+  if (settings.BoxMustBeCalculated()) {
+    QvgBoundingBox box;
+    QV_RETURN_IF_FAILED(item.GetOrCalculateBoundingBox(box, /*edgesSuffice=*/true));
+    const double size = box.IsValid() ? box.Diagonal().length() : 1.0;
+    settings.SetBox(box);
+    settings.SetChordHeight(size / settings.ChordHeightRatio());
+  }
+  const double scale = context.GetCurrentScale();
+  if (scale != 0.0) settings.SetChordHeight(settings.ChordHeight() / scale);
+  if (!context.AreAllCharacteristicSet()) context.SetCharacteristicValuesFromStepSession();
+  return kStatusOk;
+}
+
+// ---- Bodies ------------------------------------------------------------------------------------
+
+static void stReportFailures(int failures, unsigned int faces) {
+  if (failures == 0) return;
+  if (static_cast<unsigned int>(std::abs(failures)) > faces / 5) {
+    qv_io_and_progress.warning(nullptr, vrel_gettxt(L"STEP:101", L"Tessellation failed\n"));
+  } else {
+    qv_io_and_progress.warning(nullptr, vrel_gettxt(L"STEP:102", L"Skip %d faces during tessellation\n"),
+                  failures);
+  }
+}
+
+// Senses that the file left open show only now, when the body is complete.
+static void stFindSenses(QvBrepData& body, QvArrayOfTessData& records) {
+  QvSArray<QvPtr<QvFace>> faces;
+  QvTArray<QvSense> senses;
+  body.GetFaces(faces, &senses);
+  if (senses.FindElement(QvSense::kUnknown) < 0) return;
+  QvSArray<QvPtr<QvVertex>> vertices;
+  body.GetVertices(vertices);
+  if (vertices.GetSize() == 0) body.CalculateAllVertices();
+  body.CalculateFacesOrientations();
+  body.GetFaces(faces, &senses);
+  for (unsigned int i = 0; i < records.GetNumberOfTessData(); ++i) {
+    if (records[i]) records[i]->SetSense(senses[i] != QvSense::kOpposite);
+  }
+}
+
+// A face whose mesh fails has none; only without memory no other could do better.
+static void stMeshFace(const QvgSurface& surface, QvSolidFaceTessData& record) {
+  try {
+    DelaunayMesh(surface, record);
+  } catch (const std::bad_alloc&) {
+    throw;
+  } catch (...) {
+    QvReported(kStatusException);
+  }
+}
+
+static enum_QvStatus stTessellateBody(QvBrepModel& item, QvGraphicParameters& settings) {
+  if (!item.BrepData() || !item.BrepData()->TopoContext()) return kStatusNullPointer;
+  QvBrepData& body = *item.BrepData();
+  QV_RETURN_IF_FAILED(stComputeTessellationParameters(item, *body.TopoContext(), settings));
+  const double granularity = body.TopoContext()->GetGranularityNoUnit();
+  if (granularity > settings.ChordHeight()) settings.SetChordHeight(10.0 * granularity);
+
+  QvArrayOfTessData& records = *settings.ArrayOfTessData();
+  const int failures = TessellateFaces(body, settings, records);
+  if (failures < 0) return QvReported(kStatusSevere);
+  stReportFailures(failures, records.GetNumberOfTessData());
+  stFindSenses(body, records);
+
+  QvSArray<QvPtr<QvFace>> faces;
+  body.GetFaces(faces);
+  for (unsigned int i = 0; i < faces.GetSize(); ++i) {
+    if (records[i]) stMeshFace(*faces[i]->Surface(), *records[i]);
+  }
+  if (item.CurrentScale() != 1.0) settings.ScalePoolOfPoints(item.CurrentScale());
+  return kStatusOk;
+}
+
+// ---- Curves ------------------------------------------------------------------------------------
+
+static enum_QvStatus stTessellateCurveItem(QvCurve& item, QvGraphicParameters& settings) {
+  const QvgCurve* const curve = item.GetCurveValue();
+  if (!curve || !item.SingleWireBody()->TopoContext()) return QvReported(kStatusSevere);
+  QvTopoContext& context = *item.SingleWireBody()->TopoContext();
+  QV_RETURN_IF_FAILED(stComputeTessellationParameters(item, context, settings));
+  const QvScopedValue state(theTessState, TessState(context.GetSmallestFaceThicknessNoUnit(),
+                                                    context.GetGranularityNoUnit()));
+
+  const QvPtr<QvPoolOfPoints> pool = new QvPoolOfPoints;
+  const QvgInterval interval = item.GetTrimInterval();
+  if (const auto* const polyLine = QvCast<QvgPolyLine>(curve)) {
+    QvTStructArray<QvgVector3d> points;
+    polyLine->ComputePoints(&interval, points);
+    for (const QvgVector3d& point : points) pool->Add(point);
+  } else {
+    QvTStructArray<QvTessellatedPoint> points;
+    TessellateCurve(curve, &interval, settings, points);
+    for (const QvTessellatedPoint& point : points) pool->Add(point.Point3d());
+  }
+  if (pool->GetNumberOfPoints() == 0) return QvReported(kStatusSevere);
+  pool->AdjustSize();
+  pool->Scale(item.CurrentScale());
+  settings.TessData() = new QvWireframeTessData(pool);
+  return kStatusOk;
+}
+
+// ------------------------------------------------------------------------------------------------
+
+enum_QvStatus TessellateItem(QvRepresentationItem& item, const QvReadGraphicParameters& given) {
+  QvGraphicParameters settings = given;  // with results of its own, and the shared map of edges
+  settings.ArrayOfTessData() = new QvArrayOfTessData;
+  settings.TessData() = nullptr;
+  if (auto* const model = QvCast<QvBrepModel>(&item)) {
+    QV_RETURN_IF_FAILED(stTessellateBody(*model, settings));
+  } else if (auto* const curve = QvCast<QvCurve>(&item)) {
+    QV_RETURN_IF_FAILED(stTessellateCurveItem(*curve, settings));
+  } else {
+    return kStatusSevere;
+  }
+  if (given.DeliverEachItem()) {
+    QvProductTessellation::stCallProcessTessellationFn(&item, settings);
+  }
+  if (given.KeepGeometryOption() >= kReleaseTessellatedGeometry) {
+    if (auto* const curve = QvCast<QvCurve>(&item)) curve->SingleWireBody()->SetWireEdge(nullptr);
+  }
+  return kStatusOk;
+}
