@@ -1,0 +1,177 @@
+#include "tessellation/brep/FaceTessellation.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <random>
+
+#include "foundation/QvLimits.h"
+#include "foundation/QvScopedValue.h"
+#include "geometry/analytic/QvgPlane.h"
+#include "geometry/analytic/QvgTorus.h"
+#include "prc/model/QvBrepModel.h"
+#include "prc/model/QvPartDefinition.h"
+#include "tessellation/brep/DelaunayMesh.h"
+#include "tessellation/data/QvArrayOfTessData.h"
+#include "tessellation/data/QvEdgeTessellationMap.h"
+#include "tessellation/data/QvGraphicParameters.h"
+#include "tessellation/data/QvSolidFaceTessData.h"
+#include "tests/support/Bodies.h"
+#include "tests/support/MeshTruth.h"
+#include "tests/support/ModelReader.h"
+
+namespace {
+
+QvGraphicParameters Settings(double chordHeight) {
+  QvGraphicParameters settings(
+      2000.0, 40.0, QvGraphicParameters::kTessBoundary | QvGraphicParameters::kTessSeeds);
+  settings.SetForceSameEdgeTessellation(true);
+  settings.SetChordHeight(chordHeight);
+  return settings;
+}
+
+struct Cut {
+  Cut(QvBrepData& body, const QvGraphicParameters& settings)
+      : failures(TessellateFaces(body, settings, *records)) {
+    for (unsigned int i = 0; i < records->GetNumberOfTessData(); ++i) {
+      const QvPtr<QvSolidFaceTessData>& record = (*records)[i];
+      if (!record) continue;
+      EXPECT_EQ(kStatusOk, DelaunayMesh(*body.GetFace(i)->Surface(), *record));
+      for (const QvTriangle& t : record->SingleTriangles()) {
+        triangles.push_back({records->PoolOfPoints()->Point3d(t.PointIndex(0)),
+                             records->PoolOfPoints()->Point3d(t.PointIndex(1)),
+                             records->PoolOfPoints()->Point3d(t.PointIndex(2))});
+      }
+    }
+  }
+  double Area() const {
+    double area = 0.0;
+    for (const auto& t : triangles) area += ((t[1] - t[0]) * (t[2] - t[0])).length() / 2.0;
+    return area;
+  }
+
+  QvPtr<QvArrayOfTessData> records = new QvArrayOfTessData;
+  int failures;
+  Triangles triangles;
+};
+
+BodyTruth BoxTruth() {
+  BodyTruth truth;
+  truth.kind = "solid";
+  truth.area = 22.0;
+  truth.volume = 6.0;
+  truth.centre = {1.5, 1.0, 0.5};
+  return truth;
+}
+
+struct ThrowingPlane : QvgPlane {
+  using QvgPlane::QvgPlane;
+  enum_QvStatus EvaluatePoint(const QvgVector2d&, QvgVector3d&) const override { throw 1; }
+};
+
+}  // namespace
+
+// Whichever face comes first cuts an edge, and a second cut follows what the first one has changed.
+TEST(TessellateFaces, FacesMeetInAnyOrder) {
+  std::mt19937 random(5);
+  for (const char* const name : {"box-hole", "rounded-bracket", "sphere-cut", "extrusion-closed"}) {
+    SCOPED_TRACE(name);
+    const BodyTruths truths(name);
+    const ModelReader read(truths.File());
+    const auto& item = read.Occurence(0, 0)->Part()->RepresentationItems()[0];
+    QvBrepData& body = *QvCast<QvBrepModel>(item.Value())->BrepData();
+    QvShell& shell = *body.Connexes()[0]->Shells()[0];
+    const double chordHeight = truths.bodies[0].box.Diagonal().length() / 2000.0;
+    double area = 0.0;
+    for (const bool fromPrc : {false, false, true}) {
+      body.TopoContext()->SetFromPrc(fromPrc);
+      const Cut cut(body, Settings(chordHeight));
+      EXPECT_EQ(0, cut.failures);
+      EXPECT_EQ("", MeshFault(truths.bodies[0], cut.triangles, chordHeight));
+      EXPECT_NEAR(area != 0.0 ? area : cut.Area(), cut.Area(), 1e-4 * area);
+      area = cut.Area();
+
+      const QvSArray<QvPtr<QvFace>> faces = shell.Faces();
+      const QvTArray<QvSense> senses = shell.OrientationSurfaceWithShell();
+      std::vector<int> order(faces.GetSize());
+      for (unsigned int i = 0; i < order.size(); ++i) order[i] = i;
+      std::shuffle(order.begin(), order.end(), random);
+      for (unsigned int i = 0; i < order.size(); ++i) {
+        shell.SetFaceAt(i, faces[order[i]], senses[order[i]]);
+      }
+    }
+  }
+}
+
+TEST(TessellateFaces, EdgesWithoutUVCurvesAreProjected) {
+  const QvPtr<QvBrepData> box = MakeBox();
+  QvSArray<QvPtr<QvCoEdge>> coEdges;
+  box->GetCoEdges(coEdges);
+  for (const QvPtr<QvCoEdge>& coEdge : coEdges) coEdge->SetCurveUV(nullptr);
+  const Cut cut(*box, Settings(0.01));
+  EXPECT_EQ(0, cut.failures);
+  EXPECT_EQ(12u, cut.triangles.size());
+  EXPECT_EQ("", MeshFault(BoxTruth(), cut.triangles, 0.01));
+}
+
+TEST(TessellateFaces, ABadFaceFailsAlone) {
+  const struct {
+    const char* what;
+    void (*spoil)(QvFace& face);
+  } cases[] = {
+      {"its surface throws", [](QvFace& face) { face.SetSurface(new ThrowingPlane); }},
+      {"it has no surface", [](QvFace& face) { face.SetSurface(nullptr); }},
+      {"its loop has no coedges", [](QvFace& face) { face.SetLoopAt(0, new QvLoop); }},
+      {"a coedge has no curves",
+       [](QvFace& face) {
+         const QvPtr<QvCoEdge> coEdge = new QvCoEdge;
+         coEdge->SetEdge(new QvEdge);
+         face.Loops()[0]->SetCoEdgeAt(1, coEdge);
+       }},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    const QvPtr<QvBrepData> box = MakeBox();
+    c.spoil(*box->GetFace(2));
+    const Cut cut(*box, Settings(0.01));
+    EXPECT_EQ(1, cut.failures);
+    EXPECT_EQ(nullptr, (*cut.records)[2].Value());
+    ASSERT_EQ(10u, cut.triangles.size());
+    // The five others meet: only the four edges round the missing face are open.
+    const std::string fault = MeshFault(BoxTruth(), cut.triangles, 0.01);
+    EXPECT_EQ(0u, fault.find("4 open edges")) << fault;
+  }
+}
+
+TEST(TessellateFaces, AnImportMakesOnlySoManyPoints) {
+  const QvScopedValue used(theTessellatedPoints, kMaxTessellatedPoints + 1);
+  const QvPtr<QvBrepData> box = MakeBox();
+  QvArrayOfTessData records;
+  EXPECT_EQ(6, TessellateFaces(*box, Settings(0.01), records));
+  EXPECT_EQ(-1, TessellateFaces(*MakeStrip(0), Settings(0.01), records)) << "no faces";
+}
+
+// A torus without loops: its whole domain, as many seeds as the chord height asks for.
+TEST(TessellateFaces, SeedsFollowTheRadii) {
+  QvPtr<QvgTorus> torus;
+  ASSERT_EQ(kStatusOk, QvgTorus::CreateRad(QvgAxis2Placement(), 10.0, 1.0, QvOut(torus)));
+  const QvPtr<QvFace> face = new QvFace(torus, -1, QvgDomain(), 0.0);
+  QvPtr<QvBrepData> body;
+  ASSERT_EQ(kStatusOk,
+            QvBrepData::CreateFromFace(face, QvSense::kSame, nullptr, 0, QvOut(body)));
+  const Cut cut(*body, Settings(0.01));
+  ASSERT_EQ(0, cut.failures);
+  const QvSolidFaceTessData& record = *(*cut.records)[0];
+  EXPECT_EQ(70, record.GetInnerPointsAlongU());
+  EXPECT_EQ(22, record.GetInnerPointsAlongV());
+  ASSERT_EQ(1u, record.Inner().GetSize());
+  EXPECT_EQ(33u, record.Inner()[0].Size());
+  EXPECT_EQ(129u, record.Inner()[0].Stripes()[0]->GetNumberOfPoints());
+
+  // A file may ask for anything.
+  QvGraphicParameters absurd = Settings(1e-300);
+  absurd.SetAngleToleranceDeg(1e-3);
+  QvArrayOfTessData records;
+  EXPECT_EQ(0, TessellateFaces(*body, absurd, records));
+  EXPECT_GT(1100000u, records.PoolOfPoints()->GetNumberOfPoints());
+}

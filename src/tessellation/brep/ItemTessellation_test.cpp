@@ -1,0 +1,162 @@
+#include "tessellation/brep/ItemTessellation.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+#include <vector>
+
+#include "brep/QvWireBody.h"
+#include "foundation/QvMessages.h"
+#include "foundation/QvScopedValue.h"
+#include "geometry/analytic/QvgCircle.h"
+#include "prc/model/QvBrepModel.h"
+#include "prc/model/QvCurve.h"
+#include "prc/model/QvPartDefinition.h"
+#include "prc/model/QvSet.h"
+#include "tessellation/data/QvArrayOfTessData.h"
+#include "tessellation/data/QvProductTessellation.h"
+#include "tessellation/data/QvSolidFaceTessData.h"
+#include "tessellation/data/QvTessData.h"
+#include "tests/support/Bodies.h"
+#include "tests/support/TestSession.h"
+
+namespace {
+
+std::wstring theWarning;
+int KeepWarning(const _S_internal_code*, const wchar_t* format, ...) {
+  theWarning = format;
+  return 0;
+}
+
+struct Delivered {
+  QvRepresentationItem* item;
+  double chordHeight;
+  QvPtr<QvArrayOfTessData> faces;
+  QvPtr<QvWireframeTessData> line;
+};
+std::vector<Delivered> theDelivered;
+
+QvReadGraphicParameters ImportSettings() {
+  QvReadGraphicParameters settings;
+  settings.TessMode(QvGraphicParameters::kTessBoundary | QvGraphicParameters::kTessSeeds);
+  settings.SetDeliverEachItem(true);
+  settings.SetKeepGeometryOption(kReleaseTessellatedGeometry);
+  return settings;
+}
+
+class ItemTessellation : public testing::Test {
+ protected:
+  ItemTessellation() : m_messages(qv_io_and_progress, S_io_and_progress()) {
+    qv_io_and_progress.warning = KeepWarning;
+    theWarning.clear();
+    theDelivered.clear();
+    QvProductTessellation::stSetTessellateItemFn(TessellateItem);
+    QvProductTessellation::stSetProcessTessellationFn(
+        [](QvRepresentationItem* item, const QvGraphicParameters& settings) {
+          theDelivered.push_back(
+              {item, settings.ChordHeight(), settings.ArrayOfTessData(), settings.TessData()});
+          return kStatusOk;
+        });
+  }
+  ~ItemTessellation() override {
+    QvProductTessellation::stSetTessellateItemFn(nullptr);
+    QvProductTessellation::stSetProcessTessellationFn(nullptr);
+  }
+
+  const TestSession m_session;
+  const QvScopedValue<S_io_and_progress> m_messages;
+};
+
+QvPtr<QvBrepModel> Model(const QvPtr<QvBrepData>& body) {
+  QvPtr<QvBrepModel> item;
+  QvBrepModel::Create(body, QvBrepModel::kClosedBody, QvOut(item));
+  return item;
+}
+
+struct ThrowingItem : QvBrepModel {
+  enum_QvStatus PopulateProductTessellation(bool, QvProductTessellation&) override { throw 1; }
+};
+
+}  // namespace
+
+TEST_F(ItemTessellation, TheUserHearsOfFacesThatFail) {
+  const struct {
+    int failing;
+    const wchar_t* warning;
+  } cases[] = {{0, L""},
+               {2, L"Skip %d faces during tessellation\n"},
+               {3, L"Tessellation failed\n"}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.failing);
+    theWarning.clear();
+    const QvPtr<QvBrepData> body = MakeStrip(10);
+    for (int i = 0; i < c.failing; ++i) body->GetFace(3 * i)->SetSurface(nullptr);
+    EXPECT_EQ(kStatusOk, TessellateItem(*Model(body), ImportSettings()));
+    EXPECT_EQ(c.warning, theWarning);
+    int shown = 0;
+    for (const auto& face : theDelivered.back().faces->TessData()) {
+      shown += face && face->HasTriangles();
+    }
+    EXPECT_EQ(10 - c.failing, shown);
+  }
+}
+
+TEST_F(ItemTessellation, ScaledBodiesComeInTheUnitsOfTheModel) {
+  const QvPtr<QvBrepData> body = MakeBox();
+  ASSERT_EQ(kStatusOk, body->SetCurrentScale(25.4));
+  ASSERT_EQ(kStatusOk, TessellateItem(*Model(body), ImportSettings()));
+  QvgBoundingBox box;
+  theDelivered[0].faces->EvaluateBox(box, nullptr);
+  EXPECT_NEAR(3 * 25.4, box.Max().x, 1e-5);
+}
+
+// A set's whole size tells how finely its items are cut; whoever comes after it has the old settings.
+TEST_F(ItemTessellation, SetsLendTheirSettings) {
+  const QvPtr<QvSet> set = new QvSet;
+  const QvPtr<QvBrepModel> near = Model(MakeBox()), far = Model(MakeBox({3, 2, 1}, {6, 4, 2}));
+  set->RepresentationItems().Add(near);
+  set->RepresentationItems().Add(new ThrowingItem);
+  set->RepresentationItems().Add(far);
+  const QvPtr<QvPartDefinition> part = new QvPartDefinition;
+  const QvPtr<QvBrepModel> last = Model(MakeBox());
+  part->RepresentationItems().Add(set);
+  part->RepresentationItems().Add(last);
+  QvProductTessellation product(ImportSettings());
+  QvProductTessellation::Announce(*part);
+  EXPECT_EQ(kStatusOk, product.Populate(*part));
+  ASSERT_EQ(3u, theDelivered.size());
+  const double size = std::sqrt(14.0) / product.ReadGraphicParameters().ChordHeightRatio();
+  const double expected[] = {2 * size, 2 * size, size};
+  for (int i = 0; i < 3; ++i) EXPECT_NEAR(expected[i], theDelivered[i].chordHeight, 1e-9);
+  EXPECT_TRUE(near->HasNoGeometry()) << "it is let go";
+}
+
+// Two parts whose bodies lie in one context: the first one must not take the second one's away.
+TEST_F(ItemTessellation, GeometryStaysAsLongAsAPartNeedsIt) {
+  const QvPtr<QvBrepData> first = MakeBox(), second = MakeBox();
+  second->SetTopoContext(first->TopoContext());
+  QvPtr<QvPartDefinition> parts[2];
+  for (int i = 0; i < 2; ++i) {
+    parts[i] = new QvPartDefinition;
+    parts[i]->RepresentationItems().Add(Model(i == 0 ? first : second));
+    QvProductTessellation::Announce(*parts[i]);
+  }
+  for (const auto& part : parts) QvProductTessellation(ImportSettings()).Populate(*part);
+  EXPECT_EQ(2u, theDelivered.size());
+  EXPECT_EQ(0u, first->NbConnexes());
+  EXPECT_EQ(0u, second->NbConnexes());
+}
+
+TEST_F(ItemTessellation, CurvesBecomeLines) {
+  QvPtr<QvgCircle> circle;
+  ASSERT_EQ(kStatusOk, QvgCircle::CreateRad(QvgAxis2Placement(), 5.0, QvOut(circle)));
+  const QvPtr<QvCurve> item = new QvCurve(circle, nullptr);
+  ASSERT_EQ(kStatusOk, TessellateItem(*item, ImportSettings()));
+  const QvPoolOfPoints& pool = *theDelivered[0].line->PoolOfPoints();
+  ASSERT_LT(16u, pool.GetNumberOfPoints());
+  for (unsigned int i = 0; i < pool.GetNumberOfPoints(); ++i) {
+    EXPECT_NEAR(5.0, pool.Point3d(3 * i).length(), 1e-6);
+  }
+  EXPECT_EQ(nullptr, item->GetCurveValue()) << "it is let go";
+  EXPECT_TRUE(QvFailed(TessellateItem(*item, ImportSettings())));
+}

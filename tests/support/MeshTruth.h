@@ -1,0 +1,24 @@
+#pragma once
+
+#include <array>
+#include <string>
+#include <vector>
+
+#include "tests/support/BodyTruths.h"
+
+/// The corners of triangles, counterclockwise as seen from outside.
+using Triangles = std::vector<std::array<QvgVector3d, 3>>;
+
+/// What is wrong with the triangles of a body, or an empty text.  They are right when
+///   in a solid each edge is used once each way: equal positions are one point, triangles that have
+///   one twice don't count, and an edge may be cut at points on its straight line;
+///   the area is at most 4 % of the curved one off, the volume that times the chord height;
+///   each point of the truth has a triangle that looks its way, no farther than `reach` chord heights.
+std::string MeshFault(const BodyTruth& truth, const Triangles& triangles, double chordHeight,
+                      double reach = 2.0);
+
+class ImportedScene;
+
+/// The same for a whole file: every body must stand in each of its places.  Curves are held to their
+/// length.
+std::string SceneFault(const BodyTruths& truths, const ImportedScene& scene, double reach = 2.0);
