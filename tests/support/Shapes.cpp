@@ -110,6 +110,9 @@ QvgCurve* MakeEquationCurve() {
 // What is still to come: B-splines from other kinds.
 constexpr unsigned kSoFar = kEverything & ~kConverted;
 
+// The exact B-splines of conics run with another speed than the conics themselves.
+constexpr unsigned kConic = kEverything & ~kConverted;
+
 }  // namespace
 
 std::vector<CurveKind> EveryCurve() {
@@ -123,23 +126,22 @@ std::vector<CurveKind> EveryCurve() {
          QvgCircle::CreateRad(kPlace, 5, circle);
          return circle;
        },
-       kSoFar},
+       kConic},
       {"QvgEllipse",
        [] {
          QvgEllipse* ellipse = nullptr;
          QvgEllipse::CreateDeg(kPlace, 7, 3, ellipse);
          return ellipse;
        },
-       kSoFar},
+       kConic},
       // Its derivatives are differences over a thousandth of it, and its box that of 11 points.
       {"QvgEquationCurve", MakeEquationCurve, kEverything & ~(kEvaluated | kBoxed | kProjected)},
       {"QvgHelix", [] { return MakeHelix(0); }, kEverything & ~kProjected},
       {"QvgHelixOnACone", [] { return MakeHelix(1); }, kEverything & ~kProjected},
-      // The exact arcs of conics run with another speed than the conics themselves.
       {"QvgHyperbolaByAngle", [] { return MakeHyperbola(kHyperbolaByAngle, {-2, 1}); },
-       kEverything & ~kConverted},
+       kConic},
       {"QvgHyperbolaByHeight", [] { return MakeHyperbola(kHyperbolaByHeight, {-20, 10}); },
-       kEverything & ~kConverted},
+       kConic},
       {"QvgLine",
        [] {
          QvgLine* line = nullptr;
@@ -147,9 +149,9 @@ std::vector<CurveKind> EveryCurve() {
          return line;
        }},
       {"QvgParabolaByHeight", [] { return MakeParabola(kParabolaByHeight, {-2, 3}); },
-       kEverything & ~kConverted},
+       kConic},
       {"QvgParabolaByLength", [] { return MakeParabola(kParabolaByLength, {-10, 20}); },
-       kEverything & ~kConverted},
+       kConic},
       {"QvgPolyLine",
        [] {
          Random random;
