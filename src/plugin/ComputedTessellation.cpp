@@ -1,6 +1,10 @@
 #include "plugin/ComputedTessellation.h"
 
+#include "brep/QvBrepData.h"
+#include "geometry/shape/QvgSurface.h"
 #include "plugin/QvE3Mesh.h"
+#include "prc/model/QvBrepModel.h"
+#include "prc/model/QvCurve.h"
 #include "prc/model/QvRepresentationItem.h"
 #include "tessellation/data/Qv3DTessData.h"
 #include "tessellation/data/Qv3DWireTessData.h"
@@ -75,6 +79,18 @@ QvPtr<QvBaseTessData> LineOf(const QvWireframeTessData& curve) {
   return line;
 }
 
+// The points don't tell: they may be scaled.
+bool IsEndless(const QvRepresentationItem& item) {
+  if (const auto* plane = QvCast<QvPlane>(&item)) {
+    const QvFace* const face = plane->BrepData() ? plane->BrepData()->GetFace(0) : nullptr;
+    return face && face->Surface() && face->Surface()->IsInfinite();
+  }
+  const auto* direction = QvCast<QvDirection>(&item);
+  if (!direction || !direction->GetCurveValue()) return false;
+  const QvgInterval interval = direction->GetTrimInterval();
+  return interval.Min() == -QvgMath::Infinite() && interval.Max() == QvgMath::Infinite();
+}
+
 }  // namespace
 
 enum_QvStatus gE3MeshTessellationFn(QvRepresentationItem* item,
@@ -89,6 +105,7 @@ enum_QvStatus gE3MeshTessellationFn(QvRepresentationItem* item,
   if (!made) return kStatusOk;
   made->SetTessIsCalculated(true);
   QvE3Mesh& record = QvE3Mesh::Of(*item);
+  record.isEndless = IsEndless(*item);
   // What was made first stays.
   if (!record.computed) record.computed = made;
   return kStatusOk;

@@ -36,7 +36,7 @@ static FaceLook stLook(const QvSource* source, const QvCascadedAttributes& above
   return look;
 }
 
-FaceLooks::FaceLooks(const Qv3DTessData& tessellation, const std::vector<Style>& styles,
+FaceLooks::FaceLooks(const std::vector<Style>& styles, const QvgCountedObject* body,
                      const QvCascadedAttributes& attributes) {
   for (const Style& style : styles) {
     QvSource source;
@@ -46,7 +46,7 @@ FaceLooks::FaceLooks(const Qv3DTessData& tessellation, const std::vector<Style>&
   }
   const QvEntityReferenceIndex* const references = attributes.StepEntityReferences();
   if (!references) return;
-  for (const auto& [face, reference] : references->FindFaces(tessellation)) {
+  for (const auto& [face, reference] : references->FindFaces(body)) {
     m_given.emplace(face, stLook(reference->Source(), attributes));
   }
 }

@@ -6,6 +6,7 @@
 
 class Qv3DTessData;
 class QvCascadedAttributes;
+class QvgCountedObject;
 class e3_MATERIAL;
 
 /// How a face looks where its item stands.
@@ -24,7 +25,9 @@ class FaceLooks {
 
   static std::vector<Style> StylesOf(const Qv3DTessData& tessellation);
 
-  FaceLooks(const Qv3DTessData& tessellation, const std::vector<Style>& styles,
+  /// `styles` are those of the tessellation's faces; `body` is what references to single faces
+  /// name.
+  FaceLooks(const std::vector<Style>& styles, const QvgCountedObject* body,
             const QvCascadedAttributes& attributes);
 
   const FaceLook& Of(const Style& style) const { return m_looks.find(style)->second; }

@@ -30,6 +30,7 @@ class QvE3Mesh : public QvgAdditionalData {
 
   /// What was made of the item's exact geometry; null for an item that has a stored tessellation.
   QvPtr<QvBaseTessData> computed;
+  bool isEndless = false;  // that is a plane or a line, of which only a piece was made
 
   std::vector<FaceLooks::Style> faceStyles;
   bool hasFindings = false;

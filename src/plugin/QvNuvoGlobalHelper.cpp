@@ -1,7 +1,11 @@
 #include "plugin/QvNuvoGlobalHelper.h"
 
+#include "brep/QvBrepData.h"
+#include "brep/QvWireBody.h"
 #include "geometry/core/QvgAdditionalData.h"
 #include "plugin/SceneNodes.h"
+#include "prc/model/QvBrepModel.h"
+#include "prc/model/QvCurve.h"
 #include "prc/model/QvRepresentationItem.h"
 #include "prc/reading/QvContextSerializationHelper.h"
 #include "tessellation/data/QvBaseTessData.h"
@@ -17,6 +21,12 @@ void QvNuvoGlobalHelper::CheckAndUpdateCompressTessellation(const QvBaseTessData
   }
 }
 
+static const QvBody* BodyOf(const QvRepresentationItem& item) {
+  if (const auto* model = QvCast<QvBrepModel>(&item)) return model->BrepData();
+  const auto* curve = QvCast<QvCurve>(&item);
+  return curve ? curve->SingleWireBody() : nullptr;
+}
+
 void QvNuvoGlobalHelper::CheckAndUpdateCompressGeometry(const QvRepresentationItem& item,
                                                         unsigned int& style, double& tolerance) {
   const bool isCurve = item.IsKindOf(kTypeCurve);
@@ -25,14 +35,20 @@ void QvNuvoGlobalHelper::CheckAndUpdateCompressGeometry(const QvRepresentationIt
   const QvPtr<QvgAdditionalData> record =
       item.FindAdditionalData(QvContextSerializationHelper::kGeometrySummary);
   const auto* summary = QvCast<QvgAdditionalDataBaseTypes>(record);
-  if (!summary) return;
+  const QvBody* const body = BodyOf(item);
+  if (!summary && !body) return;
 
   style |= kNodeGeometry;
-  const QvTArray<double>& tolerances = summary->dValues();
-  const bool isCompressed = tolerances.GetSize() == 1 && tolerances[0] != 0;
+  double stored = 0.0;  // the tolerance of a compressed one
+  if (summary) {
+    if (summary->dValues().GetSize() == 1) stored = summary->dValues()[0];
+  } else if (body->FromPrc()) {
+    stored = body->GetCurrentScale() * body->GetTolerance();
+  }
+  const bool isCompressed = summary ? stored != 0.0 : body->FromPrc();
   if (isCompressed) {
     style |= kNodeGeometryCompressed;
-    if (!isCurve) tolerance = tolerances[0];
+    if (!isCurve) tolerance = stored;
     ++compressedGeometries;
   }
   // Curves are counted as the one or the other, bodies as both.

@@ -5,6 +5,7 @@
 #include <optional>
 #include <utility>
 
+#include "brep/QvBrepData.h"
 #include "foundation/QvgVector.h"
 #include "plugin/QvE3Mesh.h"
 #include "plugin/QvNuvoCascadedAttributes.h"
@@ -45,12 +46,19 @@ QvBaseTessData* TessellationOf(const QvRepresentationItem& item, const QvE3Mesh&
   return item.BaseTessData() ? item.BaseTessData() : record.computed.Value();
 }
 
+// What references to single faces of the item name.
+const QvgCountedObject* BodyOf(const QvRepresentationItem& item) {
+  const auto* model = QvCast<QvBrepModel>(&item);
+  return model && !item.BaseTessData() ? static_cast<const QvgCountedObject*>(model->BrepData())
+                                       : item.BaseTessData();
+}
+
 // The first time, the item counts in the figures of the import.
 const MeshFindings& FindingsOf(const QvRepresentationItem& item, QvE3Mesh& record) {
   if (std::exchange(record.hasFindings, true)) return record.findings;
   MeshFindings& findings = record.findings;
   const QvBaseTessData* tessellation = TessellationOf(item, record);
-  findings.infinite = IsInfiniteItem(item, tessellation);
+  findings.infinite = item.BaseTessData() ? IsInfiniteItem(item, tessellation) : record.isEndless;
   if (findings.infinite) return findings;
   QvNuvoGlobalHelper& helper = *QvNuvoCascadedAttributes::stm_psGlobalHelper;
   helper.CheckAndUpdateCompressGeometry(item, findings.extendedStyle, findings.tolerance);
@@ -99,7 +107,7 @@ HostPtr<e3_MESH> createMesh(QvRepresentationItem& item, const QvNuvoCascadedAttr
   FaceLooks::Materials materials;
   if (triangles) {
     if (record.faceStyles.empty()) record.faceStyles = FaceLooks::StylesOf(*triangles);
-    looks.emplace(*triangles, record.faceStyles, attributes);
+    looks.emplace(record.faceStyles, BodyOf(item), attributes);
     materials = looks->GetMaterials();
   } else {
     materials.first = {getMaterial(style)};

@@ -2,6 +2,7 @@
 
 #include <cwchar>
 
+#include "brep/QvBrepData.h"
 #include "prc/graphics/QvFilter.h"
 #include "prc/model/QvPartDefinition.h"
 #include "prc/model/QvProductOccurence.h"
@@ -33,8 +34,9 @@ QvEntityReferenceIndex::QvEntityReferenceIndex(
 void QvEntityReferenceIndex::AddFace(const QvPtr<QvStepEntityReference>& reference) {
   const auto* item = QvCast<QvReferenceOnTopoItem>(reference->Reference().Value());
   if (!item || item->TopoItemType() != kTypeFace || item->TopoItemData().GetSize() != 1) return;
-  if (!item->ReferenceBaseTessData()) return;
-  m_faces[item->ReferenceBaseTessData()].emplace(item->TopoItemData()[0], reference);
+  const QvgCountedObject* body = item->ReferenceBaseTessData().Value();
+  if (!body) body = item->ReferenceBrepData();
+  if (body) m_faces[body].emplace(item->TopoItemData()[0], reference);
 }
 
 const QvEntityReferenceIndex::Given* QvEntityReferenceIndex::Find(const QvStep* entity) const {
@@ -43,9 +45,9 @@ const QvEntityReferenceIndex::Given* QvEntityReferenceIndex::Find(const QvStep* 
 }
 
 const QvEntityReferenceIndex::Faces& QvEntityReferenceIndex::FindFaces(
-    const QvBaseTessData& tessellation) const {
+    const QvgCountedObject* body) const {
   static const Faces none;
-  const auto found = m_faces.find(&tessellation);
+  const auto found = m_faces.find(body);
   return found == m_faces.end() ? none : found->second;
 }
 
@@ -86,8 +88,7 @@ void QvCascadedAttributes::PushSource(const QvSource* source, const QvCascadedAt
 
 // Whether the entity's own value of an attribute counts, after what stands above; and what holds
 // from here on.
-bool QvCascadedAttributes::TakesValue(QvGraphics::EHeritage attribute,
-                                      const QvGraphics& graphics) {
+bool QvCascadedAttributes::TakesValue(QvGraphics::EHeritage attribute, const QvGraphics& graphics) {
   const bool insists = graphics.ForceHeritage(attribute, /*son=*/true);
   if (m_heritage.ForceHeritage(attribute, /*son=*/true)) return insists;
   if (insists) {

@@ -10,12 +10,12 @@
 #include "prc/graphics/QvCategory1LineStyle.h"
 #include "prc/graphics/QvGraphics.h"
 
-class QvBaseTessData;
 class QvCoordinateSystem;
 class QvFilter;
 class QvSource;
 class QvStep;
 class QvStepEntityReference;
+class QvgCountedObject;
 
 /// The entity references that hold below an occurrence, found by the entity that they name.
 class QvEntityReferenceIndex {
@@ -30,14 +30,15 @@ class QvEntityReferenceIndex {
   const Given* Find(const QvStep* entity) const;  // null for none
 
   /// Those to single faces, by the number of the face.  The first reference to a face counts.
+  /// `body` is the stored tessellation, or the exact body where there is none.
   using Faces = std::map<unsigned int, QvPtr<QvStepEntityReference>>;
-  const Faces& FindFaces(const QvBaseTessData& tessellation) const;
+  const Faces& FindFaces(const QvgCountedObject* body) const;
 
  private:
   void AddFace(const QvPtr<QvStepEntityReference>& reference);
 
   std::unordered_map<const QvStep*, Given> m_references;
-  std::unordered_map<const QvBaseTessData*, Faces> m_faces;
+  std::unordered_map<const QvgCountedObject*, Faces> m_faces;
 };
 
 /// What the entity filter of an occurrence shows below it: only what it names, with the way there
