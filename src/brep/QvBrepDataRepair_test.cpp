@@ -2,14 +2,17 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cmath>
 #include <set>
 
 #include "brep/QvBrepData.h"
+#include "brep/QvBrepDataTools.h"
 #include "brep/QvCheckConsistency.h"
 #include "brep/QvWireBody.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "geometry/shape/QvgSurface.h"
 #include "tests/support/Bodies.h"
+#include "tests/support/Random.h"
 
 static QvTArray<QvSense> SensesOf(const QvBrepData& body) {
   QvSArray<QvPtr<QvFace>> faces;
@@ -389,4 +392,64 @@ TEST(QvWireBody, IsCopiedWithItsCurves) {
   single->SetWireEdge(body->WireEdges()[0]);
   ASSERT_EQ(kStatusOk, single->Copy(QvOut(singleCopy)));
   EXPECT_NE(line, singleCopy->WireEdge()->Curve());
+}
+
+// ---- Damaged bodies ----------------------------------------------------------------------------
+
+// One thing that a damaged file may do to a coedge.
+static void Damage(Random& random, const QvSArray<QvPtr<QvCoEdge>>& coEdges) {
+  const int last = static_cast<int>(coEdges.GetSize()) - 1;
+  const QvPtr<QvCoEdge> coEdge = coEdges[random.Whole(0, last)];
+  const QvPtr<QvCoEdge> other = coEdges[random.Whole(0, last)];
+  const double odd[] = {0, 1e300, NAN, 1e-300, 5};
+  const double number = odd[random.Whole(0, 4)];
+  switch (random.Whole(0, 13)) {
+    case 0: return coEdge->SetStart(nullptr);
+    case 1: return coEdge->SetEnd(other->Start());
+    case 2: return coEdge->SetStart(new QvUniqueVertex({number, 0, 0}, number));
+    case 3: return coEdge->SetStart(new QvMultipleVertex);
+    case 4: return coEdge->SetCurveUV(nullptr);
+    case 5: return coEdge->SetCurveUV(other->CurveUV());
+    case 6: return coEdge->RemoveEdge();
+    case 7: return static_cast<void>(coEdge->SetEdge(other->Edge()));
+    case 8: return coEdge->AddNeigh(other);
+    case 9: return coEdge->SetOrientationWithLoop(QvSenseFromFile(random.Whole(0, 2)));
+    case 10: return coEdge->SetOrientationUVWithLoop(QvSenseFromFile(random.Whole(0, 2)));
+    case 11: return static_cast<void>(coEdge->GetOwningLoop()->AddCoEdge(other));
+    case 12:
+      return coEdge->GetOwningLoop()->SetOrientationWithSurface(
+          QvSenseFromFile(random.Whole(0, 2)));
+    default:
+      if (coEdge->Edge()) coEdge->Edge()->SetCurve(random.Whole(0, 1) ? other->Curve3d() : nullptr);
+  }
+}
+
+TEST(QvBrepData, OutlivesAnyDamage) {
+  constexpr int kBodies = 300;
+  Random random;
+  for (int i = 0; i < kBodies; ++i) {
+    SCOPED_TRACE(i);
+    const QvPtr<QvBrepData> body = i % 2 ? MakeBox() : MakeStrip(4);
+    QvSArray<QvPtr<QvCoEdge>> coEdges;
+    QvSArray<QvPtr<QvFace>> faces;
+    body->GetCoEdges(coEdges);
+    body->GetFaces(faces);
+    for (int k = random.Whole(1, 8); k > 0; --k) Damage(random, coEdges);
+    if (i % 7 == 0) faces[1]->SetSurface(nullptr);
+    if (i % 11 == 0) faces[2]->SetUVDomain({{0, 0}, {0, 1}});
+    body->CalculateAllVertices();
+    body->CalculateFacesOrientations();
+    body->UpdateTolerance();
+    body->Connexes()[0]->Shells()[0]->CheckIfClosed();
+    body->IsManifold();
+    for (const QvPtr<QvFace>& face : faces) {
+      face->ShrinkGeometry(*body->TopoContext(), /*exact=*/false);
+      EXPECT_TRUE(face->GetUVDomain().IsValid() || !face->Surface());
+    }
+    QvPtr<QvBrepData> copy;
+    body->Copy(QvOut(copy));
+    QvSArray<QvPtr<QvCoEdge>> around;
+    QvTArray<bool> isAtEnd;
+    QvBrepDataTools::GetCoEdgesTouchingAnEdgeExtrema(coEdges[0], true, around, isAtEnd);
+  }
 }
