@@ -1,11 +1,17 @@
-// What files leave open in exact bodies: the senses of faces, and vertices.  Times are for each face,
-// in relation to a body of 100 faces, so that 1 means linear.
+// What files leave open in exact bodies: the senses of faces, and vertices.  Times are for each
+// face, in relation to a body of 100 faces, so that 1 means linear.
 #include <benchmark/benchmark.h>
 
 #include <chrono>
 
 #include "brep/QvBrepData.h"
 #include "tests/support/Bodies.h"
+#include "tests/support/BodyTruths.h"
+#include "tests/support/ReadBodies.h"
+
+static double Now() {
+  return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
+}
 
 // Seconds that `work` takes for each face of a strip, at best.  `undo` is not counted.
 template <class Undo, class Work>
@@ -14,10 +20,9 @@ static double SecondsPerFace(int faces, const Undo& undo, const Work& work) {
   double best = 1e9;
   for (int i = 0; i < 200000 / faces + 2; ++i) {
     undo(*strip);
-    const auto start = std::chrono::steady_clock::now();
+    const double start = Now();
     work(*strip);
-    const std::chrono::duration<double> time = std::chrono::steady_clock::now() - start;
-    best = std::min(best, time.count() / faces);
+    best = std::min(best, (Now() - start) / faces);
   }
   return best;
 }
@@ -71,6 +76,23 @@ static void BM_Copy(benchmark::State& state) {
       });
 }
 BENCHMARK(BM_Copy)->Arg(1000)->Arg(10000)->Arg(100000)->Iterations(1);
+
+// A body of 2,006 faces: its copy in relation to reading its file.
+static void BM_CopyAgainstReading(benchmark::State& state) {
+  const std::vector<unsigned char> file = BodyTruths("many-faces").File();
+  double reading = 1e9, copying = 1e9;
+  for (auto _ : state) {
+    const double start = Now();
+    const ReadBodies read(file);
+    const double middle = Now();
+    QvPtr<QvBrepData> copy;
+    read.bodies[0]->Copy(QvOut(copy));
+    copying = std::min(copying, Now() - middle);
+    reading = std::min(reading, middle - start);
+  }
+  state.counters["x_of_reading"] = copying / reading;
+}
+BENCHMARK(BM_CopyAgainstReading);
 
 // An edge where many faces meet: joining, finding and leaving one another.
 static void BM_CoEdgesOfOneEdge(benchmark::State& state) {
