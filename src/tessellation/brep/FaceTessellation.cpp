@@ -136,6 +136,10 @@ void stAddSingularVertexLoops(const QvFace& face, double tolerance, QvSolidFaceT
     QvArrayOfStripes side;
     side.AddStripe(stripe);
     record.AddLoop(side, /*orientation=*/true);
+    // On an endless cone only the tip tells how far the face reaches.
+    if (auto* const round = QvCast<QvSolidFaceTessDataLClosed>(&record)) {
+      round->AddLoopClosedInUV(side, /*isOuter=*/false);
+    }
   }
 }
 
@@ -233,7 +237,7 @@ class BodyTessellation {
   enum_QvStatus CutBoundary(unsigned int i) {
     QvFace& face = *m_faces[i];
     if (!face.Surface()) return QvReported(kStatusSevere);
-    const QvPtr<QvSolidFaceTessData> record = new QvSolidFaceTessData(m_out.PoolOfPoints());
+    QvPtr<QvSolidFaceTessData> record = new QvSolidFaceTessData(m_out.PoolOfPoints());
     const auto& loops = face.Loops();
     const bool hasOutline = std::any_of(loops.begin(), loops.end(), [](const QvPtr<QvLoop>& loop) {
       return !loop->IsSingleVertexLoop();
@@ -241,7 +245,7 @@ class BodyTessellation {
     if (!hasOutline || IsWholeClosedSurface(face)) {
       QV_RETURN_IF_FAILED(stTessellateWholeDomain(*face.Surface(), m_settings, *record));
     } else {
-      QV_RETURN_IF_FAILED(TessellateLoops(face, *m_body.TopoContext(), m_settings, *record));
+      QV_RETURN_IF_FAILED(TessellateLoops(face, *m_body.TopoContext(), m_settings, record));
       Complete(face, *record);
     }
     record->SetSense(m_senses[i] != QvSense::kOpposite);

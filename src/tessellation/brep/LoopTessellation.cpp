@@ -5,6 +5,8 @@
 #include "geometry/shape/QvgSurface.h"
 #include "tessellation/brep/LoopsInUV.h"
 #include "tessellation/brep/STess3dClosedLoop.h"
+#include "tessellation/brep/STess3dGapsAndSenseLoop.h"
+#include "tessellation/brep/SeamJoining.h"
 #include "tessellation/brep/TessClosedSurface.h"
 #include "tessellation/brep/TessState.h"
 #include "tessellation/data/QvSolidFaceTessData.h"
@@ -75,14 +77,83 @@ enum_QvStatus stTessellateLoopNoGapsNoSense(const CoEdgeCutting& how, QvPoolOfPo
   return STess3dClosedLoop(how, pool).GetTessellation(stripes);
 }
 
+// Whether the loop keeps the face outside: it runs clockwise with the face to its left.
+static bool stIsLoopOrientedAsHole(const QvArrayOfStripes& loop, bool orientation) {
+  double area = 0.0;
+  const QvSArray<QvPtr<QvStripe>>& stripes = loop.Stripes();
+  QvgVector2d previous = stripes[stripes.GetSize() - 1]->Points2d().end()[-1];
+  for (const QvPtr<QvStripe>& stripe : stripes) {
+    for (const QvgVector2d uv : stripe->Points2d()) {
+      area += previous.x * uv.y - uv.x * previous.y;
+      previous = uv;
+    }
+  }
+  return (area < 0.0) == orientation;
+}
+
+// Whether a face may have nothing but holes, and otherwise cover its whole surface.
+static bool stMayBeWhole(const QvgSurface& surface) {
+  return surface.IsKindOf(kTypeGeomBSplineSurface) ||
+         (surface.IsKindOf(kTypeGeomSurfOfRevolution) && !surface.IsKindOf(kTypeGeomCylinder) &&
+          !surface.IsKindOf(kTypeGeomCone));
+}
+
+// For a face that goes round its surface, in the directions that are closed.
+static enum_QvStatus stTessellateLoopsGapsAndSense(QvFace& face, const QvTopoContext& context,
+                                                   const QvGraphicParameters& settings,
+                                                   const bool closed[2],
+                                                   QvPtr<QvSolidFaceTessData>& record) {
+  const QvgSurface& surface = *face.Surface();
+  const QvgDomain domain = face.GetUVDomain();
+  const QvPtr<QvPoolOfPoints> pool = record->PoolOfPoints();
+  QvSArray<QvArrayOfStripes> cut, unique;
+  QvTArray<bool> orientations, crossed;
+  bool onlyHoles = stMayBeWhole(surface);
+  for (const QvPtr<QvLoop>& loop : face.Loops()) {
+    // An outline that an earlier run added says nothing new.
+    if (loop->IsSingleVertexLoop() || loop->IsKindOf(kTypeOuterLoop) ||
+        loop->CoEdges().GetSize() == 0) {
+      continue;
+    }
+    CoEdgeCutting how{*loop, settings, domain, closed[0], closed[1], context.GetTolerance()};
+    how.intoDomain = true;
+    how.seamTreatment = true;
+    STess3dGapsAndSenseLoop cutter(how, *pool);
+    QvArrayOfStripes stripes, uniqueStripes;
+    QV_RETURN_IF_FAILED(cutter.GetTessellation(stripes, uniqueStripes));
+    const bool orientation = loop->OrientationWithSurface() == QvSense::kSame;
+    cut.Add(stripes);
+    unique.Add(uniqueStripes);
+    orientations.Add(orientation);
+    crossed.Add(cutter.IsSeamCrossed());
+    onlyHoles = onlyHoles && stIsLoopOrientedAsHole(stripes, orientation);
+  }
+  if (cut.GetSize() == 0) return QvReported(kStatusSevere);
+
+  const bool isCrossed = crossed.FindElement(true) >= 0;
+  const QvPtr<QvSolidFaceTessDataLClosed> round =
+      isCrossed || onlyHoles ? new QvSolidFaceTessDataLClosed(pool) : nullptr;
+  if (round) record = round.Value();
+  for (unsigned int i = 0; i < cut.GetSize(); ++i) {
+    record->AddLoop(cut[i], orientations[i]);
+    if (isCrossed) record->AddUniquePointsLoop(unique[i]);
+  }
+  if (round) return CalculateFromLoops(face, closed, settings, crossed, *round);
+  for (const QvArrayOfStripes& loop : cut) {
+    QV_RETURN_IF_FAILED(stCloseLoopStripesIn2d(surface, settings, loop));
+  }
+  return FindOuterLoop(*record);
+}
+
 enum_QvStatus TessellateLoops(QvFace& face, const QvTopoContext& context,
-                              const QvGraphicParameters& settings, QvSolidFaceTessData& record) {
+                              const QvGraphicParameters& settings,
+                              QvPtr<QvSolidFaceTessData>& record) {
   const QvgSurface& surface = *face.Surface();
   const double tolerance = context.GetTolerance();
-  if (!context.IsOuterLoopFirstLoop() &&
-      (TessClosedSurface(surface, face.GetUVDomain(), true, tolerance) ||
-       TessClosedSurface(surface, face.GetUVDomain(), false, tolerance))) {
-    return QvReported(kStatusUndefinedFunction);
+  const bool closed[] = {TessClosedSurface(surface, face.GetUVDomain(), true, tolerance),
+                         TessClosedSurface(surface, face.GetUVDomain(), false, tolerance)};
+  if (!context.IsOuterLoopFirstLoop() && (closed[0] || closed[1])) {
+    return stTessellateLoopsGapsAndSense(face, context, settings, closed, record);
   }
-  return stTessellateLoopsNoGapsNoSense(face, context, settings, record);
+  return stTessellateLoopsNoGapsNoSense(face, context, settings, *record);
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "foundation/QvPtr.h"
 #include "foundation/QvStatus.h"
 
 class QvArrayOfStripes;
@@ -13,8 +14,12 @@ struct CoEdgeCutting;
 /// Cuts the loops of a face into stripes, which the record gets with their senses and with the index
 /// of the outer loop; loops that are only a vertex are passed over.  The face learns those of them
 /// that it did not know.  After a failure the record has the loops done so far.
+///
+/// A face that goes round its surface gets another record, whose loops closed in the parameter plane
+/// are not those of the face.
 enum_QvStatus TessellateLoops(QvFace& face, const QvTopoContext& context,
-                              const QvGraphicParameters& settings, QvSolidFaceTessData& record);
+                              const QvGraphicParameters& settings,
+                              QvPtr<QvSolidFaceTessData>& record);
 
 /// Cuts one loop, which is closed in the parameter plane.  `stripes` is replaced.
 enum_QvStatus stTessellateLoopNoGapsNoSense(const CoEdgeCutting& how, QvPoolOfPoints& pool,

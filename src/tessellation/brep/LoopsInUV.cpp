@@ -63,10 +63,8 @@ class Rays {
 
 }  // namespace
 
-bool IsPoint2dInLoop(const QvSolidFaceTessData& record, int loop, const QvgVector2d& uv) {
-  const QvSArray<QvArrayOfStripes>& loops = record.LoopsClosedInUV();
-  if (static_cast<unsigned int>(loop) >= loops.GetSize()) return false;
-  const QvSArray<QvPtr<QvStripe>>& stripes = loops[loop].Stripes();
+static bool stIsInLoop(const QvArrayOfStripes& loop, const QvgVector2d& uv) {
+  const QvSArray<QvPtr<QvStripe>>& stripes = loop.Stripes();
   if (stripes.GetSize() == 0 || stripes[stripes.GetSize() - 1]->GetNumberOfPoints() == 0) {
     return false;
   }
@@ -79,14 +77,41 @@ bool IsPoint2dInLoop(const QvSolidFaceTessData& record, int loop, const QvgVecto
   return rays.AreInside();
 }
 
-static double stDiagonalInUV(const QvArrayOfStripes& loop) {
+bool IsPoint2dInLoop(const QvSolidFaceTessData& record, int loop, const QvgVector2d& uv) {
+  const QvSArray<QvArrayOfStripes>& loops = record.LoopsClosedInUV();
+  return static_cast<unsigned int>(loop) < loops.GetSize() && stIsInLoop(loops[loop], uv);
+}
+
+static QvgDomain stBoxInUV(const QvArrayOfStripes& loop) {
   QvgDomain box;
   for (const QvPtr<QvStripe>& stripe : loop.Stripes()) {
     stForEachRun(*stripe, [&](const QvTStructArray<QvPoint2dTess>& run) {
       for (const QvPoint2dTess& uv : run) box.Set(uv, /*extend=*/true);
     });
   }
+  return box;
+}
+
+static double stDiagonalInUV(const QvArrayOfStripes& loop) {
+  const QvgDomain box = stBoxInUV(loop);
   return box.IsValid() ? box.Diagonal().length() : -1.0;
+}
+
+enum_QvStatus FindOuterLoopsClosedInUV(const QvSArray<QvArrayOfStripes>& loops,
+                                       QvTArray<bool>& isOuter) {
+  // With many holes the boxes spare most of the comparisons.
+  QvTStructArray<QvgDomain> boxes;
+  for (const QvArrayOfStripes& loop : loops) boxes.Add(stBoxInUV(loop));
+  isOuter.ReSet();
+  for (unsigned int i = 0; i < loops.GetSize(); ++i) {
+    bool isInside = loops[i].GetNumberOfPoints() == 0;
+    for (unsigned int k = 0; k < loops.GetSize() && !isInside; ++k) {
+      const QvgVector2d first = loops[i].Stripes()[0]->Points2d()[0];
+      isInside = k != i && boxes[k].IsPointIn(first, /*strict=*/false) && stIsInLoop(loops[k], first);
+    }
+    isOuter.Add(!isInside);
+  }
+  return isOuter.FindElement(true) >= 0 ? kStatusOk : QvReported(kStatusSevere);
 }
 
 enum_QvStatus FindOuterLoop(QvSolidFaceTessData& record) {

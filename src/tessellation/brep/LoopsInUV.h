@@ -1,6 +1,7 @@
 #pragma once
 
 #include "brep/QvSense.h"
+#include "foundation/QvArrays.h"
 #include "foundation/QvStatus.h"
 #include "foundation/QvgVector.h"
 
@@ -16,6 +17,11 @@ enum_QvStatus GetSenseOfStripes(const QvArrayOfStripes& loop, QvSense& sense);
 /// Whether a place lies inside one of the loops that are closed in the parameter plane.  A place on
 /// the outline may count as either.
 bool IsPoint2dInLoop(const QvSolidFaceTessData& record, int loop, const QvgVector2d& uv);
+
+/// Tells for each loop whether it is an outer one: none of the others holds its first point.  -1 when
+/// none is.
+enum_QvStatus FindOuterLoopsClosedInUV(const QvSArray<QvArrayOfStripes>& loops,
+                                       QvTArray<bool>& isOuter);
 
 /// Finds the loop that holds all others, or else the largest one, and stores its index in the
 /// record; -1 without loops.

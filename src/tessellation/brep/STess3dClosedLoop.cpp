@@ -9,14 +9,6 @@
 #include "tessellation/data/QvEdgeTessellationMap.h"
 #include "tessellation/data/QvGraphicParameters.h"
 
-// Says which edge the stripe is, and which face draws it.
-static void stNameStripe(const QvCoEdge& coEdge, bool isDrawn, QvEdgeTessellationMap& map,
-                         QvStripe& stripe) {
-  stripe.SetMustBeDrawn(isDrawn ? QvStripe::kDrawn : QvStripe::kNotDrawn);
-  const int known = map.GetEdgeIndex(coEdge.Edge().Value());
-  stripe.SetEdgeIndice(known >= 0 ? known : map.AddEdgeIndex(coEdge.Edge().Value()));
-}
-
 STess3dClosedLoop::STess3dClosedLoop(const CoEdgeCutting& how, QvPoolOfPoints& pool)
     : m_how(how),
       m_coEdges(how.loop.CoEdges()),

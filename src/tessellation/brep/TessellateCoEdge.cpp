@@ -302,3 +302,10 @@ void StoreCoEdgePoints(const CoEdgeCutting& how, const QvCoEdge& coEdge, CoEdgeP
   map->AddEntry(coEdge.Edge(), cut.points, stripe, how.loop.Surface());
   turn();
 }
+
+void stNameStripe(const QvCoEdge& coEdge, bool isDrawn, QvEdgeTessellationMap& map,
+                  QvStripe& stripe) {
+  stripe.SetMustBeDrawn(isDrawn ? QvStripe::kDrawn : QvStripe::kNotDrawn);
+  const int known = map.GetEdgeIndex(coEdge.Edge().Value());
+  stripe.SetEdgeIndice(known >= 0 ? known : map.AddEdgeIndex(coEdge.Edge().Value()));
+}

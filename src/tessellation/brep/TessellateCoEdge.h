@@ -3,6 +3,7 @@
 #include "brep/QvCoEdge.h"
 #include "tessellation/data/QvTessellatedPoint.h"
 
+class QvEdgeTessellationMap;
 class QvGraphicParameters;
 class QvgDomain;
 
@@ -48,6 +49,9 @@ enum_QvStatus GetTessellationForCoEdge(const CoEdgeCutting& how, const QvCoEdge&
                                        const QvgVector2d* guess, CoEdgePoints& cut);
 void StoreCoEdgePoints(const CoEdgeCutting& how, const QvCoEdge& coEdge, CoEdgePoints& cut,
                        const QvPtr<QvStripe>& stripe);
+/// Says which edge the stripe is, and whether this face draws it.
+void stNameStripe(const QvCoEdge& coEdge, bool isDrawn, QvEdgeTessellationMap& map,
+                  QvStripe& stripe);
 
 /// Within which a vertex or a coedge is looked for on a surface: its own tolerance, or 100 times
 /// `tolerance` when that is not smaller.

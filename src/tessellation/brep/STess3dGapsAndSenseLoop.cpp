@@ -1,0 +1,232 @@
+#include "tessellation/brep/STess3dGapsAndSenseLoop.h"
+
+#include "brep/QvLoop.h"
+#include "geometry/shape/QvgSurface.h"
+#include "tessellation/brep/TessState.h"
+#include "tessellation/data/QvEdgeTessellationMap.h"
+#include "tessellation/data/QvGraphicParameters.h"
+
+STess3dGapsAndSenseLoop::STess3dGapsAndSenseLoop(const CoEdgeCutting& how, QvPoolOfPoints& pool)
+    : m_how(how),
+      m_surface(*how.loop.Surface()),
+      m_pool(pool),
+      m_closed{how.closedU, how.closedV},
+      m_bounds(QvPoint2dTess(how.domain.Min()), QvPoint2dTess(how.domain.Max())),
+      m_tolerance(!(how.tolerance > 0.0) ? 0.001  // many files state none
+                  : TessFromPrc()        ? how.tolerance
+                                         : 100.0 * how.tolerance) {}
+
+enum_QvStatus STess3dGapsAndSenseLoop::GetTessellation(QvArrayOfStripes& stripes,
+                                                       QvArrayOfStripes& uniqueStripes) {
+  const QvgVector2d size = m_bounds.Diagonal();
+  if (!(size.x > 0.0 && size.y > 0.0)) return QvReported(kStatusSevere);
+  const double chordHeight = m_how.settings.ChordHeight();
+  const QvSArray<QvPtr<QvCoEdge>>& coEdges = m_how.loop.CoEdges();
+  CoEdgePoints cut;
+  QvgVector2d end;
+  for (unsigned int i = 0; i < coEdges.GetSize(); ++i) {
+    const bool isFirst = m_lastIndex < 0, isLast = i + 1 == coEdges.GetSize();
+    QV_RETURN_IF_FAILED(
+        GetTessellationForCoEdge(m_how, *coEdges[i], isFirst ? nullptr : &end, cut));
+    if (cut.points.GetSize() == 0) continue;
+    if (isFirst) m_previous = cut.points[0].Point2dTess();
+    // Where the side of a seam stayed open, a jump says nothing.
+    if (!cut.seamUncertain) {
+      FirstPassFindSeamPointsToAdd(cut.points, isFirst ? 1 : 0, &chordHeight);
+    }
+    end = cut.points.end()[-1].Point2d();
+    m_previous = cut.points.end()[-1].Point2dTess();
+
+    const QvPtr<QvStripe> full = new QvStripe;
+    QvPtr<QvStripe> unique = new QvStripe;
+    SecondPassMakeStripe(cut.points, isLast, *full, *unique);
+    if (isLast && !cut.seamUncertain) CloseOverSeam(*full);
+    if (unique->GetNumberOfPoints() == full->GetNumberOfPoints()) unique = full;
+    Share(*coEdges[i], cut, full, unique);
+    stripes.AddStripe(full);
+    uniqueStripes.AddStripe(unique);
+  }
+  return stripes.Size() != 0 ? kStatusOk : QvReported(kStatusSevere);
+}
+
+// ---- Points on seams ----------------------------------------------------------------------------
+
+// `index` is that of the first point that has one before it: 0 where that belongs to another coedge.
+void STess3dGapsAndSenseLoop::FirstPassFindSeamPointsToAdd(Points& points, unsigned int index,
+                                                           const double* chordHeight) {
+  for (; index < points.GetSize(); ++index) {
+    const bool atVertex = index == 0;
+    bool isDone[2] = {!m_closed[0], !m_closed[1]};
+    SeamCrossing crossing;
+    while (FindCrossing(points[index].Point2dTess(), atVertex, chordHeight, isDone, crossing)) {
+      ClampOrInsertSeamPoints(crossing, points, index);
+      m_previous = crossing.Return(m_bounds);
+    }
+    m_previous = points[index].Point2dTess();
+  }
+}
+
+// Whether the way to the present point is shorter over the seam.
+bool STess3dGapsAndSenseLoop::IsOverSeam(int axis, const QvgVector2d& current, bool atVertex,
+                                         bool& overMaximum) const {
+  const double period = m_bounds.Diagonal()[axis], step = current[axis] - m_previous[axis];
+  const bool forward = std::fabs(step - period) < std::fabs(step);
+  const bool backward = std::fabs(step + period) < std::fabs(step);
+  overMaximum = backward;
+  if (forward || backward) return true;
+
+  // Over a pole both ways are as long, half a turn.  There the face lies to the left of the loop.
+  const double top = m_bounds.Max().y;
+  if (axis != 0 || !atVertex || std::fabs(m_previous.y - top) >= QvgMath::ZeroTol() ||
+      std::fabs(current.y - top) >= QvgMath::ZeroTol()) {
+    return false;
+  }
+  const bool sameSense = m_how.loop.OrientationWithSurface() == QvSense::kSame;
+  const double difference = std::fabs(sameSense ? step - period / 2.0 : step + period / 2.0) * 2.0;
+  overMaximum = !sameSense;
+  return difference < m_tolerance && difference < 0.01 * period;
+}
+
+// The next seam on the way to the present point, of those that are not done.
+bool STess3dGapsAndSenseLoop::FindCrossing(const QvgVector2d& current, bool atVertex,
+                                           const double* chordHeight, bool isDone[2],
+                                           SeamCrossing& crossing) {
+  bool found = false;
+  for (int axis = 0; axis < 2; ++axis) {
+    SeamCrossing other;
+    other.axis = axis;
+    if (isDone[axis] || !IsOverSeam(axis, current, atVertex, other.overMaximum)) continue;
+    m_seamCrossed = true;
+    if (QvFailed(stFindPointOnSeam(m_surface, m_bounds, m_closed, m_previous, current, chordHeight,
+                                   other)) ||
+        (found && other.t >= crossing.t)) {
+      continue;
+    }
+    crossing = other;
+    found = true;
+  }
+  if (found) isDone[crossing.axis] = true;
+  return found;
+}
+
+enum_QvStatus STess3dGapsAndSenseLoop::PointAt(const QvgVector2d& uv, QvgVector3d& point) const {
+  return m_surface.EvaluatePoint(m_surface.GetDomain().ClosestPoint(uv), point);
+}
+
+// A point of the loop that lies near enough becomes the point on the seam.  It only moves in the
+// parameter plane: in space its neighbours know it where it is.
+void STess3dGapsAndSenseLoop::ClampOrInsertSeamPoints(const SeamCrossing& crossing, Points& points,
+                                                      unsigned int& index) {
+  const QvgVector2d leaves = crossing.place, returns = crossing.Return(m_bounds);
+  const auto isNear = [this](const QvgVector2d& uv, const QvgVector3d& point) {
+    QvgVector3d at;
+    return !QvFailed(PointAt(uv, at)) && at.Distance(point) <= m_tolerance;
+  };
+  QvgVector3d seam;
+  if (QvFailed(PointAt(leaves, seam))) return;
+  const bool isPreviousNear = isNear(m_previous, seam);
+  const bool isCurrentNear = isNear(points[index].Point2dTess(), seam);
+
+  const QvTessellatedPoint& before = points[index > 0 ? index - 1 : 0];
+  const double start = before.Param();
+  QvTessellatedPoint point(start + crossing.t * (points[index].Param() - start), seam);
+  if (isPreviousNear) {
+    point = before;
+  } else if (isCurrentNear) {
+    point = points[index];
+  }
+
+  if (isPreviousNear && index > 0) {
+    points[index - 1].SetPoint2d(leaves);
+  } else {
+    point.SetPoint2d(leaves);
+    points.InsertAt(index++, point);
+  }
+  if (isCurrentNear) {
+    points[index].SetPoint2d(returns);
+  } else {
+    point.SetPoint2d(returns);
+    points.InsertAt(index++, point);
+  }
+}
+
+// ---- Stripes ------------------------------------------------------------------------------------
+
+// A coedge begins with the point at which the one before it ended, and the last one ends where the
+// loop began.
+void STess3dGapsAndSenseLoop::SecondPassMakeStripe(Points& points, bool isLast, QvStripe& full,
+                                                   QvStripe& unique) {
+  const auto isSame = [](const QvTessellatedPoint& a, const QvTessellatedPoint& b) {
+    return a.Point3d().SquareDistance(b.Point3d()) < QvgMath::ZeroTol();
+  };
+  const unsigned int end = points.GetSize() - 1;
+  const bool isFirst = m_lastIndex < 0;
+  full.Allocate(points.GetSize());
+  for (unsigned int i = 0; i <= end; ++i) {
+    QvTessellatedPoint& point = points[i];
+    const bool isRepeated = i > 0 && isSame(points[i - 1], point);
+    if (isRepeated || (i == 0 && !isFirst)) {
+      point.AddToStripe(full, m_lastIndex);
+    } else if (i == end && isLast && i > 0 && isSame(m_first, point)) {
+      point.AddToStripe(full, m_first.IndexInPool());
+    } else {
+      TessBoundingBoxAddPoint(point.Point3d());
+      point.AddToStripe(full, m_pool);
+    }
+    m_lastIndex = point.IndexInPool();
+    if (!isRepeated) unique.AddPoint(m_lastIndex, point.Point2dTess());
+    if (isFirst && i == 0) m_first = point;
+  }
+}
+
+// The loop may begin on the other side of a seam than it ends.
+void STess3dGapsAndSenseLoop::CloseOverSeam(QvStripe& full) {
+  Points closing;
+  closing.Add(m_first);
+  FirstPassFindSeamPointsToAdd(closing, 0, nullptr);
+  if (closing.GetSize() < 2) return;
+  for (QvTessellatedPoint& point : closing) point.AddToStripe(full, m_first.IndexInPool());
+}
+
+// Says which edge the stripes are, and lets the faces that share the edge share its points.
+void STess3dGapsAndSenseLoop::Share(const QvCoEdge& coEdge, CoEdgePoints& cut,
+                                    const QvPtr<QvStripe>& stripe, const QvPtr<QvStripe>& unique) {
+  QvEdgeTessellationMap& map = *m_how.settings.GetEdgeTessellationMap();
+  if (cut.store) {
+    // Those that repeat the one before them are none of the edge's own.
+    Points& points = cut.points;
+    unsigned int count = 0;
+    for (const QvTessellatedPoint& point : points) {
+      if (count == 0 || point.IndexInPool() != points[count - 1].IndexInPool()) {
+        points[count++] = point;
+      }
+    }
+    points.SetSize(static_cast<int>(std::max(count, std::min(2u, points.GetSize()))));
+    StoreCoEdgePoints(m_how, coEdge, cut, stripe);
+  } else if (coEdge.Edge()) {
+    CarrySeamPointsOver(coEdge, *stripe);
+    map.ModifyEntry(coEdge.Edge(), stripe);
+  }
+  stNameStripe(coEdge, cut.computed, map, *stripe);
+  if (unique == stripe) return;
+  if (coEdge.Edge()) map.ModifyEntry(coEdge.Edge(), unique);
+  stNameStripe(coEdge, cut.computed, map, *unique);
+}
+
+// The other faces of the edge get the points that this one has on its seams, so that both have the
+// same.
+void STess3dGapsAndSenseLoop::CarrySeamPointsOver(const QvCoEdge& coEdge, const QvStripe& stripe) {
+  bool isCurrent = false;
+  STessInfos* const known =
+      m_how.settings.GetEdgeTessellationMap()->GetEntry(coEdge.Edge(), isCurrent);
+  if (!known || !isCurrent || !known->surface) return;
+  const QvTArray<int>& indexes = stripe.GetPoint3dIndex();
+  for (unsigned int i = 2; i + 1 < indexes.GetSize(); ++i) {
+    const int added = indexes[i], before = indexes[i - 2], after = indexes[i + 1];
+    if (indexes[i - 1] != added || added == before || added == after) continue;
+    for (const QvPtr<QvStripe>& other : known->stripes) {
+      if (other->GetPoint3dIndex().FindElement(added) >= 0) continue;
+      stInsertSeamPointInStripe(added, before, after, m_pool, m_tolerance, *known->surface, *other);
+    }
+  }
+}
