@@ -9,7 +9,9 @@ TEST(ExactBodies, AreShownAsTheyAre) {
     const char* name;
     double reach = 2.0;
   } files[] = {
-      {"assembly"}, {"box"},
+      {"assembly"}, {"bare"},
+      {"bare-cut"},      {"bare-plate"},
+      {"box"},
       {"box-hole"},      {"cone"},
       {"cone-apex"},     {"cylinder"},
       {"degenerate-edge"}, {"degrees"},
@@ -20,6 +22,8 @@ TEST(ExactBodies, AreShownAsTheyAre) {
       {"patch-trimmed", 2.6},  // it bends, and is twisted too
       {"places"},        {"plate-12-holes"},
       {"reversed"},      {"revolution"},
+      {"rings"},         {"rings-bracket"},
+      {"rings-cut"},
       {"rounded-box"},   {"rounded-bracket"},
       {"scaled-context"}, {"sliver"},
       {"sphere"},        {"sphere-cut"},

@@ -110,9 +110,6 @@ QvgCurve* MakeEquationCurve() {
 // What is still to come: B-splines from other kinds.
 constexpr unsigned kSoFar = kEverything & ~kConverted;
 
-// The exact B-splines of conics run with another speed than the conics themselves.
-constexpr unsigned kConic = kEverything & ~kConverted;
-
 }  // namespace
 
 std::vector<CurveKind> EveryCurve() {
@@ -126,22 +123,23 @@ std::vector<CurveKind> EveryCurve() {
          QvgCircle::CreateRad(kPlace, 5, circle);
          return circle;
        },
-       kConic},
+       kSoFar},
       {"QvgEllipse",
        [] {
          QvgEllipse* ellipse = nullptr;
          QvgEllipse::CreateDeg(kPlace, 7, 3, ellipse);
          return ellipse;
        },
-       kConic},
+       kSoFar},
       // Its derivatives are differences over a thousandth of it, and its box that of 11 points.
       {"QvgEquationCurve", MakeEquationCurve, kEverything & ~(kEvaluated | kBoxed | kProjected)},
       {"QvgHelix", [] { return MakeHelix(0); }, kEverything & ~kProjected},
       {"QvgHelixOnACone", [] { return MakeHelix(1); }, kEverything & ~kProjected},
+      // The exact arcs of conics run with another speed than the conics themselves.
       {"QvgHyperbolaByAngle", [] { return MakeHyperbola(kHyperbolaByAngle, {-2, 1}); },
-       kConic},
+       kEverything & ~kConverted},
       {"QvgHyperbolaByHeight", [] { return MakeHyperbola(kHyperbolaByHeight, {-20, 10}); },
-       kConic},
+       kEverything & ~kConverted},
       {"QvgLine",
        [] {
          QvgLine* line = nullptr;
@@ -149,9 +147,9 @@ std::vector<CurveKind> EveryCurve() {
          return line;
        }},
       {"QvgParabolaByHeight", [] { return MakeParabola(kParabolaByHeight, {-2, 3}); },
-       kConic},
+       kEverything & ~kConverted},
       {"QvgParabolaByLength", [] { return MakeParabola(kParabolaByLength, {-10, 20}); },
-       kConic},
+       kEverything & ~kConverted},
       {"QvgPolyLine",
        [] {
          Random random;
