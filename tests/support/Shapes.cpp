@@ -107,8 +107,8 @@ QvgCurve* MakeEquationCurve() {
   return curve;
 }
 
-// What is still to come: B-splines from other kinds.
-constexpr unsigned kSoFar = kEverything & ~kConverted;
+// The exact B-splines of conics run with another speed than the conics themselves.
+constexpr unsigned kConic = kEverything & ~kConverted;
 
 }  // namespace
 
@@ -123,23 +123,22 @@ std::vector<CurveKind> EveryCurve() {
          QvgCircle::CreateRad(kPlace, 5, circle);
          return circle;
        },
-       kSoFar},
+       kEverything},
       {"QvgEllipse",
        [] {
          QvgEllipse* ellipse = nullptr;
          QvgEllipse::CreateDeg(kPlace, 7, 3, ellipse);
          return ellipse;
        },
-       kSoFar},
+       kEverything},
       // Its derivatives are differences over a thousandth of it, and its box that of 11 points.
       {"QvgEquationCurve", MakeEquationCurve, kEverything & ~(kEvaluated | kBoxed | kProjected)},
       {"QvgHelix", [] { return MakeHelix(0); }, kEverything & ~kProjected},
       {"QvgHelixOnACone", [] { return MakeHelix(1); }, kEverything & ~kProjected},
-      // The exact arcs of conics run with another speed than the conics themselves.
       {"QvgHyperbolaByAngle", [] { return MakeHyperbola(kHyperbolaByAngle, {-2, 1}); },
-       kEverything & ~kConverted},
+       kConic},
       {"QvgHyperbolaByHeight", [] { return MakeHyperbola(kHyperbolaByHeight, {-20, 10}); },
-       kEverything & ~kConverted},
+       kConic},
       {"QvgLine",
        [] {
          QvgLine* line = nullptr;
@@ -147,9 +146,9 @@ std::vector<CurveKind> EveryCurve() {
          return line;
        }},
       {"QvgParabolaByHeight", [] { return MakeParabola(kParabolaByHeight, {-2, 3}); },
-       kEverything & ~kConverted},
+       kConic},
       {"QvgParabolaByLength", [] { return MakeParabola(kParabolaByLength, {-10, 20}); },
-       kEverything & ~kConverted},
+       kConic},
       {"QvgPolyLine",
        [] {
          Random random;
@@ -162,9 +161,10 @@ std::vector<CurveKind> EveryCurve() {
 
 std::vector<SurfaceKind> EverySurface() {
   return {
-      {"Wave", [] { return FormulaSurface::Wave(); }, kSoFar & ~kProjected & ~kGuessed & ~kCutOut},
-      {"QvgBSplineSurface", [] { return MakeSplineSurface(false); }, kSoFar},
-      {"QvgBSplineSurfaceWithWeights", [] { return MakeSplineSurface(true); }, kSoFar},
+      {"Wave", [] { return FormulaSurface::Wave(); },
+       kEverything & ~kProjected & ~kGuessed & ~kCutOut},
+      {"QvgBSplineSurface", [] { return MakeSplineSurface(false); }},
+      {"QvgBSplineSurfaceWithWeights", [] { return MakeSplineSurface(true); }},
       {"QvgPlane",
        [] {
          QvgPlane* plane = nullptr;
@@ -179,13 +179,12 @@ std::vector<SurfaceKind> EverySurface() {
          QvgCircle::CreateRad({{1, 2, 3}, {1, 2, 2}, {0, 1, 0}}, 5, circle);
          return Extrude(circle);
        },
-       kSoFar},
+       kConic},
       {"QvgSphere",
        [] {
          QvgSphere* sphere = nullptr;
          QvgSphere::Create(kPlace, 5, sphere);
          return sphere;
-       },
-       kSoFar},
+       }},
   };
 }
