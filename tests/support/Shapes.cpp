@@ -179,7 +179,7 @@ std::vector<SurfaceKind> EverySurface() {
          QvgCircle::CreateRad({{1, 2, 3}, {1, 2, 2}, {0, 1, 0}}, 5, circle);
          return Extrude(circle);
        },
-       kConic},
+       kEverything},
       {"QvgSphere",
        [] {
          QvgSphere* sphere = nullptr;
