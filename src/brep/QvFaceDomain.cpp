@@ -56,7 +56,6 @@ struct Shrinking {
 enum_QvStatus Shrinking::FindReferencePoint(const QvLoop& tip, QvgVector2d& uv) const {
   for (const QvPtr<QvLoop>& loop : face.Loops()) {
     if (loop == &tip) continue;
-    bool isFound = false;
     for (const QvPtr<QvCoEdge>& coEdge : loop->CoEdges()) {
       if (coEdge->CurveUV()) return coEdge->EvaluateStartUV(uv);
       QvgVector3d point, end;
@@ -71,9 +70,8 @@ enum_QvStatus Shrinking::FindReferencePoint(const QvLoop& tip, QvgVector2d& uv) 
       QV_RETURN_IF_FAILED(Project(point, std::max(own, tolerance), feet));
       if (feet.GetSize() == 0) continue;
       uv = feet[0].uv;
-      isFound = true;
+      return kStatusOk;
     }
-    if (isFound) return kStatusOk;
   }
   return kStatusSevere;
 }
