@@ -1,5 +1,6 @@
 #pragma once
 
+#include "foundation/QvgVector.h"
 #include "prc/reading/QvgDeserialization.h"
 
 /// Reads the compact numbers of the compressed forms, whose widths stand elsewhere in the file.
@@ -24,12 +25,35 @@ class QvXKDeserialization {
     return 1;
   }
 
-  /// A number without sign, behind its width in 5 bits.
-  int Get_xk_unsigned(unsigned int& value) {
-    unsigned int width = 0, bits = 0;
-    if (!m_father.get_bits(5, &width)) return 0;
+  /// A number without sign; the width is 0 to 32, and 0 reads nothing but a 0.
+  int GetUlongFromBinary(unsigned int width, unsigned int& value) {
+    unsigned int bits = 0;
     if (width > 0 && !m_father.get_bits(width, &bits)) return 0;
     value = bits;
+    return 1;
+  }
+
+  /// The same behind its width in 5 bits.
+  int Get_xk_unsigned(unsigned int& value) {
+    unsigned int width = 0;
+    return m_father.get_bits(5, &width) && GetUlongFromBinary(width, value);
+  }
+
+  /// A multiple of `step`, stored as by GetIntFromBinary.
+  int GetDoubleFromBinary(unsigned int width, double step, double& value) {
+    int steps = 0;
+    if (!GetIntFromBinary(width, steps)) return 0;
+    value = steps * step;
+    return 1;
+  }
+
+  /// A point of the grid of `step`.
+  int GetPointFromBinary(unsigned int width, double step, QvgVector3d& point) {
+    QvgVector3d read;
+    for (int axis = 0; axis < 3; ++axis) {
+      if (!GetDoubleFromBinary(width, step, read[axis])) return 0;
+    }
+    point = read;
     return 1;
   }
 
