@@ -477,8 +477,7 @@ TEST(SceneMeshes, SamplesHaveTheirTrianglesAndColours) {
                {"named-groups", 2, 12, 89.6888, 32, 0, {0, 0, 1}, 102},
                {"groups-nested", 13, 156, 282, 87, 0, {1, 0, 0}, 255},
                {"ball-smooth", 1, 192, 48.1812, 30.7821, 0, {0, 1, 0}, 255},
-               {"roof-transparent", 3, 18, 125.8234, 72, 6, {1, 0, 1}, 255},
-               {"label", 1, 1, 6, 0, 0, {1, 1, 0}, 255}};
+               {"roof-transparent", 3, 18, 125.8234, 72, 6, {1, 0, 1}, 255}};
   const double cm = 28.3465;
   for (const auto& file : files) {
     SCOPED_TRACE(file.name);
@@ -501,6 +500,24 @@ TEST(SceneMeshes, SamplesHaveTheirTrianglesAndColours) {
     EXPECT_EQ(file.lastColour, Diffuse(material));
     const float* alpha = material->parameters.Find<float>(kParamAlpha);
     EXPECT_FLOAT_EQ(file.lastOpacity / 255.0f, alpha ? *alpha : 1);
+  }
+}
+
+// Surfaces in compact bodies; the letters of the label are such too.
+TEST(SceneMeshes, SamplesShowTheirCompactSurfaces) {
+  const struct {
+    const char* name;
+    unsigned meshes;
+    double area;
+  } files[] = {{"torus-compressed", 96, 78.96}, {"tube-compressed", 17, 27.37}, {"label", 30, 6.03}};
+  const double cm = 28.3465;
+  for (const auto& file : files) {
+    SCOPED_TRACE(file.name);
+    const ImportedScene scene(Sample(file.name));
+    EXPECT_EQ(file.meshes, scene.Meshes().size());
+    double area = 0;
+    for (const Mesh* mesh : scene.Meshes()) area += Area(*mesh) / (cm * cm);
+    EXPECT_NEAR(file.area, area, 0.01 * file.area);
   }
 }
 

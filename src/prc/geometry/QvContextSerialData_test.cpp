@@ -75,14 +75,23 @@ std::map<std::string, int> Known(const std::map<std::string, int>& truth) {
 
 using Counts = std::map<std::string, int>;
 
+bool IsCompact(const std::string& file) { return file.rfind("compact", 0) == 0; }
+
 class ExactBodies : public testing::TestWithParam<std::string> {
  protected:
+  // A millionth of the body's size, in its own coordinates; in the compact files what they store.
+  double TolOf(const BodyTruth& truth, double scale = 1.0) const {
+    return IsCompact(truths.name) ? 0.001 : 1e-6 * truth.box.Diagonal().length() / scale;
+  }
+
   const BodyTruths truths{GetParam()};
   const ModelReader read{truths.File()};
 };
 
+// Compact bodies say nothing of the kinds of their curves, which may be others than the writer's.
 void ExpectCurves(const BodyTruth& truth, const QvSArray<QvPtr<QvEdge>>& edges) {
   Counts kinds;
+  if (truth.curves.empty()) return;
   for (const QvPtr<QvEdge>& edge : edges) {
     if (edge->Curve()) ++kinds[KindOf(edge->Curve())];
   }
@@ -123,14 +132,10 @@ TEST_P(ExactBodies, HoldWhatTheFileSays) {
     } else {
       const auto* const curve = QvCast<QvCurve>(items[i]);
       ASSERT_TRUE(curve && curve->SingleWireBody());
+      if (IsCompact(truths.name)) continue;
       EXPECT_EQ(Known(truth.curves), (Counts{{KindOf(curve->GetCurveValue()), 1}}));
     }
   }
-}
-
-// A millionth of the body's size, in its own coordinates.
-double TolOf(const BodyTruth& truth, double scale) {
-  return 1e-6 * truth.box.Diagonal().length() / scale;
 }
 
 std::string Text(const QvgVector3d& p) {
@@ -152,13 +157,13 @@ bool HoldsPoint(const QvFace& face, QvSense sense, const QvgVector3d& point,
       continue;
     }
     if (sense == QvSense::kOpposite) found = -found;
-    if ((found - normal).length() < 1e-6) return true;
+    if ((found - normal).length() < std::max(1e-6, tol)) return true;
   }
   return false;
 }
 
-void ExpectPoints(const BodyTruth& truth, const QvBrepModel& model) {
-  const double scale = model.CurrentScale(), tol = TolOf(truth, scale);
+void ExpectPoints(const BodyTruth& truth, const QvBrepModel& model, double tol) {
+  const double scale = model.CurrentScale();
   for (const BodyTruth::Point& point : truth.points) {
     bool isFound = false;
     for (unsigned int i = 0; i < model.BrepData()->FaceCount() && !isFound; ++i) {
@@ -171,8 +176,7 @@ void ExpectPoints(const BodyTruth& truth, const QvBrepModel& model) {
   }
 }
 
-void ExpectPoints(const BodyTruth& truth, const QvgCurve& curve) {
-  const double tol = TolOf(truth, 1.0);
+void ExpectPoints(const BodyTruth& truth, const QvgCurve& curve, double tol) {
   for (const BodyTruth::Point& point : truth.points) {
     QvTStructArray<QvgProjPtOnCrv> feet;
     ASSERT_EQ(kStatusOk, curve.ProjectPoint(curve.GetInterval(), point.position,
@@ -187,11 +191,12 @@ TEST_P(ExactBodies, PassThroughTheirPoints) {
   const std::vector<QvRepresentationItem*> items = Items(read);
   ASSERT_EQ(truths.bodies.size(), items.size());
   for (std::size_t i = 0; i < items.size(); ++i) {
-    SCOPED_TRACE(truths.bodies[i].name);
+    const BodyTruth& truth = truths.bodies[i];
+    SCOPED_TRACE(truth.name);
     if (const auto* model = QvCast<QvBrepModel>(items[i])) {
-      ExpectPoints(truths.bodies[i], *model);
+      ExpectPoints(truth, *model, TolOf(truth, model->CurrentScale()));
     } else if (const QvgCurve* curve = QvCast<QvCurve>(items[i])->GetCurveValue()) {
-      ExpectPoints(truths.bodies[i], *curve);
+      ExpectPoints(truth, *curve, TolOf(truth));
     }
   }
 }
@@ -237,21 +242,13 @@ TEST_P(ExactBodies, HaveEdgesThatMeet) {
   }
 }
 
-std::vector<std::string> PlainFiles() {
-  std::vector<std::string> names;
-  for (const std::string& name : BodyTruths::Names()) {
-    if (name.rfind("compact", 0) != 0) names.push_back(name);
-  }
-  return names;
-}
-
 std::string NameOf(const testing::TestParamInfo<std::string>& info) {
   std::string name = info.param;
   for (char& c : name) c = c == '-' ? '_' : c;
   return name;
 }
 
-INSTANTIATE_TEST_SUITE_P(Files, ExactBodies, testing::ValuesIn(PlainFiles()), NameOf);
+INSTANTIATE_TEST_SUITE_P(Files, ExactBodies, testing::ValuesIn(BodyTruths::Names()), NameOf);
 
 // Reads a section of exact geometry by itself.
 struct SectionReader {

@@ -7,6 +7,7 @@
 #include "brep/QvWireBody.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "geometry/shape/QvgSurface.h"
+#include "prc/compact/QvXKBrepDataReader.h"
 #include "prc/geometry/QvContextSerialData.h"
 #include "prc/geometry/QvShapeRecord.h"
 #include "prc/model/QvArrayOfModellerAttributes.h"
@@ -43,8 +44,7 @@ static int stReadOptional(QvDeserialization& reader, Value& value, bool* isPrese
   return present ? reader.Read(value) : 1;
 }
 
-// What all items begin with: attributes, a name and an identifier, for those that have any.
-static int stReadItem(QvDeserialization& reader, QvTopoItem& item) {
+int QvReadTopoItem(QvDeserialization& reader, QvTopoItem& item) {
   bool hasBaseData = false;
   if (!reader.Read(hasBaseData)) return 0;
   if (hasBaseData) {
@@ -63,7 +63,7 @@ static int stReadItem(QvDeserialization& reader, QvTopoItem& item) {
 static int stReadUniqueVertex(QvDeserialization& reader, QvUniqueVertex& vertex) {
   QvgVector3d point;
   double tolerance = 0.0;
-  if (!stReadItem(reader, vertex) || !reader.Read(point)) return 0;
+  if (!QvReadTopoItem(reader, vertex) || !reader.Read(point)) return 0;
   if (!stReadOptional(reader, tolerance)) return 0;
   vertex.SetPoint3d(point);
   vertex.SetTolerance(tolerance);
@@ -77,7 +77,7 @@ static int stReadMultipleVertex(QvDeserialization& reader, QvMultipleVertex& ver
     vertex.Positions().Add(position);
     return 1;
   };
-  return stReadItem(reader, vertex) && reader.ReadList(readPosition) &&
+  return QvReadTopoItem(reader, vertex) && reader.ReadList(readPosition) &&
          reader.CheckSchemaForNewData(kPrcMultipleVertex);
 }
 
@@ -85,7 +85,7 @@ static int stReadWireEdge(QvDeserialization& reader, QvWireEdge& edge) {
   QvPtr<QvgCurve> curve;
   QvgInterval interval;
   bool hasInterval = false;
-  if (!stReadItem(reader, edge) || !reader.DeserializePtrCurve(curve)) return 0;
+  if (!QvReadTopoItem(reader, edge) || !reader.DeserializePtrCurve(curve)) return 0;
   if (!stReadOptional(reader, interval, &hasInterval)) return 0;
   edge.SetCurve(curve);
   // One that the curve doesn't reach leaves the edge the whole curve.
@@ -109,7 +109,7 @@ static int stReadCoEdge(QvDeserialization& reader, QvCoEdge& coedge) {
   QvPtr<QvEdge> edge;
   QvPtr<QvgCurve> curve;
   QvSense sense = QvSense::kUnknown, senseUV = QvSense::kUnknown;
-  if (!stReadItem(reader, coedge) || !stReadNeeded(reader, edge)) return 0;
+  if (!QvReadTopoItem(reader, coedge) || !stReadNeeded(reader, edge)) return 0;
   if (!reader.DeserializePtrCurve(curve)) return 0;
   auto* const curveUV = QvCast<QvgBSplineCurve>(curve.Value());
   if (curve && !curveUV) return reader.Fail();
@@ -139,7 +139,7 @@ static int stReadCoEdgeOfLoop(QvDeserialization& reader, QvLoop& loop) {
 
 static int stReadLoop(QvDeserialization& reader, QvLoop& loop) {
   QvSense sense = QvSense::kUnknown;
-  if (!stReadItem(reader, loop) || !stReadSense(reader, sense)) return 0;
+  if (!QvReadTopoItem(reader, loop) || !stReadSense(reader, sense)) return 0;
   loop.SetOrientationWithSurface(sense);
   return reader.ReadList([&] { return stReadCoEdgeOfLoop(reader, loop); }) &&
          reader.CheckSchemaForNewData(kPrcLoop);
@@ -150,7 +150,7 @@ static int stReadFace(QvDeserialization& reader, QvFace& face) {
   QvgDomain domain;
   bool hasDomain = false;
   double tolerance = 0.0;
-  if (!stReadItem(reader, face) || !reader.DeserializePtrSurface(surface)) return 0;
+  if (!QvReadTopoItem(reader, face) || !reader.DeserializePtrSurface(surface)) return 0;
   if (!stReadOptional(reader, domain, &hasDomain)) return 0;
   if (!stReadOptional(reader, tolerance)) return 0;
   face.SetSurface(surface);
@@ -176,7 +176,7 @@ static int stReadFace(QvDeserialization& reader, QvFace& face) {
 
 static int stReadShell(QvDeserialization& reader, QvShell& shell) {
   bool isClosed = false;
-  if (!stReadItem(reader, shell) || !reader.Read(isClosed)) return 0;
+  if (!QvReadTopoItem(reader, shell) || !reader.Read(isClosed)) return 0;
   shell.SetClosed(isClosed);
   const auto readFace = [&] {
     QvPtr<QvFace> face;
@@ -195,14 +195,14 @@ static int stReadConnex(QvDeserialization& reader, QvConnex& connex) {
     connex.AddShell(shell);
     return 1;
   };
-  return stReadItem(reader, connex) && reader.ReadList(readShell) &&
+  return QvReadTopoItem(reader, connex) && reader.ReadList(readShell) &&
          reader.CheckSchemaForNewData(kPrcConnex);
 }
 
 // What all bodies begin with.  `box` tells whether a box is stored, and where it comes from.
 static int stReadBody(QvDeserialization& reader, QvBody& body, QvBody::BoxKind& box) {
   char behaviour = 0;
-  if (!stReadItem(reader, body) || !reader.Read(behaviour)) return 0;
+  if (!QvReadTopoItem(reader, body) || !reader.Read(behaviour)) return 0;
   box = static_cast<QvBody::BoxKind>((behaviour & 3) << 4);
   const QvContextSerialData* const context = reader.CurrentContext();
   QvTopoContext* const current = context ? context->TopoContext() : nullptr;
@@ -271,9 +271,16 @@ int ReadMultipleVertex(QvDeserialization& reader, QvPtr<QvTopoItem>& item) {
   return 1;
 }
 
-int StopAtCompactBody(QvDeserialization& reader, QvPtr<QvTopoItem>&) {
-  return reader.Fail(kReadErrorCompactBody);
+template <class Body, int (*readBehind)(QvDeserialization&, QvPtr<Body>&)>
+int ReadCompact(QvDeserialization& reader, QvPtr<QvTopoItem>& item) {
+  QvPtr<Body> body = new Body;
+  QvBody::BoxKind box = QvBody::kNoBox;
+  if (!stReadBody(reader, *body, box) || !readBehind(reader, body)) return 0;
+  item = body;
+  return 1;
 }
+constexpr auto ReadCompactWire = ReadCompact<QvSingleWireBody, XKSingleWireBodyDeserialFunction>;
+constexpr auto ReadCompactBrep = ReadCompact<QvBrepData, XKBrepDataDeserialFunction>;
 
 // What stands inside a body, or inside one of its parts.
 const TopologyRow kItems[] = {
@@ -288,8 +295,8 @@ const TopologyRow kItems[] = {
     {kPrcConnex, Read<QvConnex, stReadConnex>},
     {kPrcSingleWireBody, Read<QvSingleWireBody, stReadSingleWireBody>},
     {kPrcBrepData, Read<QvBrepData, stReadBrepData>},
-    {kPrcSingleWireBodyCompressed, StopAtCompactBody},
-    {kPrcBrepDataCompressed, StopAtCompactBody},
+    {kPrcSingleWireBodyCompressed, ReadCompactWire},
+    {kPrcBrepDataCompressed, ReadCompactBrep},
 };
 
 // The bodies of a context.
@@ -297,8 +304,8 @@ const TopologyRow kBodies[] = {
     {kPrcSingleWireBody, Read<QvSingleWireBody, stReadSingleWireBody>},
     {kPrcBrepData, Read<QvBrepData, stReadBrepData>},
     {kPrcWireBody, Read<QvWireBody, stReadWireBody>},
-    {kPrcSingleWireBodyCompressed, StopAtCompactBody},
-    {kPrcBrepDataCompressed, StopAtCompactBody},
+    {kPrcSingleWireBodyCompressed, ReadCompactWire},
+    {kPrcBrepDataCompressed, ReadCompactBrep},
 };
 
 }  // namespace
@@ -359,7 +366,7 @@ int QvSkipTopology(QvDeserialization& reader, unsigned int code, bool& isKnown) 
   QvBody::BoxKind box = QvBody::kNoBox;
   switch (code) {
     case kPrcTopoContext: return QvReadTopoContext(reader, *QvPtr<QvTopoContext>(new QvTopoContext));
-    case kPrcTopoItem: return stReadItem(reader, *QvPtr<QvLoop>(new QvLoop));
+    case kPrcTopoItem: return QvReadTopoItem(reader, *QvPtr<QvLoop>(new QvLoop));
     case kPrcBody: return stReadBody(reader, *QvPtr<QvWireBody>(new QvWireBody), box);
     default: break;
   }

@@ -5,6 +5,7 @@
 class QvBody;
 class QvDeserialization;
 class QvTopoContext;
+class QvTopoItem;
 
 // The records of topology, as far as a context needs them; what stands inside bodies is read by
 // QvDeserialization::DeserializePtrTopology.  Each answers 1, or 0 with the reader's error set.
@@ -15,5 +16,5 @@ int QvReadTopoContext(QvDeserialization& reader, QvTopoContext& context);
 /// One of a context's bodies, with its type code.  Null where the file has none.
 int QvReadBodyOfContext(QvDeserialization& reader, QvPtr<QvBody>& body);
 
-/// The error of a section that ends at a body in the compact encoding.
-constexpr int kReadErrorCompactBody = 100;
+/// What all items begin with: attributes, a name and an identifier, for those that have any.
+int QvReadTopoItem(QvDeserialization& reader, QvTopoItem& item);

@@ -5,7 +5,6 @@
 #include <algorithm>
 #include <new>
 
-#include "prc/geometry/QvTopologyRecords.h"
 #include "prc/model/QvFileStructure.h"
 #include "prc/model/QvModelFile.h"
 #include "prc/reading/QvDeserialization.h"
@@ -182,9 +181,7 @@ int QvDeserializationHelper::ReadGeometry(QvDeserialization& reader) {
     geometry.Fail();
     geometry.Flush();
   }
-  // Compact bodies are no damage.
-  const int error = geometry.LastError();
-  if (error != kReadErrorNone && error != kReadErrorCompactBody) reader.Fail(error);
+  if (geometry.LastError() != kReadErrorNone) reader.Fail(geometry.LastError());
   return reader.MustBreak() ? 0 : 1;
 }
 
