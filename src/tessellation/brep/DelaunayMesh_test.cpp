@@ -18,10 +18,11 @@
 #include <GProp_GProps.hxx>
 #include <Geom2d_Circle.hxx>
 #include <GeomAPI_PointsToBSplineSurface.hxx>
-#include <GeomLProp_SLProps.hxx>
 #include <Geom_BSplineSurface.hxx>
+#include <Geom_ConicalSurface.hxx>
 #include <Geom_CylindricalSurface.hxx>
-#include <Geom_Plane.hxx>
+#include <Geom_SphericalSurface.hxx>
+#include <Geom_ToroidalSurface.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
@@ -29,48 +30,66 @@
 #include <set>
 #include <vector>
 
-#include "geometry/shape/QvgSurface.h"
+#include "geometry/analytic/QvgCone.h"
+#include "geometry/analytic/QvgCylinder.h"
+#include "geometry/analytic/QvgPlane.h"
+#include "geometry/analytic/QvgSphere.h"
+#include "geometry/analytic/QvgTorus.h"
+#include "geometry/nurbs/QvgBSplineSurface.h"
 #include "tessellation/data/QvSolidFaceTessData.h"
 
 namespace {
 
-// A surface of the independent kernel.
-class OcctSurface : public QvgSurface {
+// The importer's own surface for one of the independent kernel; points on it have the same
+// parameters once their v is multiplied by vFactor.
+QvPtr<QvgSurface> OwnSurface(const Handle(Geom_Surface) & surface, double& vFactor) {
+  vFactor = 1.0;
+  QvPtr<QvgSurface> own;
+  enum_QvStatus status = kStatusSevere;
+  if (const auto spline = Handle(Geom_BSplineSurface)::DownCast(surface)) {
+    QvPtr<QvgBSplineSurface> made;
+    status = QvgBSplineSurface::CreateFromOCC(spline, QvOut(made));
+    own = made;
+  } else if (const auto simple = Handle(Geom_ElementarySurface)::DownCast(surface)) {
+    QvgAxis2Placement placement;
+    placement.SetAx2(simple->Position().Ax2());
+    if (const auto sphere = Handle(Geom_SphericalSurface)::DownCast(surface)) {
+      QvPtr<QvgSphere> made;
+      status = QvgSphere::CreateRad(placement, sphere->Radius(), QvOut(made));
+      own = made;
+    } else if (const auto torus = Handle(Geom_ToroidalSurface)::DownCast(surface)) {
+      QvPtr<QvgTorus> made;
+      status =
+          QvgTorus::CreateRad(placement, torus->MajorRadius(), torus->MinorRadius(), QvOut(made));
+      own = made;
+    } else if (const auto cylinder = Handle(Geom_CylindricalSurface)::DownCast(surface)) {
+      QvPtr<QvgCylinder> made;
+      status = QvgCylinder::CreateRad(placement, cylinder->Radius(), QvOut(made));
+      own = made;
+    } else if (const auto cone = Handle(Geom_ConicalSurface)::DownCast(surface)) {
+      vFactor = std::cos(cone->SemiAngle());  // the height, not the slope
+      QvPtr<QvgCone> made;
+      status = QvgCone::CreateRad(placement, cone->RefRadius(), cone->SemiAngle(),
+                                  /*insideOut=*/false, QvOut(made));
+      own = made;
+    } else {
+      QvPtr<QvgPlane> made;
+      status = QvgPlane::Create(placement, QvOut(made));
+      own = made;
+    }
+  }
+  EXPECT_EQ(kStatusOk, status);
+  return own;
+}
+
+// A plane that has no normals.
+class FailingPlane : public QvgPlane {
  public:
-  explicit OcctSurface(const Handle(Geom_Surface) & surface) : m_surface(surface) {}
-
-  QvgDomain GetDomain() const override {
-    double u0, u1, v0, v1;
-    m_surface->Bounds(u0, u1, v0, v1);
-    const auto limited = [](double bound) { return std::max(-12345.0, std::min(bound, 12345.0)); };
-    return {{limited(u0), limited(v0)}, {limited(u1), limited(v1)}};
+  FailingPlane() : QvgPlane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}) {}
+  enum_QvStatus EvaluateNormal(const QvgVector2d&, const double&, bool,
+                               QvgVector3d&) const override {
+    return kStatusSevere;
   }
-  bool IsClosed(bool inU, const double* = nullptr) const override {
-    return inU ? m_surface->IsUClosed() : m_surface->IsVClosed();
-  }
-  enum_QvStatus EvaluateNormal(const QvgVector2d& uv, const double& tol, bool,
-                               QvgVector3d& normal) const override {
-    if (fails) return kStatusSevere;
-    GeomLProp_SLProps properties(m_surface, uv.x, uv.y, 1, tol);
-    if (!properties.IsNormalDefined()) return kStatusSevere;
-    const gp_Dir n = properties.Normal();
-    normal.set(n.X(), n.Y(), n.Z());
-    return kStatusOk;
-  }
-  enum_QvStatus IsSingularity(const QvgVector2d& uv, const double& tol, bool& direction,
-                              bool& singular) const override {
-    gp_Pnt point;
-    gp_Vec du, dv;
-    m_surface->D1(uv.x, uv.y, point, du, dv);
-    direction = du.Magnitude() < tol;
-    singular = direction || dv.Magnitude() < tol;
-    return kStatusOk;
-  }
-
-  bool fails = false;
-
- private:
-  Handle(Geom_Surface) m_surface;
 };
 
 using Pool = QvPtr<QvNormalizedPoolOfPoints>;
@@ -102,10 +121,8 @@ QvArrayOfStripes OneStripe(const QvPtr<QvStripe>& stripe) {
 class MeshedFace {
  public:
   MeshedFace(const TopoDS_Face& face, SharedPoints& points)
-      : surface(BRep_Tool::Surface(face)),
-        record(points.pool),
-        m_mesh(BRep_Tool::Triangulation(face, m_location)),
-        m_points(points) {
+      : record(points.pool), m_mesh(BRep_Tool::Triangulation(face, m_location)), m_points(points) {
+    surface = OwnSurface(BRep_Tool::Surface(face), m_vFactor);
     record.OrientationKnown() = true;
     record.SetSense(face.Orientation() == TopAbs_FORWARD);
     const TopoDS_Face forward = TopoDS::Face(face.Oriented(TopAbs_FORWARD));
@@ -130,7 +147,7 @@ class MeshedFace {
     return count;
   }
 
-  OcctSurface surface;
+  QvPtr<QvgSurface> surface;
   QvSolidFaceTessData record;
 
  private:
@@ -139,7 +156,7 @@ class MeshedFace {
   }
   void Add(QvStripe& stripe, int node) const {
     const gp_Pnt2d uv = m_mesh->UVNode(node);
-    stripe.AddPoint(Index(node), QvPoint2dTess(QvgVector2d(uv.X(), uv.Y())));
+    stripe.AddPoint(Index(node), QvPoint2dTess(QvgVector2d(uv.X(), uv.Y() * m_vFactor)));
   }
   void AddLoop(const TopoDS_Wire& wire, const TopoDS_Face& face) {
     QvPtr<QvStripe> loop = new QvStripe;
@@ -162,6 +179,7 @@ class MeshedFace {
     record.AddLoop(OneStripe(loop), true);
   }
 
+  double m_vFactor = 1.0;
   TopLoc_Location m_location;
   Handle(Poly_Triangulation) m_mesh;
   SharedPoints& m_points;
@@ -241,7 +259,7 @@ struct PlaneFace {
     return sum.area;
   }
 
-  OcctSurface surface{new Geom_Plane(gp_Ax3())};
+  QvgPlane surface{{0, 0, 0}, {1, 0, 0}, {0, 1, 0}};
   Pool pool = new QvNormalizedPoolOfPoints;
   QvSolidFaceTessData record{pool};
 };
@@ -267,7 +285,7 @@ TEST(DelaunayMesh, FacesOfABodyMeetWithoutGaps) {
     int expected = 0;
     for (TopExp_Explorer faces(Meshed(c.shape), TopAbs_FACE); faces.More(); faces.Next()) {
       MeshedFace face(TopoDS::Face(faces.Current()), points);
-      ASSERT_EQ(kStatusOk, DelaunayMesh(face.surface, face.record));
+      ASSERT_EQ(kStatusOk, DelaunayMesh(*face.surface, face.record));
       expected += face.Triangles();
       sum.Add(face.record);
     }
@@ -301,7 +319,7 @@ TEST(DelaunayMesh, HolesOfABentFaceStayOpen) {
 
   SharedPoints points;
   MeshedFace meshed(face, points);
-  ASSERT_EQ(kStatusOk, DelaunayMesh(meshed.surface, meshed.record));
+  ASSERT_EQ(kStatusOk, DelaunayMesh(*meshed.surface, meshed.record));
   Sum sum;
   sum.Add(meshed.record);
   EXPECT_EQ(meshed.Triangles(), sum.triangles);
@@ -347,8 +365,8 @@ TEST(DelaunayMesh, KnowsTheOutsideFromTheLoops) {
 
 // A round patch on a cylinder, with the seam through its middle.
 TEST(DelaunayMesh, ClosesTheSeamOfAFaceThatItCuts) {
-  const Handle(Geom_Surface) cylinder = new Geom_CylindricalSurface(gp_Ax3(), 1.0);
-  const OcctSurface surface(cylinder);
+  QvPtr<QvgCylinder> cylinder;
+  ASSERT_EQ(kStatusOk, QvgCylinder::CreateRad(QvgAxis2Placement(), 1.0, QvOut(cylinder)));
   const Pool pool = new QvNormalizedPoolOfPoints;
   QvSolidFaceTessData record(pool);
   record.OrientationKnown() = true;
@@ -356,12 +374,13 @@ TEST(DelaunayMesh, ClosesTheSeamOfAFaceThatItCuts) {
   for (int i = 0; i < 48; ++i) {
     const double angle = QvgMath::Pi2() * i / 48;
     const double u = std::fmod(QvgMath::Pi2() + 0.5 * std::cos(angle), QvgMath::Pi2());
-    const gp_Pnt p = cylinder->Value(u, 0.5 * std::sin(angle));
-    loop->AddPoint(pool->Add(QvgVector3d(p.X(), p.Y(), p.Z())),
-                   QvPoint2dTess(QvgVector2d(u, 0.5 * std::sin(angle))));
+    const QvgVector2d uv(u, 0.5 * std::sin(angle));
+    QvgVector3d point;
+    ASSERT_EQ(kStatusOk, cylinder->EvaluatePoint(uv, point));
+    loop->AddPoint(point, QvPoint2dTess(uv), *pool);
   }
   record.AddLoop(OneStripe(loop), true);
-  ASSERT_EQ(kStatusOk, DelaunayMesh(surface, record));
+  ASSERT_EQ(kStatusOk, DelaunayMesh(*cylinder, record));
   Sum sum;
   sum.Add(record);
   EXPECT_EQ(46, sum.triangles);
@@ -420,7 +439,7 @@ TEST(DelaunayMesh, MakesTheBestOfTangledLoops) {
 
   PlaneFace face;
   face.AddLoop(Square(0, 10));
-  face.surface.fails = true;  // the facets give the normals
-  EXPECT_EQ(kStatusOk, face.Mesh());
+  // Where the surface fails, the facets give the normals.
+  EXPECT_EQ(kStatusOk, DelaunayMesh(FailingPlane(), face.record));
   EXPECT_EQ(1.0f, face.pool->GetNormalAt(0)[2]);
 }
