@@ -64,9 +64,7 @@ static void BM_MeshFaces(benchmark::State& state) {
     }
   }
   state.counters["triangles"] = static_cast<double>(triangles);
-  state.counters["ns_per_point"] =
-      benchmark::Counter(1e-9 * faces * points, benchmark::Counter::kIsIterationInvariantRate |
-                                                    benchmark::Counter::kInvert);
+  state.SetItemsProcessed(state.iterations() * faces * points);
 }
 BENCHMARK(BM_MeshFaces)
     ->Args({1, 1000})
