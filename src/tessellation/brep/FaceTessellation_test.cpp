@@ -11,49 +11,12 @@
 #include "geometry/analytic/QvgTorus.h"
 #include "prc/model/QvBrepModel.h"
 #include "prc/model/QvPartDefinition.h"
-#include "tessellation/brep/DelaunayMesh.h"
-#include "tessellation/data/QvArrayOfTessData.h"
 #include "tessellation/data/QvEdgeTessellationMap.h"
-#include "tessellation/data/QvGraphicParameters.h"
-#include "tessellation/data/QvSolidFaceTessData.h"
 #include "tests/support/Bodies.h"
-#include "tests/support/MeshTruth.h"
+#include "tests/support/MeshedBody.h"
 #include "tests/support/ModelReader.h"
 
 namespace {
-
-QvGraphicParameters Settings(double chordHeight) {
-  QvGraphicParameters settings(
-      2000.0, 40.0, QvGraphicParameters::kTessBoundary | QvGraphicParameters::kTessSeeds);
-  settings.SetForceSameEdgeTessellation(true);
-  settings.SetChordHeight(chordHeight);
-  return settings;
-}
-
-struct Cut {
-  Cut(QvBrepData& body, const QvGraphicParameters& settings)
-      : failures(TessellateFaces(body, settings, *records)) {
-    for (unsigned int i = 0; i < records->GetNumberOfTessData(); ++i) {
-      const QvPtr<QvSolidFaceTessData>& record = (*records)[i];
-      if (!record) continue;
-      EXPECT_EQ(kStatusOk, DelaunayMesh(*body.GetFace(i)->Surface(), *record));
-      for (const QvTriangle& t : record->SingleTriangles()) {
-        triangles.push_back({records->PoolOfPoints()->Point3d(t.PointIndex(0)),
-                             records->PoolOfPoints()->Point3d(t.PointIndex(1)),
-                             records->PoolOfPoints()->Point3d(t.PointIndex(2))});
-      }
-    }
-  }
-  double Area() const {
-    double area = 0.0;
-    for (const auto& t : triangles) area += ((t[1] - t[0]) * (t[2] - t[0])).length() / 2.0;
-    return area;
-  }
-
-  QvPtr<QvArrayOfTessData> records = new QvArrayOfTessData;
-  int failures;
-  Triangles triangles;
-};
 
 BodyTruth BoxTruth() {
   BodyTruth truth;
@@ -85,7 +48,7 @@ TEST(TessellateFaces, FacesMeetInAnyOrder) {
     double area = 0.0;
     for (const bool fromPrc : {false, false, true}) {
       body.TopoContext()->SetFromPrc(fromPrc);
-      const Cut cut(body, Settings(chordHeight));
+      const MeshedBody cut(body, MeshSettings(chordHeight));
       EXPECT_EQ(0, cut.failures);
       EXPECT_EQ("", MeshFault(truths.bodies[0], cut.triangles, chordHeight));
       EXPECT_NEAR(area != 0.0 ? area : cut.Area(), cut.Area(), 1e-4 * area);
@@ -108,7 +71,7 @@ TEST(TessellateFaces, EdgesWithoutUVCurvesAreProjected) {
   QvSArray<QvPtr<QvCoEdge>> coEdges;
   box->GetCoEdges(coEdges);
   for (const QvPtr<QvCoEdge>& coEdge : coEdges) coEdge->SetCurveUV(nullptr);
-  const Cut cut(*box, Settings(0.01));
+  const MeshedBody cut(*box, MeshSettings(0.01));
   EXPECT_EQ(0, cut.failures);
   EXPECT_EQ(12u, cut.triangles.size());
   EXPECT_EQ("", MeshFault(BoxTruth(), cut.triangles, 0.01));
@@ -133,7 +96,7 @@ TEST(TessellateFaces, ABadFaceFailsAlone) {
     SCOPED_TRACE(c.what);
     const QvPtr<QvBrepData> box = MakeBox();
     c.spoil(*box->GetFace(2));
-    const Cut cut(*box, Settings(0.01));
+    const MeshedBody cut(*box, MeshSettings(0.01));
     EXPECT_EQ(1, cut.failures);
     EXPECT_EQ(nullptr, (*cut.records)[2].Value());
     ASSERT_EQ(10u, cut.triangles.size());
@@ -147,8 +110,8 @@ TEST(TessellateFaces, AnImportMakesOnlySoManyPoints) {
   const QvScopedValue used(theTessellatedPoints, kMaxTessellatedPoints + 1);
   const QvPtr<QvBrepData> box = MakeBox();
   QvArrayOfTessData records;
-  EXPECT_EQ(6, TessellateFaces(*box, Settings(0.01), records));
-  EXPECT_EQ(-1, TessellateFaces(*MakeStrip(0), Settings(0.01), records)) << "no faces";
+  EXPECT_EQ(6, TessellateFaces(*box, MeshSettings(0.01), records));
+  EXPECT_EQ(-1, TessellateFaces(*MakeStrip(0), MeshSettings(0.01), records)) << "no faces";
 }
 
 // A torus without loops: its whole domain, as many seeds as the chord height asks for.
@@ -159,7 +122,7 @@ TEST(TessellateFaces, SeedsFollowTheRadii) {
   QvPtr<QvBrepData> body;
   ASSERT_EQ(kStatusOk,
             QvBrepData::CreateFromFace(face, QvSense::kSame, nullptr, 0, QvOut(body)));
-  const Cut cut(*body, Settings(0.01));
+  const MeshedBody cut(*body, MeshSettings(0.01));
   ASSERT_EQ(0, cut.failures);
   const QvSolidFaceTessData& record = *(*cut.records)[0];
   EXPECT_EQ(70, record.GetInnerPointsAlongU());
@@ -169,7 +132,7 @@ TEST(TessellateFaces, SeedsFollowTheRadii) {
   EXPECT_EQ(129u, record.Inner()[0].Stripes()[0]->GetNumberOfPoints());
 
   // A file may ask for anything.
-  QvGraphicParameters absurd = Settings(1e-300);
+  QvGraphicParameters absurd = MeshSettings(1e-300);
   absurd.SetAngleToleranceDeg(1e-3);
   QvArrayOfTessData records;
   EXPECT_EQ(0, TessellateFaces(*body, absurd, records));

@@ -2,6 +2,7 @@
 
 #include "brep/QvLoop.h"
 #include "geometry/shape/QvgSurface.h"
+#include "tessellation/brep/TessProjectPoint.h"
 #include "tessellation/brep/TessState.h"
 #include "tessellation/data/QvEdgeTessellationMap.h"
 #include "tessellation/data/QvGraphicParameters.h"
@@ -14,7 +15,9 @@ STess3dGapsAndSenseLoop::STess3dGapsAndSenseLoop(const CoEdgeCutting& how, QvPoo
       m_bounds(QvPoint2dTess(how.domain.Min()), QvPoint2dTess(how.domain.Max())),
       m_tolerance(!(how.tolerance > 0.0) ? 0.001  // many files state none
                   : TessFromPrc()        ? how.tolerance
-                                         : 100.0 * how.tolerance) {}
+                                         : 100.0 * how.tolerance),
+      m_tolUV(EvaluateTolUVWithTol3d(m_surface, how.tolerance, how.domain, how.closedU,
+                                     how.closedV)) {}
 
 enum_QvStatus STess3dGapsAndSenseLoop::GetTessellation(QvArrayOfStripes& stripes,
                                                        QvArrayOfStripes& uniqueStripes) {
@@ -23,18 +26,16 @@ enum_QvStatus STess3dGapsAndSenseLoop::GetTessellation(QvArrayOfStripes& stripes
   const double chordHeight = m_how.settings.ChordHeight();
   const QvSArray<QvPtr<QvCoEdge>>& coEdges = m_how.loop.CoEdges();
   CoEdgePoints cut;
-  QvgVector2d end;
   for (unsigned int i = 0; i < coEdges.GetSize(); ++i) {
     const bool isFirst = m_lastIndex < 0, isLast = i + 1 == coEdges.GetSize();
     QV_RETURN_IF_FAILED(
-        GetTessellationForCoEdge(m_how, *coEdges[i], isFirst ? nullptr : &end, cut));
+        GetTessellationForCoEdge(m_how, *coEdges[i], isFirst ? nullptr : &m_end, cut));
     if (cut.points.GetSize() == 0) continue;
     if (isFirst) m_previous = cut.points[0].Point2dTess();
     // Where the side of a seam stayed open, a jump says nothing.
     if (!cut.seamUncertain) {
       FirstPassFindSeamPointsToAdd(cut.points, isFirst ? 1 : 0, &chordHeight);
     }
-    end = cut.points.end()[-1].Point2d();
     m_previous = cut.points.end()[-1].Point2dTess();
 
     const QvPtr<QvStripe> full = new QvStripe;
@@ -117,24 +118,29 @@ enum_QvStatus STess3dGapsAndSenseLoop::PointAt(const QvgVector2d& uv, QvgVector3
 // parameter plane: in space its neighbours know it where it is.
 void STess3dGapsAndSenseLoop::ClampOrInsertSeamPoints(const SeamCrossing& crossing, Points& points,
                                                       unsigned int& index) {
-  const QvgVector2d leaves = crossing.place, returns = crossing.Return(m_bounds);
   const auto isNear = [this](const QvgVector2d& uv, const QvgVector3d& point) {
     QvgVector3d at;
     return !QvFailed(PointAt(uv, at)) && at.Distance(point) <= m_tolerance;
   };
   QvgVector3d seam;
-  if (QvFailed(PointAt(leaves, seam))) return;
-  const bool isPreviousNear = isNear(m_previous, seam);
-  const bool isCurrentNear = isNear(points[index].Point2dTess(), seam);
+  if (QvFailed(PointAt(crossing.place, seam))) return;
+  const QvgVector2d current = points[index].Point2dTess();
+  const bool isPreviousNear = isNear(m_previous, seam), isCurrentNear = isNear(current, seam);
 
   const QvTessellatedPoint& before = points[index > 0 ? index - 1 : 0];
   const double start = before.Param();
   QvTessellatedPoint point(start + crossing.t * (points[index].Param() - start), seam);
+  // Where along the seam: as far as the point of the loop is, or else where the loop passes it.
+  const int along = 1 - crossing.axis;
+  QvgVector2d leaves = crossing.place, returns = crossing.Return(m_bounds);
   if (isPreviousNear) {
     point = before;
+    leaves[along] = returns[along] = m_previous[along];
   } else if (isCurrentNear) {
     point = points[index];
+    leaves[along] = current[along];
   }
+  if (isCurrentNear) returns[along] = current[along];
 
   if (isPreviousNear && index > 0) {
     points[index - 1].SetPoint2d(leaves);
@@ -152,6 +158,18 @@ void STess3dGapsAndSenseLoop::ClampOrInsertSeamPoints(const SeamCrossing& crossi
 
 // ---- Stripes ------------------------------------------------------------------------------------
 
+// Two coedges have found the place of their common point each for itself.  Where they differ by no
+// more than that may, the second one follows the first; but a point on a seam stays there.
+void STess3dGapsAndSenseLoop::JoinPlaces(const QvgVector2d& known, QvTessellatedPoint& point) const {
+  const QvgVector2d uv = point.Point2dTess();
+  for (int axis = 0; axis < 2; ++axis) {
+    const bool isOnSeam =
+        m_closed[axis] && (uv[axis] == m_bounds.Min()[axis] || uv[axis] == m_bounds.Max()[axis]);
+    if (isOnSeam || !(std::fabs(uv[axis] - known[axis]) <= m_tolUV)) return;
+  }
+  point.SetPoint2d(known);
+}
+
 // A coedge begins with the point at which the one before it ended, and the last one ends where the
 // loop began.
 void STess3dGapsAndSenseLoop::SecondPassMakeStripe(Points& points, bool isLast, QvStripe& full,
@@ -165,6 +183,8 @@ void STess3dGapsAndSenseLoop::SecondPassMakeStripe(Points& points, bool isLast, 
   for (unsigned int i = 0; i <= end; ++i) {
     QvTessellatedPoint& point = points[i];
     const bool isRepeated = i > 0 && isSame(points[i - 1], point);
+    if (i == 0 && !isFirst) JoinPlaces(m_end, point);
+    if (i == end && isLast && i > 0) JoinPlaces(m_first.Point2dTess(), point);
     if (isRepeated || (i == 0 && !isFirst)) {
       point.AddToStripe(full, m_lastIndex);
     } else if (i == end && isLast && i > 0 && isSame(m_first, point)) {
@@ -177,6 +197,7 @@ void STess3dGapsAndSenseLoop::SecondPassMakeStripe(Points& points, bool isLast, 
     if (!isRepeated) unique.AddPoint(m_lastIndex, point.Point2dTess());
     if (isFirst && i == 0) m_first = point;
   }
+  m_end = points[end].Point2d();
 }
 
 // The loop may begin on the other side of a seam than it ends.

@@ -31,6 +31,7 @@ class STess3dGapsAndSenseLoop {
   void ClampOrInsertSeamPoints(const SeamCrossing& crossing, Points& points, unsigned int& index);
   enum_QvStatus PointAt(const QvgVector2d& uv, QvgVector3d& point) const;
 
+  void JoinPlaces(const QvgVector2d& known, QvTessellatedPoint& point) const;
   void SecondPassMakeStripe(Points& points, bool isLast, QvStripe& full, QvStripe& unique);
   void CloseOverSeam(QvStripe& full);
   void Share(const QvCoEdge& coEdge, CoEdgePoints& cut, const QvPtr<QvStripe>& stripe,
@@ -43,8 +44,10 @@ class STess3dGapsAndSenseLoop {
   bool m_closed[2];
   QvgDomain m_bounds;       // the domain's, as floats: points on a seam lie exactly there
   double m_tolerance;       // a point this near to the seam moves onto it
+  double m_tolUV;           // how far apart two searches may find one place
   QvgVector2d m_previous;   // the place of the point before the present one
   QvTessellatedPoint m_first;
+  QvgVector2d m_end;        // the place of the last coedge's last point
   int m_lastIndex = -1;     // in the pool, of the last point; -1 before the first one
   bool m_seamCrossed = false;
 };

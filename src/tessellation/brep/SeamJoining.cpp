@@ -95,7 +95,13 @@ class SeamJoiner {
     FindJumps();
     RemoveTouches();
     const bool isJoined = !m_jumps.empty();
-    if (isJoined) QV_RETURN_IF_FAILED(JoinAll());
+    if (isJoined && !QvFailed(JoinAll())) {
+      for (const QvArrayOfStripes& outline : m_outlines) {
+        m_record.AddLoopClosedInUV(outline, /*isOuter=*/true);
+      }
+    } else if (isJoined) {
+      QV_RETURN_IF_FAILED(AddDomain());
+    }
     return AddOtherLoops(isJoined);
   }
 
@@ -131,6 +137,7 @@ class SeamJoiner {
   std::vector<Jump> m_jumps;                   // once they are paired: where to go on after an exit
   std::vector<std::vector<int>> m_jumpAt;      // the jump that begins at a point of a loop, or -1
   std::vector<bool> m_isUsed;
+  QvSArray<QvArrayOfStripes> m_outlines;
   std::multimap<float, int> m_known;  // points on the border by their x
 };
 
@@ -261,10 +268,10 @@ enum_QvStatus SeamJoiner::JoinAll() {
     loop.AddStripe(stripe);
     QvSense sense = QvSense::kUnknown;
     if (isAbandoned || QvFailed(GetSenseOfStripes(loop, sense))) continue;
-    if (sense != QvSense::kSame) return QvReported(kStatusSevere);
-    m_record.AddLoopClosedInUV(loop, /*isOuter=*/true);
+    if (sense != QvSense::kSame) return kStatusSevere;
+    m_outlines.Add(loop);
   }
-  return kStatusOk;
+  return m_outlines.GetSize() != 0 ? kStatusOk : kStatusSevere;
 }
 
 // Follows the loops and the border from one exit until it is reached again.
@@ -277,7 +284,7 @@ enum_QvStatus SeamJoiner::Join(unsigned int first, QvStripe& stripe, bool& isAba
     unsigned int i = entry.point;
     int next = -1;
     for (std::size_t steps = 0; next < 0; ++steps) {
-      if (steps == points.size()) return QvReported(kStatusSevere);
+      if (steps == points.size()) return kStatusSevere;
       i = (i + 1) % points.size();
       next = m_jumpAt[entry.loop][i];
       if (next < 0) stripe.AddPoint(points[i].index, points[i].uv);

@@ -1,0 +1,304 @@
+// Faces that go round their surface, without edges along its seams.
+#include <gtest/gtest.h>
+
+#include <random>
+
+#include "geometry/analytic/QvgCircle.h"
+#include "geometry/analytic/QvgCylinder.h"
+#include "geometry/analytic/QvgPlane.h"
+#include "geometry/analytic/QvgSphere.h"
+#include "geometry/analytic/QvgTorus.h"
+#include "geometry/nurbs/QvgApproxParameters.h"
+#include "geometry/nurbs/QvgBSplineCurve.h"
+#include "geometry/nurbs/QvgBSplineSurface.h"
+#include "prc/model/QvBrepModel.h"
+#include "prc/model/QvPartDefinition.h"
+#include "tessellation/brep/LoopsInUV.h"
+#include "tests/support/MeshedBody.h"
+#include "tests/support/ModelReader.h"
+
+namespace {
+
+constexpr double kPi = QvgMath::Pi();
+
+/// A solid whose edges are closed curves.  Each face names its loops: an edge, and whether the loop
+/// runs along it, with the face to its left.
+class RingedBody {
+ public:
+  struct Side {
+    int edge;
+    bool forward;
+  };
+
+  int AddEdge(QvgCurve* curve) {
+    QvgVector3d start;
+    EXPECT_EQ(kStatusOk, curve->EvaluatePoint(curve->GetInterval().Min(), 1e-9, false, start));
+    const QvPtr<QvVertex> vertex = new QvUniqueVertex(start, 1e-6);
+    m_edges.push_back(new QvEdge(vertex, vertex, curve, curve->GetInterval(), 0.0));
+    m_coEdges.push_back(nullptr);
+    return static_cast<int>(m_edges.size()) - 1;
+  }
+  /// An outline round a place of a surface, anticlockwise in its parameter plane.
+  int AddOutline(const QvgSurface& surface, const QvgVector2d& middle, const QvgVector2d& size) {
+    constexpr int kCount = 48;
+    const QvgDomain domain = surface.GetDomain();
+    QvTStructArray<QvgVector3d> poles;
+    QvTArray<double> knots;
+    QvTArray<unsigned int> mults;
+    for (int i = 0; i <= kCount; ++i) {
+      const double angle = 2.0 * kPi * (i % kCount) / kCount;
+      QvgVector2d uv = middle + QvgVector2d(size.x * std::cos(angle), size.y * std::sin(angle));
+      for (int axis = 0; axis < 2; ++axis) {
+        if (!surface.IsClosed(axis == 0)) continue;
+        const QvgInterval range = domain.Range(axis);
+        uv[axis] -= range.Length() * std::floor((uv[axis] - range.Min()) / range.Length());
+      }
+      QvgVector3d point;
+      EXPECT_EQ(kStatusOk, surface.EvaluatePoint(uv, point));
+      poles.Add(point);
+      knots.Add(i);
+      mults.Add(i == 0 || i == kCount ? 2 : 1);
+    }
+    QvPtr<QvgBSplineCurve> curve;
+    EXPECT_EQ(kStatusOk, QvgBSplineCurve::Create(poles, nullptr, knots, mults, 1, 3, nullptr,
+                                                 QvOut(curve)));
+    return AddEdge(curve);
+  }
+  int AddCircle(const QvgVector3d& middle, double radius, double startAngle) {
+    QvgAxis2Placement place;
+    EXPECT_EQ(kStatusOk, place.Init(middle, {std::cos(startAngle), std::sin(startAngle), 0},
+                                    {0, 0, 1}, /*fromZ=*/true));
+    QvPtr<QvgCircle> circle;
+    EXPECT_EQ(kStatusOk, QvgCircle::CreateRad(place, radius, QvOut(circle)));
+    return AddEdge(circle);
+  }
+
+  void AddFace(const QvgSurface* surface, const std::vector<Side>& sides) {
+    const QvPtr<QvFace> face = new QvFace(surface, -1, QvgDomain(), 0.0);
+    for (const Side& side : sides) {
+      const QvPtr<QvLoop> loop = new QvLoop(QvSense::kSame);
+      const QvPtr<QvCoEdge> coEdge = new QvCoEdge;
+      QvCoEdge*& first = m_coEdges[side.edge];
+      if (first) {
+        first->AddNeigh(coEdge);
+      } else {
+        coEdge->SetEdge(m_edges[side.edge]);
+        first = coEdge;
+      }
+      coEdge->SetOrientationWithLoop(side.forward ? QvSense::kSame : QvSense::kOpposite);
+      loop->AddCoEdge(coEdge);
+      face->AddLoop(loop);
+    }
+    m_faces.push_back(face);
+  }
+
+  /// A level lid on a circle, which looks up or down.
+  void AddLid(const QvgVector3d& middle, int edge, bool up) {
+    AddFace(new QvgPlane(middle, {1, 0, 0}, {0, up ? 1.0 : -1.0, 0}), {{edge, up}});
+  }
+
+  /// `first` is the face that is cut first.
+  QvPtr<QvBrepData> Make(unsigned int first = 0) const {
+    const QvPtr<QvShell> shell = new QvShell;
+    for (unsigned int i = 0; i < m_faces.size(); ++i) {
+      shell->AddFace(m_faces[(first + i) % m_faces.size()], QvSense::kSame);
+    }
+    QvPtr<QvBrepData> body;
+    EXPECT_EQ(kStatusOk, QvBrepData::Create(nullptr, 0, QvOut(body)));
+    const QvPtr<QvConnex> connex = new QvConnex;
+    connex->AddShell(shell);
+    body->AddConnex(connex);
+    return body;
+  }
+
+ private:
+  std::vector<QvPtr<QvEdge>> m_edges;
+  std::vector<QvCoEdge*> m_coEdges;
+  std::vector<QvPtr<QvFace>> m_faces;
+};
+
+BodyTruth Solid(double area, double volume, const QvgVector3d& centre) {
+  BodyTruth truth;
+  truth.kind = "solid";
+  truth.area = truth.curvedArea = area;
+  truth.volume = volume;
+  truth.centre = centre;
+  return truth;
+}
+
+double AreaOf(const MeshedBody& mesh, int face) {
+  double area = 0.0;
+  const QvSolidFaceTessData& record = *(*mesh.records)[face];
+  for (const QvTriangle& t : record.SingleTriangles()) {
+    QvgVector3d p[3];
+    for (int i = 0; i < 3; ++i) p[i] = record.PoolOfPoints()->Point3d(t.PointIndex(i));
+    area += ((p[1] - p[0]) * (p[2] - p[0])).length() / 2.0;
+  }
+  return area;
+}
+
+}  // namespace
+
+// Wherever the rims begin, and whichever face comes first.
+TEST(ClosedFaces, ACylinderClosesAtItsSeam) {
+  std::mt19937 random(7);
+  std::uniform_real_distribution<double> angle(0.0, 2.0 * kPi);
+  const BodyTruth truth = Solid(130.0 * kPi, 200.0 * kPi, {0, 0, 4});
+  for (int i = 0; i < 100; ++i) {
+    const double bottom = angle(random), top = angle(random);
+    SCOPED_TRACE(std::to_string(bottom) + ", " + std::to_string(top));
+    RingedBody body;
+    const int low = body.AddCircle({0, 0, 0}, 5.0, bottom);
+    const int high = body.AddCircle({0, 0, 8}, 5.0, top);
+    QvPtr<QvgCylinder> cylinder;
+    ASSERT_EQ(kStatusOk, QvgCylinder::CreateRad(QvgAxis2Placement(), 5.0, QvOut(cylinder)));
+    body.AddFace(cylinder, {{low, true}, {high, false}});
+    body.AddLid({0, 0, 0}, low, /*up=*/false);
+    body.AddLid({0, 0, 8}, high, /*up=*/true);
+    const MeshedBody mesh(*body.Make(i % 3), MeshSettings(0.01));
+    ASSERT_EQ(0, mesh.failures);
+    ASSERT_EQ("", MeshFault(truth, mesh.triangles, 0.01));
+
+    // Both rims and both sides of the seam make one outline.
+    const QvSolidFaceTessData& record = *(*mesh.records)[(3 - i % 3) % 3];
+    QvTArray<int> outer;
+    record.IndicesOuterLoopsClosedInUV(outer);
+    ASSERT_EQ(2u, record.Loops().GetSize());
+    ASSERT_EQ(1u, record.LoopsClosedInUV().GetSize());
+    EXPECT_EQ(1u, outer.GetSize());
+    EXPECT_EQ(kStatusOk, record.AssertValid());
+    QvSense sense = QvSense::kUnknown;
+    EXPECT_EQ(kStatusOk, GetSenseOfStripes(record.LoopsClosedInUV()[0], sense));
+    EXPECT_EQ(QvSense::kSame, sense);
+  }
+}
+
+// Zones between level circles, some of which lie on a seam.
+TEST(ClosedFaces, ZonesFillTheirSide) {
+  QvPtr<QvgTorus> torus;
+  ASSERT_EQ(kStatusOk, QvgTorus::CreateRad(QvgAxis2Placement(), 10.0, 3.0, QvOut(torus)));
+  QvPtr<QvgSphere> sphere;
+  ASSERT_EQ(kStatusOk, QvgSphere::CreateRad(QvgAxis2Placement(), 5.0, QvOut(sphere)));
+
+  RingedBody halves;
+  const int outer = halves.AddCircle({0, 0, 0}, 13.0, 1.0);
+  const int inner = halves.AddCircle({0, 0, 0}, 7.0, 0.0);
+  halves.AddFace(torus, {{outer, true}, {inner, false}});
+  halves.AddFace(torus, {{inner, true}, {outer, false}});
+  RingedBody ball;
+  const int low = ball.AddCircle({0, 0, -3}, 4.0, 2.0), high = ball.AddCircle({0, 0, 4}, 3.0, 0.0);
+  ball.AddFace(sphere, {{low, true}, {high, false}});
+  ball.AddFace(sphere, {{high, true}});
+  ball.AddFace(sphere, {{low, false}});
+
+  const struct {
+    const RingedBody& body;
+    BodyTruth truth;
+    std::vector<double> areas;
+  } cases[] = {
+      {halves, Solid(120.0 * kPi * kPi, 180.0 * kPi * kPi, {0, 0, 0}),
+       {60.0 * kPi * kPi, 60.0 * kPi * kPi}},
+      {ball, Solid(100.0 * kPi, 500.0 / 3.0 * kPi, {0, 0, 0}),
+       {70.0 * kPi, 10.0 * kPi, 20.0 * kPi}},
+  };
+  for (const auto& c : cases) {
+    const int count = static_cast<int>(c.areas.size());
+    for (int first = 0; first < count; ++first) {
+      SCOPED_TRACE(std::to_string(count) + " zones, first " + std::to_string(first));
+      const MeshedBody mesh(*c.body.Make(first), MeshSettings(0.02));
+      ASSERT_EQ(0, mesh.failures);
+      EXPECT_EQ("", MeshFault(c.truth, mesh.triangles, 0.02));
+      for (int i = 0; i < count; ++i) {
+        EXPECT_NEAR(c.areas[(first + i) % count], AreaOf(mesh, i), 0.02 * c.truth.area);
+      }
+    }
+  }
+}
+
+// A surface in two faces: one with holes, and the pieces that fit into them.
+TEST(ClosedFaces, HolesLieAnywhere) {
+  QvPtr<QvgTorus> torus;
+  ASSERT_EQ(kStatusOk, QvgTorus::CreateRad(QvgAxis2Placement(), 10.0, 3.0, QvOut(torus)));
+  QvPtr<QvgBSplineSurface> spline;
+  ASSERT_EQ(kStatusOk, torus->MakeQvNurb(nullptr, QvgApproxParameters(), QvOut(spline)));
+  QvPtr<QvgSphere> sphere;
+  ASSERT_EQ(kStatusOk, QvgSphere::CreateRad(QvgAxis2Placement(), 5.0, QvOut(sphere)));
+  QvPtr<QvgCylinder> cylinder;
+  ASSERT_EQ(kStatusOk, QvgCylinder::CreateRad(QvgAxis2Placement(), 5.0, QvOut(cylinder)));
+  const BodyTruth tube = Solid(130.0 * kPi, 200.0 * kPi, {0, 0, 4});
+  const BodyTruth ring = Solid(120.0 * kPi * kPi, 180.0 * kPi * kPi, {0, 0, 0});
+  const BodyTruth ball = Solid(100.0 * kPi, 500.0 / 3.0 * kPi, {0, 0, 0});
+  const struct {
+    const char* what;
+    const BodyTruth& truth;
+    const QvgSurface* surface;
+    std::vector<QvgVector2d> middles;  // of holes 0.3 wide and 0.5 high, from the middle
+  } cases[] = {
+      {"inside", ring, torus, {{3, 3}}},
+      {"beside the seam", ring, torus, {{0.31, 3}}},
+      {"touching the seam", ring, torus, {{0.3, 3}}},
+      {"touching the other seam", ring, torus, {{3, 0.5}}},
+      {"over the seam", ring, torus, {{0, 3}}},
+      {"a little over the seam", ring, torus, {{0.299, 3}}},
+      {"over the other seam", ring, torus, {{3, 0.1}}},
+      {"over the corner", ring, torus, {{0, 0}}},
+      {"over the corner, askew", ring, torus, {{0.1, 0.22}}},
+      {"two over one seam", ring, torus, {{0, 2}, {0.1, 4}}},
+      {"one over each seam", ring, torus, {{0, 2}, {2, 0}}},
+      {"a spline: inside", ring, spline, {{3, 3}}},
+      {"a spline: over the seam", ring, spline, {{0, 3}}},
+      {"a spline: over the corner", ring, spline, {{0, 0}}},
+      {"a ball: inside", ball, sphere, {{3, 0.2}}},
+      {"a ball: over the seam", ball, sphere, {{0, 0.2}}},
+      {"a tube: over the seam", tube, cylinder, {{0, 3}}},
+      {"a tube: two over the seam", tube, cylinder, {{0.1, 2}, {-0.2, 5}}},
+      {"a tube: hardly over the seam", tube, cylinder, {{0.29, 3}}},
+  };
+  for (const auto& c : cases) {
+    for (unsigned int first = 0; first <= c.middles.size(); ++first) {
+      SCOPED_TRACE(std::string(c.what) + ", first face " + std::to_string(first));
+      RingedBody body;
+      std::vector<RingedBody::Side> holes;
+      for (const QvgVector2d& middle : c.middles) {
+        holes.push_back({body.AddOutline(*c.surface, middle, {0.3, 0.5}), false});
+      }
+      std::vector<RingedBody::Side> sides = holes;
+      if (c.surface == cylinder) {
+        const int low = body.AddCircle({0, 0, 0}, 5.0, 1.0);
+        const int high = body.AddCircle({0, 0, 8}, 5.0, 0.0);
+        sides.insert(sides.end(), {{low, true}, {high, false}});
+        body.AddLid({0, 0, 0}, low, /*up=*/false);
+        body.AddLid({0, 0, 8}, high, /*up=*/true);
+      }
+      for (const RingedBody::Side& hole : holes) body.AddFace(c.surface, {{hole.edge, true}});
+      body.AddFace(c.surface, sides);
+      const MeshedBody mesh(*body.Make(first), MeshSettings(0.04));
+      ASSERT_EQ(0, mesh.failures);
+      EXPECT_EQ("", MeshFault(c.truth, mesh.triangles, 0.04));
+      const int faces = static_cast<int>(mesh.records->GetNumberOfTessData());
+      const int main = (faces - 1 + faces - static_cast<int>(first)) % faces;
+      const double lids = c.surface == cylinder ? 50.0 * kPi : 0.0;
+      EXPECT_GT(AreaOf(mesh, main), 0.9 * (c.truth.area - lids));
+    }
+  }
+}
+
+// Where contexts don't promise the outer loop first, bodies with seam edges look the same.
+TEST(ClosedFaces, SeamEdgesDoNoHarm) {
+  for (const char* const name :
+       {"cylinder", "cone", "cone-apex", "sphere", "torus", "rounded-bracket", "sphere-cut",
+        "extrusion-closed", "revolution", "over-the-seam", "swapped", "degrees"}) {
+    SCOPED_TRACE(name);
+    const BodyTruths truths(name);
+    const ModelReader read(truths.File());
+    const auto& item = read.Occurence(0, 0)->Part()->RepresentationItems()[0];
+    QvBrepData& body = *QvCast<QvBrepModel>(item.Value())->BrepData();
+    body.TopoContext()->SetOuterLoopFirstLoop(false);
+    const double chordHeight = truths.bodies[0].box.Diagonal().length() / 2000.0;
+    for (int run = 0; run < 2; ++run) {
+      const MeshedBody mesh(body, MeshSettings(chordHeight));
+      EXPECT_EQ(0, mesh.failures);
+      EXPECT_EQ("", MeshFault(truths.bodies[0], mesh.triangles, chordHeight));
+    }
+  }
+}
