@@ -7,26 +7,20 @@
 
 static constexpr unsigned int kWidestNumber = 32;
 
-int XKBrepDataDeserialFunction(QvDeserialization &reader,
-                               QvPtr<QvBrepData> &body) {
+int XKBrepDataDeserialFunction(QvDeserialization& reader, QvPtr<QvBrepData>& body) {
   QvXKBrepDataReader compact(reader, *body);
-  if (!compact.ReadXK())
-    return 0;
-  if (!compact.PopulateQvBrep())
-    body = nullptr;
+  if (!compact.ReadXK()) return 0;
+  if (!compact.PopulateQvBrep()) body = nullptr;
   return 1;
 }
 
-int XKSingleWireBodyDeserialFunction(QvDeserialization &reader,
-                                     QvPtr<QvSingleWireBody> &body) {
+int XKSingleWireBodyDeserialFunction(QvDeserialization& reader, QvPtr<QvSingleWireBody>& body) {
   QvXKRecordReader compact(reader);
   double tolerance = 0.0;
   QvPtr<QvgCurve> curve;
-  if (!compact.Read(tolerance))
-    return 0;
+  if (!compact.Read(tolerance)) return 0;
   compact.SetTolerance(tolerance);
-  if (!QvXKCurve::DeserializeQvXKCurve(compact, curve))
-    return 0;
+  if (!QvXKCurve::DeserializeQvXKCurve(compact, curve)) return 0;
   if (!curve) {
     body = nullptr;
     return 1;
@@ -38,161 +32,128 @@ int XKSingleWireBodyDeserialFunction(QvDeserialization &reader,
   return 1;
 }
 
-// ---- Reading: the body, from above
-// -------------------------------------------------------------
+// ---- Reading: the body, from above -------------------------------------------------------------
 
 int QvXKBrepDataReader::ReadXK() {
-  QvDeserialization &father = m_reader.Father();
+  QvDeserialization& father = m_reader.Father();
   double tolerance = 0.0;
-  if (!m_reader.Read(tolerance))
-    return 0;
+  if (!m_reader.Read(tolerance)) return 0;
   m_reader.SetTolerance(tolerance);
   // With 0 all points are stored in full.
   m_isSound = std::isfinite(tolerance) && tolerance >= 0.0;
-  if (!m_reader.Get_xk_unsigned(m_widthOfNumbers) ||
-      m_widthOfNumbers > kWidestNumber) {
+  if (!m_reader.Get_xk_unsigned(m_widthOfNumbers) || m_widthOfNumbers > kWidestNumber) {
     return father.Fail();
   }
-  if (!GetRef(m_nextVertex[1]) || !GetRef(m_nextEdge[1]) ||
-      !DeserializeQvXKBrep())
-    return 0;
-  for (const Face &face : m_faces) {
-    if (!QvReadTopoItem(father, *face.face))
-      return 0;
+  if (!GetRef(m_nextVertex[1]) || !GetRef(m_nextEdge[1]) || !DeserializeQvXKBrep()) return 0;
+  for (const Face& face : m_faces) {
+    if (!QvReadTopoItem(father, *face.face)) return 0;
   }
   return father.CheckSchemaForNewData(kPrcBrepDataCompressed);
 }
 
-int QvXKBrepDataReader::GetRef(unsigned int &number) {
-  return m_reader.GetUlongFromBinary(m_widthOfNumbers, number)
-             ? 1
-             : m_reader.Father().Fail();
+int QvXKBrepDataReader::GetRef(unsigned int& number) {
+  return m_reader.GetUlongFromBinary(m_widthOfNumbers, number) ? 1 : m_reader.Father().Fail();
 }
 
 int QvXKBrepDataReader::DeserializeQvXKBrep() {
   bool isOneShell = false;
-  if (!m_reader.Read(isOneShell))
-    return 0;
+  if (!m_reader.Read(isOneShell)) return 0;
   if (isOneShell) {
     const QvPtr<QvConnex> connex = new QvConnex;
     m_body.AddConnex(connex);
     return DeserializeQvXKShell(*connex);
   }
   unsigned int count = 0;
-  if (!m_reader.Get_xk_unsigned(count))
-    return m_reader.Father().Fail();
+  if (!m_reader.Get_xk_unsigned(count)) return m_reader.Father().Fail();
   for (unsigned int i = 0; i < count; ++i) {
-    if (!DeserializeQvXKConnex())
-      return 0;
+    if (!DeserializeQvXKConnex()) return 0;
   }
   return 1;
 }
 
 int QvXKBrepDataReader::DeserializeQvXKConnex() {
   unsigned int count = 0;
-  if (!m_reader.Get_xk_unsigned(count))
-    return m_reader.Father().Fail();
+  if (!m_reader.Get_xk_unsigned(count)) return m_reader.Father().Fail();
   const QvPtr<QvConnex> connex = new QvConnex;
   m_body.AddConnex(connex);
   for (unsigned int i = 0; i < count; ++i) {
-    if (!DeserializeQvXKShell(*connex))
-      return 0;
+    if (!DeserializeQvXKShell(*connex)) return 0;
   }
   return 1;
 }
 
-// The iso faces of a shell come first; a bit for each place tells which of them
-// it belongs to.
-int QvXKBrepDataReader::DeserializeQvXKShell(QvConnex &connex) {
+// The iso faces of a shell come first; a bit for each place tells which of them it belongs to.
+int QvXKBrepDataReader::DeserializeQvXKShell(QvConnex& connex) {
   bool isOneFace = false;
   unsigned int count = 1;
-  if (!m_reader.Read(isOneFace))
-    return 0;
-  if (!isOneFace && !m_reader.Get_xk_unsigned(count))
-    return m_reader.Father().Fail();
+  if (!m_reader.Read(isOneFace)) return 0;
+  if (!isOneFace && !m_reader.Get_xk_unsigned(count)) return m_reader.Father().Fail();
   const std::size_t first = m_faces.size();
   for (unsigned int i = 0; i < count; ++i) {
-    if (!DeserializeQvXKFace())
-      return 0;
-    if (m_reader.Father().MustBreak())
-      return m_reader.Father().Fail();
+    if (!DeserializeQvXKFace()) return 0;
+    if (m_reader.Father().MustBreak()) return m_reader.Father().Fail();
   }
-  std::size_t next[2] = {first, first}; // of iso faces, and of the others
-  while (next[1] < m_faces.size() && m_faces[next[1]].kind->IsIsoFace())
-    ++next[1];
+  std::size_t next[2] = {first, first};  // of iso faces, and of the others
+  while (next[1] < m_faces.size() && m_faces[next[1]].kind->IsIsoFace()) ++next[1];
   const std::size_t endOfIso = next[1];
 
   const QvPtr<QvShell> shell = new QvShell;
   for (unsigned int i = 0; i < count; ++i) {
     bool isIso = false;
-    if (!m_reader.Read(isIso))
-      return 0;
+    if (!m_reader.Read(isIso)) return 0;
     const std::size_t place = next[isIso ? 0 : 1]++;
     if (place >= (isIso ? endOfIso : m_faces.size())) {
       m_isSound = false;
     } else {
-      const Face &face = m_faces[place];
-      shell->AddFace(face.face,
-                     face.isSame ? QvSense::kSame : QvSense::kOpposite);
+      const Face& face = m_faces[place];
+      shell->AddFace(face.face, face.isSame ? QvSense::kSame : QvSense::kOpposite);
     }
   }
   connex.AddShell(shell);
   return 1;
 }
 
-// ---- Reading: faces
-// ----------------------------------------------------------------------------
+// ---- Reading: faces ----------------------------------------------------------------------------
 
 int QvXKBrepDataReader::DeserializeQvXKFace() {
   unsigned int id = 0;
   Face face;
   face.face = new QvFace;
-  if (!m_reader.get_XK_id(id) || !QvXKFace::Make(m_reader, id, face.kind))
-    return 0;
-  if (!face.kind->DeserializeFront(m_reader) || !m_reader.Read(face.isSame))
-    return 0;
+  if (!m_reader.get_XK_id(id) || !QvXKFace::Make(m_reader, id, face.kind)) return 0;
+  if (!face.kind->DeserializeFront(m_reader) || !m_reader.Read(face.isSame)) return 0;
   const int isRead = id == kTypeXKIsoBSplineSurface ? ReadSplineSides(face)
                      : face.kind->IsIsoFace()       ? ReadIsoSides(face)
                                                     : DeserializeQvXKLoop(face);
-  if (!isRead)
-    return 0;
-  if (face.face->Loops().GetSize() == 1)
-    face.face->SetOuterLoopIndex(0);
+  if (!isRead) return 0;
+  if (face.face->Loops().GetSize() == 1) face.face->SetOuterLoopIndex(0);
   m_faces.push_back(std::move(face));
   return 1;
 }
 
-int QvXKBrepDataReader::DeserializeQvXKFirstLoop(Face &face,
-                                                 QvPtr<QvLoop> &loop) {
+int QvXKBrepDataReader::DeserializeQvXKFirstLoop(Face& face, QvPtr<QvLoop>& loop) {
   bool isSame = false;
-  if (!m_reader.Read(isSame))
-    return 0;
+  if (!m_reader.Read(isSame)) return 0;
   loop = new QvLoop(isSame ? QvSense::kSame : QvSense::kOpposite);
   face.face->AddLoop(loop);
   return 1;
 }
 
-// A tip: an edge that leads from a vertex straight to itself, and that nothing
-// else uses.
-static bool stIsPoint(const QvLoop &loop, const QvXKCurve *curve) {
-  if (loop.CoEdges().GetSize() != 1 || !curve || !curve->IsLine())
-    return false;
-  const QvCoEdge &coedge = *loop.CoEdges()[0];
+// A tip: an edge that leads from a vertex straight to itself, and that nothing else uses.
+static bool stIsPoint(const QvLoop& loop, const QvXKCurve* curve) {
+  if (loop.CoEdges().GetSize() != 1 || !curve || !curve->IsLine()) return false;
+  const QvCoEdge& coedge = *loop.CoEdges()[0];
   return coedge.Start() == coedge.End() && !coedge.GetNeigh();
 }
 
-int QvXKBrepDataReader::DeserializeQvXKLoop(Face &face) {
+int QvXKBrepDataReader::DeserializeQvXKLoop(Face& face) {
   bool hasLoops = false, areAllPoints = true;
-  if (!m_reader.Read(hasLoops))
-    return 0;
+  if (!m_reader.Read(hasLoops)) return 0;
   for (Mark mark = hasLoops ? kEndOfLoop : kEndOfFace; mark != kEndOfFace;) {
     QvPtr<QvLoop> loop;
-    Edge *edge = nullptr; // the last one
-    if (!DeserializeQvXKFirstLoop(face, loop))
-      return 0;
+    Edge* edge = nullptr;  // the last one
+    if (!DeserializeQvXKFirstLoop(face, loop)) return 0;
     do {
-      if (!DeserializeQvXKEdge(face, *loop, mark, edge))
-        return 0;
+      if (!DeserializeQvXKEdge(face, *loop, mark, edge)) return 0;
     } while (mark == kEdge);
     if (edge && stIsPoint(*loop, edge->curve.get())) {
       edge->curve = nullptr;
@@ -202,81 +163,60 @@ int QvXKBrepDataReader::DeserializeQvXKLoop(Face &face) {
   }
   if (hasLoops && areAllPoints && face.kind->TakesPointOnTorus()) {
     QvgVector3d point;
-    if (!m_reader.DeserializeQvXKCompressedPoint(point))
-      return 0;
+    if (!m_reader.DeserializeQvXKCompressedPoint(point)) return 0;
     face.kind->SetPtOnTorus(point);
   }
   return face.kind->Deserialize(m_reader);
 }
 
-int QvXKBrepDataReader::ReadIsoSides(Face &face) {
+int QvXKBrepDataReader::ReadIsoSides(Face& face) {
   QvPtr<QvLoop> loop;
-  if (!DeserializeQvXKFirstLoop(face, loop))
-    return 0;
+  if (!DeserializeQvXKFirstLoop(face, loop)) return 0;
   for (int i = 0; i < 2; ++i) {
     Mark mark = kEdge;
-    Edge *edge = nullptr;
-    if (!DeserializeQvXKEdge(face, *loop, mark, edge))
-      return 0;
-    if (mark != kEdge)
-      return m_reader.Father().Fail();
+    Edge* edge = nullptr;
+    if (!DeserializeQvXKEdge(face, *loop, mark, edge)) return 0;
+    if (mark != kEdge) return m_reader.Father().Fail();
   }
   unsigned int numbers[2] = {0, 0};
   for (int i = 0; i < 2; ++i) {
-    if (!m_reader.Read(face.isNew[i]) ||
-        (!face.isNew[i] && !GetRef(numbers[i])))
-      return 0;
+    if (!m_reader.Read(face.isNew[i]) || (!face.isNew[i] && !GetRef(numbers[i]))) return 0;
   }
   face.hasUnstoredEdges = true;
-  if (face.isNew[0] && face.isNew[1] &&
-      !DeserializeQvXKVertex(face, face.corner))
-    return 0;
+  if (face.isNew[0] && face.isNew[1] && !DeserializeQvXKVertex(face, face.corner)) return 0;
   for (int i = 0; i < 2; ++i) {
-    if (face.isNew[i])
-      AddEdge(face, *loop);
-    else
-      AddUse(m_edges[numbers[i]], face, *loop);
+    if (face.isNew[i]) AddEdge(face, *loop);
+    else AddUse(m_edges[numbers[i]], face, *loop);
   }
   return 1;
 }
 
-int QvXKBrepDataReader::ReadSplineSides(Face &face) {
+int QvXKBrepDataReader::ReadSplineSides(Face& face) {
   using Side = QvXKIsoBSplineSurface::Side;
-  auto &spline = static_cast<QvXKIsoBSplineSurface &>(*face.kind);
+  auto& spline = static_cast<QvXKIsoBSplineSurface&>(*face.kind);
   QvPtr<QvLoop> loop;
   unsigned int numbers[4] = {0, 0, 0, 0};
-  if (!DeserializeQvXKFirstLoop(face, loop) || !spline.Deserialize(m_reader))
-    return 0;
+  if (!DeserializeQvXKFirstLoop(face, loop) || !spline.Deserialize(m_reader)) return 0;
   for (int i = 0; i < 4; ++i) {
     bool isShared = false;
-    if (!m_reader.Read(isShared))
-      return 0;
-    if (isShared ? !GetRef(numbers[i]) : !spline.ReadSide(m_reader, i))
-      return 0;
+    if (!m_reader.Read(isShared)) return 0;
+    if (isShared ? !GetRef(numbers[i]) : !spline.ReadSide(m_reader, i)) return 0;
   }
-  const auto isShared = [&](int i) {
-    return spline.GetSide(i).kind == Side::kShared;
-  };
+  const auto isShared = [&](int i) { return spline.GetSide(i).kind == Side::kShared; };
   for (int i = 0; i < 4; ++i) {
-    if (isShared(i) || isShared((i + 3) % 4))
-      continue;
-    if (!DeserializeQvXKVertex(face, spline.GetSide(i).corner))
-      return 0;
+    if (isShared(i) || isShared((i + 3) % 4)) continue;
+    if (!DeserializeQvXKVertex(face, spline.GetSide(i).corner)) return 0;
   }
   for (int i = 0; i < 4; ++i) {
-    if (isShared(i))
-      AddUse(m_edges[numbers[i]], face, *loop);
-    else
-      AddEdge(face, *loop);
+    if (isShared(i)) AddUse(m_edges[numbers[i]], face, *loop);
+    else AddEdge(face, *loop);
   }
   return 1;
 }
 
-// ---- Reading: edges and vertices
-// ---------------------------------------------------------------
+// ---- Reading: edges and vertices ---------------------------------------------------------------
 
-QvPtr<QvCoEdge> QvXKBrepDataReader::AddUse(Edge &edge, const Face &face,
-                                           QvLoop &loop) {
+QvPtr<QvCoEdge> QvXKBrepDataReader::AddUse(Edge& edge, const Face& face, QvLoop& loop) {
   const QvPtr<QvCoEdge> coedge = new QvCoEdge;
   loop.AddCoEdge(coedge);
   if (edge.first) {
@@ -287,43 +227,35 @@ QvPtr<QvCoEdge> QvXKBrepDataReader::AddUse(Edge &edge, const Face &face,
     made->SetTolerance(m_reader.XKTolForCompactData());
     coedge->SetEdge(made);
   }
-  const bool isLeft =
-      (loop.OrientationWithSurface() == QvSense::kSame) == face.isSame;
+  const bool isLeft = (loop.OrientationWithSurface() == QvSense::kSame) == face.isSame;
   m_uses.push_back({coedge, &edge, isLeft});
   return coedge;
 }
 
-QvXKBrepDataReader::Edge &QvXKBrepDataReader::AddEdge(const Face &face,
-                                                      QvLoop &loop) {
-  Edge &edge = m_edges[m_nextEdge[face.kind->IsIsoFace() ? 0 : 1]++];
+QvXKBrepDataReader::Edge& QvXKBrepDataReader::AddEdge(const Face& face, QvLoop& loop) {
+  Edge& edge = m_edges[m_nextEdge[face.kind->IsIsoFace() ? 0 : 1]++];
   edge.owner = AddUse(edge, face, loop);
   edge.isLeftOfOwner = m_uses.back().isLeft;
   return edge;
 }
 
-int QvXKBrepDataReader::DeserializeQvXKEdge(const Face &face, QvLoop &loop,
-                                            Mark &mark, Edge *&edge) {
+int QvXKBrepDataReader::DeserializeQvXKEdge(const Face& face, QvLoop& loop, Mark& mark,
+                                            Edge*& edge) {
   bool isStored = false;
   unsigned int id = 0;
   mark = kEdge;
-  if (!m_reader.Read(isStored))
-    return 0;
-  if (!isStored)
-    return DeserializeQvXKEdgeRef(face, loop);
-  if (!m_reader.get_XK_id(id))
-    return 0;
+  if (!m_reader.Read(isStored)) return 0;
+  if (!isStored) return DeserializeQvXKEdgeRef(face, loop);
+  if (!m_reader.get_XK_id(id)) return 0;
   if (id == kTypeXKEndOfLoop || id == kTypeXKEndOfFace) {
     mark = id == kTypeXKEndOfLoop ? kEndOfLoop : kEndOfFace;
     return 1;
   }
   std::unique_ptr<QvXKCurve> curve;
   QvPtr<QvVertex> start, end;
-  if (!QvXKCurve::Make(m_reader, id, curve))
-    return 0;
-  if (!DeserializeQvXKVertex(face, start) || !DeserializeQvXKVertex(face, end))
-    return 0;
-  if (!curve->Deserialize(m_reader))
-    return 0;
+  if (!QvXKCurve::Make(m_reader, id, curve)) return 0;
+  if (!DeserializeQvXKVertex(face, start) || !DeserializeQvXKVertex(face, end)) return 0;
+  if (!curve->Deserialize(m_reader)) return 0;
   edge = &AddEdge(face, loop);
   edge->owner->SetStart(start);
   edge->owner->SetEnd(end);
@@ -331,31 +263,23 @@ int QvXKBrepDataReader::DeserializeQvXKEdge(const Face &face, QvLoop &loop,
   return 1;
 }
 
-int QvXKBrepDataReader::DeserializeQvXKEdgeRef(const Face &face, QvLoop &loop) {
+int QvXKBrepDataReader::DeserializeQvXKEdgeRef(const Face& face, QvLoop& loop) {
   unsigned int number = 0;
-  if (!GetRef(number))
-    return 0;
+  if (!GetRef(number)) return 0;
   AddUse(m_edges[number], face, loop);
   return 1;
 }
 
-// A new vertex with its point, or the number of another one, which may come
-// later.
-int QvXKBrepDataReader::DeserializeQvXKVertex(const Face &face,
-                                              QvPtr<QvVertex> &vertex) {
+// A new vertex with its point, or the number of another one, which may come later.
+int QvXKBrepDataReader::DeserializeQvXKVertex(const Face& face, QvPtr<QvVertex>& vertex) {
   bool isStored = false;
   unsigned int number = 0;
   QvgVector3d point;
-  if (!m_reader.Read(isStored))
-    return 0;
-  if (isStored ? !m_reader.DeserializeQvXKCompressedPoint(point)
-               : !GetRef(number))
-    return 0;
-  if (isStored)
-    number = m_nextVertex[face.kind->IsIsoFace() ? 0 : 1]++;
-  Vertex &place = m_vertices[number];
-  if (!place.vertex)
-    place.vertex = new QvUniqueVertex;
+  if (!m_reader.Read(isStored)) return 0;
+  if (isStored ? !m_reader.DeserializeQvXKCompressedPoint(point) : !GetRef(number)) return 0;
+  if (isStored) number = m_nextVertex[face.kind->IsIsoFace() ? 0 : 1]++;
+  Vertex& place = m_vertices[number];
+  if (!place.vertex) place.vertex = new QvUniqueVertex;
   if (isStored) {
     place.vertex->SetPoint3d(point);
     place.hasPoint = true;
@@ -364,49 +288,41 @@ int QvXKBrepDataReader::DeserializeQvXKVertex(const Face &face,
   return 1;
 }
 
-// ---- Making the shapes
-// -------------------------------------------------------------------------
+// ---- Making the shapes -------------------------------------------------------------------------
 
 bool QvXKBrepDataReader::PopulateQvBrep() {
-  if (!m_isSound || !OrientCoEdges() || !CreateCurves() || !CreateFaces())
-    return false;
-  QvTopoContext &context = *m_body.TopoContext();
+  if (!m_isSound || !OrientCoEdges() || !CreateCurves() || !CreateFaces()) return false;
+  QvTopoContext& context = *m_body.TopoContext();
   context.SetBehaviour(0);
   context.SetNotSplit(true);
   context.SetTolerance(m_reader.XKTolForCompactData());
   context.SetFromPrc(true);
   m_body.UpdateTolerance();
-  for (const QvPtr<QvConnex> &connex : m_body.Connexes()) {
-    for (const QvPtr<QvShell> &shell : connex->Shells())
-      shell->CheckIfClosed();
+  for (const QvPtr<QvConnex>& connex : m_body.Connexes()) {
+    for (const QvPtr<QvShell>& shell : connex->Shells()) shell->CheckIfClosed();
   }
   return true;
 }
 
 bool QvXKBrepDataReader::OrientCoEdges() {
-  for (const Use &use : m_uses) {
-    const Edge &edge = *use.edge;
-    if (!edge.owner)
-      return false; // named, but never described
-    const bool runsAlong =
-        use.coedge == edge.owner || use.isLeft != edge.isLeftOfOwner;
-    use.coedge->SetOrientationWithLoop(runsAlong ? QvSense::kSame
-                                                 : QvSense::kOpposite);
+  for (const Use& use : m_uses) {
+    const Edge& edge = *use.edge;
+    if (!edge.owner) return false;  // named, but never described
+    const bool runsAlong = use.coedge == edge.owner || use.isLeft != edge.isLeftOfOwner;
+    use.coedge->SetOrientationWithLoop(runsAlong ? QvSense::kSame : QvSense::kOpposite);
   }
   return true;
 }
 
 bool QvXKBrepDataReader::CreateCurves() {
-  for (const auto &[number, place] : m_vertices) {
-    if (!place.hasPoint)
-      return false;
+  for (const auto& [number, place] : m_vertices) {
+    if (!place.hasPoint) return false;
   }
-  for (auto &[number, edge] : m_edges) {
-    if (!edge.curve)
-      continue;
-    const QvCoEdge &owner = *edge.owner;
-    owner.Edge()->SetCurve(edge.curve->CurveBetween(owner.Start()->Point3d(),
-                                                    owner.End()->Point3d()));
+  for (auto& [number, edge] : m_edges) {
+    if (!edge.curve) continue;
+    const QvCoEdge& owner = *edge.owner;
+    owner.Edge()->SetCurve(
+        edge.curve->CurveBetween(owner.Start()->Point3d(), owner.End()->Point3d()));
     edge.curve = nullptr;
   }
   return true;
@@ -414,21 +330,18 @@ bool QvXKBrepDataReader::CreateCurves() {
 
 bool QvXKBrepDataReader::CreateFaces() {
   // Neighbours need the edges of iso faces.
-  for (const Face &face : m_faces) {
-    if (!face.kind->IsIsoFace())
-      continue;
-    if (QvFailed(face.kind->CreateQvFace(*face.face)))
-      return false;
-    if (face.hasUnstoredEdges && QvFailed(QvXKCreateUnstoredEdges(
-                                     *face.face, face.isNew, face.corner))) {
+  for (const Face& face : m_faces) {
+    if (!face.kind->IsIsoFace()) continue;
+    if (QvFailed(face.kind->CreateQvFace(*face.face))) return false;
+    if (face.hasUnstoredEdges &&
+        QvFailed(QvXKCreateUnstoredEdges(*face.face, face.isNew, face.corner))) {
       return false;
     }
   }
   const QvPtr<QvTopoContext> context = new QvTopoContext;
-  for (const Face &face : m_faces) {
-    if (!face.kind->IsIsoFace())
-      face.kind->CreateQvFace(*face.face);
-    const QvgSurface *const surface = face.face->Surface();
+  for (const Face& face : m_faces) {
+    if (!face.kind->IsIsoFace()) face.kind->CreateQvFace(*face.face);
+    const QvgSurface* const surface = face.face->Surface();
     if (surface && !QvCast<QvgBSplineSurface>(surface)) {
       face.face->ShrinkGeometry(*context, /*exact=*/false);
     }

@@ -7,16 +7,21 @@
 #include <string>
 #include <vector>
 
+#include "geometry/nurbs/QvgBSplineSurface.h"
 #include "geometry/shape/QvgProjectedPoint.h"
 #include "geometry/shape/QvgSurface.h"
+#include "prc/model/QvBrepModel.h"
+#include "prc/model/QvPartDefinition.h"
+#include "tests/support/ModelReader.h"
 #include "tests/support/PrcBits.h"
 #include "tests/support/RecordReader.h"
+#include "tests/support/Samples.h"
 
 namespace {
 
 constexpr double kTol = 0.001;
 constexpr double kDegree = 0.017453292519943295;
-constexpr unsigned kWidth = 8; // of numbers that name edges and vertices
+constexpr unsigned kWidth = 8;  // of numbers that name edges and vertices
 
 // Codes of faces and curves.
 enum : unsigned {
@@ -54,11 +59,11 @@ struct CompactBits : PrcBits {
     Bit(true);
     Bits(code, 2);
   }
-  void Point(const QvgVector3d &p) {
+  void Point(const QvgVector3d& p) {
     Bits(31, 6);
     Doubles({p.x, p.y, p.z});
   }
-  void NewVertex(const QvgVector3d &p) {
+  void NewVertex(const QvgVector3d& p) {
     Bit(true);
     Point(p);
   }
@@ -77,7 +82,7 @@ struct CompactBits : PrcBits {
 };
 
 struct ReadBody {
-  explicit ReadBody(const CompactBits &bits) : reader(bits.Bytes()) {
+  explicit ReadBody(const CompactBits& bits) : reader(bits.Bytes()) {
     body->SetTopoContext(new QvTopoContext);
     isRead = XKBrepDataDeserialFunction(*reader.operator->(), body);
   }
@@ -88,30 +93,26 @@ struct ReadBody {
 
 // A surface round the z axis, as a patch between two angles u and two v.
 struct Patch {
-  const char *what;
+  const char* what;
   unsigned code;
-  std::function<double(double)> radius, height; // at v
-  std::function<QvgVector3d(double)>
-      curveCentre; // of the line at u; none for a straight one
+  std::function<double(double)> radius, height;    // at v
+  std::function<QvgVector3d(double)> curveCentre;  // of the line at u; none for a straight one
   double v0, v1;
 
   QvgVector3d At(double u, double v) const {
-    return {radius(v) * std::cos(u * kDegree),
-            radius(v) * std::sin(u * kDegree), height(v)};
+    return {radius(v) * std::cos(u * kDegree), radius(v) * std::sin(u * kDegree), height(v)};
   }
 };
 
 std::vector<Patch> Patches() {
   const auto arc = [](double major, double minor) {
-    return std::pair<std::function<double(double)>,
-                     std::function<double(double)>>(
+    return std::pair<std::function<double(double)>, std::function<double(double)>>(
         [=](double v) { return major + minor * std::cos(v * kDegree); },
         [=](double v) { return minor * std::sin(v * kDegree); });
   };
   const auto tube = [](double major) {
     return [=](double u) {
-      return QvgVector3d(major * std::cos(u * kDegree),
-                         major * std::sin(u * kDegree), 0);
+      return QvgVector3d(major * std::cos(u * kDegree), major * std::sin(u * kDegree), 0);
     };
   };
   const auto constant = [](double) { return 5.0; };
@@ -121,40 +122,30 @@ std::vector<Patch> Patches() {
       {"cylinder", kIsoCylinder, constant, same, {}, 1, 7},
       {"cone above its apex", kIsoCone, half, same, {}, 2, 6},
       {"cone below its apex", kIsoCone, half, same, {}, -2, -6},
-      {"sphere", kIsoSphere, arc(0, 10).first, arc(0, 10).second, tube(0), -20,
-       50},
-      {"torus", kIsoTorus, arc(10, 3).first, arc(10, 3).second, tube(10), 100,
-       160},
-      {"outer part of a spindle", kIsoTorus, arc(2, 5).first, arc(2, 5).second,
-       tube(2), -40, 70},
-      {"lemon of a spindle", kIsoTorus, arc(2, 5).first, arc(2, 5).second,
-       tube(2), 150, 200},
+      {"sphere", kIsoSphere, arc(0, 10).first, arc(0, 10).second, tube(0), -20, 50},
+      {"torus", kIsoTorus, arc(10, 3).first, arc(10, 3).second, tube(10), 100, 160},
+      {"outer part of a spindle", kIsoTorus, arc(2, 5).first, arc(2, 5).second, tube(2), -40, 70},
+      {"lemon of a spindle", kIsoTorus, arc(2, 5).first, arc(2, 5).second, tube(2), 150, 200},
   };
 }
 
-// The patch as an iso face that begins with the side along u, or with the one
-// along v.
-CompactBits StorePatch(const Patch &patch, double u0, double u1,
-                       bool alongUFirst) {
+// The patch as an iso face that begins with the side along u, or with the one along v.
+CompactBits StorePatch(const Patch& patch, double u0, double u1, bool alongUFirst) {
   CompactBits bits;
   bits.Frame(4, 4);
   bits.Shell(1);
   bits.Face(patch.code);
-  if (patch.code == kIsoTorus)
-    bits.Bit(alongUFirst);
-  bits.Bit(true);        // the face in its shell
-  bits.Bit(alongUFirst); // the loop on the surface
+  if (patch.code == kIsoTorus) bits.Bit(alongUFirst);
+  bits.Bit(true);         // the face in its shell
+  bits.Bit(alongUFirst);  // the loop on the surface
   const QvgVector3d w = patch.At(u0, patch.v0), m = patch.At(u1, patch.v1);
-  const QvgVector3d k =
-      alongUFirst ? patch.At(u1, patch.v0) : patch.At(u0, patch.v1);
-  const QvgVector3d t =
-      alongUFirst ? patch.At(u0, patch.v1) : patch.At(u1, patch.v0);
+  const QvgVector3d k = alongUFirst ? patch.At(u1, patch.v0) : patch.At(u0, patch.v1);
+  const QvgVector3d t = alongUFirst ? patch.At(u0, patch.v1) : patch.At(u1, patch.v0);
   for (const bool isFirst : {true, false}) {
     const bool isAlongU = isFirst == alongUFirst;
     bits.Bit(true);
     bits.Curve(isAlongU || patch.curveCentre ? kCircle : kLine);
-    if (isAlongU || patch.curveCentre)
-      bits.Bit(false);
+    if (isAlongU || patch.curveCentre) bits.Bit(false);
     isFirst ? bits.NewVertex(w) : bits.Refer(1);
     bits.NewVertex(isFirst ? k : m);
     if (isAlongU) {
@@ -165,49 +156,45 @@ CompactBits StorePatch(const Patch &patch, double u0, double u1,
       bits.Bit(false);
     }
   }
-  bits.Bits(3, 2); // two sides that nobody stores
+  bits.Bits(3, 2);  // two sides that nobody stores
   bits.NewVertex(t);
-  bits.Bit(true);  // an iso face
-  bits.Bit(false); // without a name
+  bits.Bit(true);   // an iso face
+  bits.Bit(false);  // without a name
   return bits;
 }
 
-QvgVector3d MiddleOf(const QvCoEdge &side) {
+QvgVector3d MiddleOf(const QvCoEdge& side) {
   QvgVector3d middle;
   const QvPtr<QvgCurve> curve = side.Curve3d();
-  if (curve)
-    curve->EvaluatePoint(curve->GetInterval().Mid(), 1e-9, false, middle);
+  if (curve) curve->EvaluatePoint(curve->GetInterval().Mid(), 1e-9, false, middle);
   return middle;
 }
 
-void ExpectOnSurface(const QvgSurface &surface, const QvgVector3d &point) {
+void ExpectOnSurface(const QvgSurface& surface, const QvgVector3d& point) {
   QvTStructArray<QvgProjPtOnSurf> feet;
-  ASSERT_EQ(kStatusOk,
-            surface.ProjectPoint(point, /*nearestOnly=*/true, nullptr, 1e-9,
-                                 /*onExtension=*/false, feet));
+  ASSERT_EQ(kStatusOk, surface.ProjectPoint(point, /*nearestOnly=*/true, nullptr, 1e-9,
+                                            /*onExtension=*/false, feet));
   ASSERT_GT(feet.GetSize(), 0u);
   EXPECT_LT(feet[0].distance, kTol);
 }
 
-} // namespace
+}  // namespace
 
 TEST(CompactBodies, MakeTheSidesOfIsoFaces) {
   const double u0 = 20, u1 = 110;
-  for (const Patch &patch : Patches()) {
+  for (const Patch& patch : Patches()) {
     for (const bool alongUFirst : {true, false}) {
-      SCOPED_TRACE(patch.what + std::string(alongUFirst ? ", along u first"
-                                                        : ", along v first"));
+      SCOPED_TRACE(patch.what + std::string(alongUFirst ? ", along u first" : ", along v first"));
       const ReadBody read(StorePatch(patch, u0, u1, alongUFirst));
       ASSERT_TRUE(read.isRead && read.body);
-      const QvFace &face = *read.body->GetFace(0);
+      const QvFace& face = *read.body->GetFace(0);
       ASSERT_TRUE(face.Surface());
-      const auto &sides = face.Loops()[0]->CoEdges();
+      const auto& sides = face.Loops()[0]->CoEdges();
       ASSERT_EQ(4u, sides.GetSize());
       const double u = (u0 + u1) / 2, v = (patch.v0 + patch.v1) / 2;
-      QvgVector3d middles[] = {patch.At(u, patch.v0), patch.At(u1, v),
-                               patch.At(u, patch.v1), patch.At(u0, v)};
-      if (!alongUFirst)
-        std::reverse(std::begin(middles), std::end(middles));
+      QvgVector3d middles[] = {patch.At(u, patch.v0), patch.At(u1, v), patch.At(u, patch.v1),
+                               patch.At(u0, v)};
+      if (!alongUFirst) std::reverse(std::begin(middles), std::end(middles));
       for (int i = 0; i < 4; ++i) {
         SCOPED_TRACE(i);
         EXPECT_LT(MiddleOf(*sides[i]).Distance(middles[i]), kTol);
@@ -223,20 +210,19 @@ TEST(CompactBodies, MakeTheSidesOfIsoFaces) {
   }
 }
 
-// A strip of iso squares, each of which shares a side that the one before made,
-// among faces with stored loops.
+// A strip of iso squares, each of which shares a side that the one before made, among faces with
+// stored loops.
 TEST(CompactBodies, PutFacesBackInOrder) {
   CompactBits bits;
   bits.Frame(8, 10);
   bits.Shell(5);
-  const auto line = [&](unsigned from, const QvgVector3d &to) {
+  const auto line = [&](unsigned from, const QvgVector3d& to) {
     bits.Bit(true);
     bits.Curve(kLine);
     bits.Refer(from);
     bits.NewVertex(to);
   };
-  // Corners 0 (0, 0), 1 (1, 0), 2 (1, 1), 3 (0, 1); then two more for each
-  // square.
+  // Corners 0 (0, 0), 1 (1, 0), 2 (1, 1), 3 (0, 1); then two more for each square.
   for (int i = 0; i < 3; ++i) {
     const double x = i;
     bits.Face(kIsoPlane);
@@ -272,7 +258,7 @@ TEST(CompactBodies, PutFacesBackInOrder) {
     bits.EndOfFace();
   }
   bits.Bits(0b01011, 5);
-  bits.Bits(0, 5); // no names
+  bits.Bits(0, 5);  // no names
 
   const ReadBody read(bits);
   ASSERT_TRUE(read.isRead && read.body);
@@ -281,8 +267,7 @@ TEST(CompactBodies, PutFacesBackInOrder) {
     QvSArray<QvPtr<QvCoEdge>> coedges;
     read.body->GetFace(i)->GetCoEdges(coedges);
     double x = 1e9;
-    for (const auto &coedge : coedges)
-      x = std::min(x, coedge->Start()->Point3d().x);
+    for (const auto& coedge : coedges) x = std::min(x, coedge->Start()->Point3d().x);
     EXPECT_EQ(firstX[i], x);
   }
   QvSArray<QvPtr<QvEdge>> edges;
@@ -300,39 +285,35 @@ TEST(CompactBodies, MakeTheSidesOfSplines) {
   bits.Shell(1);
   bits.Face(kIsoSpline);
   bits.Bits(3, 2);
-  bits.Bits(0b101, 3); // begins at the lowest v, and runs towards the highest u
-  for (const int degree : {1, 1})
-    bits.Bits(degree, 5);
+  bits.Bits(0b101, 3);  // begins at the lowest v, and runs towards the highest u
+  for (const int degree : {1, 1}) bits.Bits(degree, 5);
   for (int direction = 0; direction < 2; ++direction) {
     bits.Bits(2, 16);
-    bits.Bits(0b0101, 4); // 2, and the same again
+    bits.Bits(0b0101, 4);  // 2, and the same again
   }
   bits.Bits(0, 2);
   bits.Bits(20, 20);
   bits.Bits(20, 20);
   bits.Doubles({1, 2, 3});
   const auto step = [&](int x, int y, int z) {
-    for (const int value : {x, y, z})
-      bits.Bits(value, 21);
+    for (const int value : {x, y, z}) bits.Bits(value, 21);
   };
   step(0, 5000, 0);
   step(10000, 0, 0);
-  bits.Bits(1, 2); // along the normal, which points up
+  bits.Bits(1, 2);  // along the normal, which points up
   bits.Bits(10000, 21);
-  bits.Bits(3, 2); // even knots
+  bits.Bits(3, 2);  // even knots
   bits.Bit(false);
-  for (int side = 0; side < 4; ++side)
-    bits.Bits(1, 2);
+  for (int side = 0; side < 4; ++side) bits.Bits(1, 2);
   const QvgVector3d corners[] = {{1, 2, 3}, {3, 2, 3}, {3, 3, 5}, {1, 3, 3}};
-  for (const QvgVector3d &corner : corners)
-    bits.NewVertex(corner);
+  for (const QvgVector3d& corner : corners) bits.NewVertex(corner);
   bits.Bits(2, 2);
 
   const ReadBody read(bits);
   ASSERT_TRUE(read.isRead && read.body);
-  const QvFace &face = *read.body->GetFace(0);
+  const QvFace& face = *read.body->GetFace(0);
   for (int i = 0; i < 4; ++i) {
-    const QvCoEdge &side = *face.Loops()[0]->CoEdges()[i];
+    const QvCoEdge& side = *face.Loops()[0]->CoEdges()[i];
     QvgVector3d start, end;
     ASSERT_EQ(kStatusOk, side.EvaluateStart3d(*face.Surface(), start));
     ASSERT_EQ(kStatusOk, side.EvaluateEnd3d(*face.Surface(), end));
@@ -346,7 +327,7 @@ TEST(CompactBodies, WiresMayBeChains) {
   CompactBits wire;
   wire.Double(kTol);
   wire.Bit(true);
-  wire.Bits(0b11101, 5); // a chain
+  wire.Bits(0b11101, 5);  // a chain
   wire.Point({0, 0, 0});
   wire.Point({3, 1, 0});
   wire.UInt(3);
@@ -370,9 +351,34 @@ TEST(CompactBodies, WiresMayBeChains) {
   ASSERT_TRUE(body);
   double length = 0;
   QvgVector3d start, end;
-  const QvgCurve &chain = *body->WireEdge()->Curve();
+  const QvgCurve& chain = *body->WireEdge()->Curve();
   ASSERT_EQ(kStatusOk, chain.GetEnds(start, end));
   ASSERT_EQ(kStatusOk, chain.Length(chain.GetInterval(), kTol, length));
   EXPECT_LT(start.length() + end.Distance({3, 1, 0}), kTol);
   EXPECT_NEAR(2 + 90 * kDegree, length, 0.01);
+}
+
+// Two samples of the same torus, one of them in compact bodies.
+TEST(CompactBodies, HaveTheControlPointsOfPlainOnes) {
+  const auto pointsOf = [](const char* sample) {
+    std::vector<QvgVector3d> points;
+    const ModelReader read(Sample(sample));
+    for (const auto& part :
+         const_cast<ModelReader&>(read).helper.GetHelperAtIndex(0)->PartDefinitions()) {
+      for (const auto& item : part.ProductOccurence()->PartData()->RepresentationItems()) {
+        const QvBrepData& body = *QvCast<QvBrepModel>(item.Value())->BrepData();
+        QvTStructArray<QvgVector3d> own;
+        QvCast<QvgBSplineSurface>(body.GetFace(0)->Surface())->GetCtrlPt(own);
+        points.insert(points.end(), own.begin(), own.end());
+      }
+    }
+    return points;
+  };
+  const std::vector<QvgVector3d> compact = pointsOf("torus-compressed"),
+                                 plain = pointsOf("torus-exact");
+  ASSERT_EQ(96u * 16, compact.size());
+  ASSERT_EQ(compact.size(), plain.size());
+  for (std::size_t i = 0; i < plain.size(); ++i) {
+    EXPECT_LT(compact[i].Distance(plain[i]), 0.00057);  // a step of the grid
+  }
 }

@@ -8,25 +8,22 @@
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "prc/compact/QvXKRecordReader.h"
 
-enum_QvStatus QvXKMakeSegment(const QvgVector3d &start, const QvgVector3d &end,
-                              QvPtr<QvgCurve> &curve) {
+enum_QvStatus QvXKMakeSegment(const QvgVector3d& start, const QvgVector3d& end,
+                              QvPtr<QvgCurve>& curve) {
   QvgVector3d direction = end - start;
   const double length = direction.length();
-  if (!std::isfinite(length))
-    return QvReported(kStatusInvalidInput);
-  if (QvFailed(direction.normalize()))
-    direction = {1, 0, 0};
+  if (!std::isfinite(length)) return QvReported(kStatusInvalidInput);
+  if (QvFailed(direction.normalize())) direction = {1, 0, 0};
   curve = QvgLine::Create(start, direction, {0.0, length}, 3);
   return kStatusOk;
 }
 
 namespace {
 
-// An arc that lies round the point opposite to the frame's X, so that it never
-// meets the seam: it begins `gap` degrees behind X and ends as much before.
-enum_QvStatus MakeArc(const QvgVector3d &centre, const QvgVector3d &x,
-                      const QvgVector3d &z, double radius, double gap,
-                      QvPtr<QvgCurve> &curve) {
+// An arc that lies round the point opposite to the frame's X, so that it never meets the seam: it
+// begins `gap` degrees behind X and ends as much before.
+enum_QvStatus MakeArc(const QvgVector3d& centre, const QvgVector3d& x, const QvgVector3d& z,
+                      double radius, double gap, QvPtr<QvgCurve>& curve) {
   QvgAxis2Placement placement;
   QvPtr<QvgCircle> circle;
   QV_RETURN_IF_FAILED(placement.Init(centre, x, z, /*fromZ=*/true));
@@ -39,24 +36,23 @@ enum_QvStatus MakeArc(const QvgVector3d &centre, const QvgVector3d &x,
 double Degrees(double radians) { return radians * 180.0 / QvgMath::Pi(); }
 
 class QvXKLine : public QvXKCurve {
-public:
-  int Deserialize(QvXKRecordReader &) override { return 1; }
+ public:
+  int Deserialize(QvXKRecordReader&) override { return 1; }
   bool IsLine() const override { return true; }
-  enum_QvStatus ComputeQvCurve(const QvgVector3d &start, const QvgVector3d &end,
-                               QvPtr<QvgCurve> &curve) const override {
+  enum_QvStatus ComputeQvCurve(const QvgVector3d& start, const QvgVector3d& end,
+                               QvPtr<QvgCurve>& curve) const override {
     return QvXKMakeSegment(start, end, curve);
   }
 };
 
 // The shorter of the two arcs about a centre, or the longer one.
 class QvXKClassicalCircle : public QvXKCurve {
-public:
-  int Deserialize(QvXKRecordReader &reader) override {
-    return reader.DeserializeQvXKCompressedPoint(m_centre) &&
-           reader.Read(m_isMajorArc);
+ public:
+  int Deserialize(QvXKRecordReader& reader) override {
+    return reader.DeserializeQvXKCompressedPoint(m_centre) && reader.Read(m_isMajorArc);
   }
-  enum_QvStatus ComputeQvCurve(const QvgVector3d &start, const QvgVector3d &end,
-                               QvPtr<QvgCurve> &curve) const override {
+  enum_QvStatus ComputeQvCurve(const QvgVector3d& start, const QvgVector3d& end,
+                               QvPtr<QvgCurve>& curve) const override {
     QvgVector3d a = start - m_centre, b = end - m_centre;
     const double radius = (a.length() + b.length()) / 2.0;
     QV_RETURN_IF_FAILED(a.normalize());
@@ -64,71 +60,66 @@ public:
     const QvgVector3d normal = a * b;
     const double half = Degrees(std::atan2(normal.length(), a.dot(b))) / 2.0;
     return m_isMajorArc ? MakeArc(m_centre, a + b, -normal, radius, half, curve)
-                        : MakeArc(m_centre, -(a + b), normal, radius,
-                                  180.0 - half, curve);
+                        : MakeArc(m_centre, -(a + b), normal, radius, 180.0 - half, curve);
   }
 
-private:
+ private:
   QvgVector3d m_centre;
   bool m_isMajorArc = false;
 };
 
 // A whole turn about an axis.
 class QvXKSameVerticesCircle : public QvXKCurve {
-public:
-  int Deserialize(QvXKRecordReader &reader) override {
+ public:
+  int Deserialize(QvXKRecordReader& reader) override {
     return reader.DeserializeQvXKCompressedPoint(m_centre) &&
            reader.DeserializeQvXKCompressedPoint(m_normal);
   }
-  enum_QvStatus ComputeQvCurve(const QvgVector3d &start, const QvgVector3d &,
-                               QvPtr<QvgCurve> &curve) const override {
+  enum_QvStatus ComputeQvCurve(const QvgVector3d& start, const QvgVector3d&,
+                               QvPtr<QvgCurve>& curve) const override {
     const QvgVector3d x = start - m_centre;
     QvgVector3d direction = x;
     QV_RETURN_IF_FAILED(direction.normalize());
-    return MakeArc(m_centre, direction, m_normal, x.length(), /*gap=*/0.0,
-                   curve);
+    return MakeArc(m_centre, direction, m_normal, x.length(), /*gap=*/0.0, curve);
   }
 
-private:
+ private:
   QvgVector3d m_centre;
   QvgVector3d m_normal;
 };
 
 // The arc that leads through a third point.
 class QvXKLineUpPointsCircle : public QvXKCurve {
-public:
-  int Deserialize(QvXKRecordReader &reader) override {
+ public:
+  int Deserialize(QvXKRecordReader& reader) override {
     return reader.DeserializeQvXKCompressedPoint(m_point);
   }
-  enum_QvStatus ComputeQvCurve(const QvgVector3d &start, const QvgVector3d &end,
-                               QvPtr<QvgCurve> &curve) const override {
-    // With the start S as origin, the third point a and the end b, the centre
-    // is
+  enum_QvStatus ComputeQvCurve(const QvgVector3d& start, const QvgVector3d& end,
+                               QvPtr<QvgCurve>& curve) const override {
+    // With the start S as origin, the third point a and the end b, the centre is
     //     (|a|^2 b - |b|^2 a) x (a x b) / (2 |a x b|^2)
     // and a x b points to where one sees the arc run anticlockwise.
     const QvgVector3d a = m_point - start, b = end - start, product = a * b;
     QvgVector3d normal = product, chord = start - end;
     QV_RETURN_IF_FAILED(normal.normalize());
     QV_RETURN_IF_FAILED(chord.normalize());
-    const QvgVector3d toCentre = (a.lengthSqr() * b - b.lengthSqr() * a) *
-                                 product / (2.0 * product.lengthSqr());
+    const QvgVector3d toCentre =
+        (a.lengthSqr() * b - b.lengthSqr() * a) * product / (2.0 * product.lengthSqr());
     const QvgVector3d x = chord * normal;
-    const double gap =
-        Degrees(std::atan2(-toCentre.dot(chord), -toCentre.dot(x)));
+    const double gap = Degrees(std::atan2(-toCentre.dot(chord), -toCentre.dot(x)));
     return MakeArc(start + toCentre, x, normal, toCentre.length(), gap, curve);
   }
 
-private:
+ private:
   QvgVector3d m_point;
 };
 
 // A cubic spline through points, with a direction at each.
 class QvXKBSplineHermiteCurve : public QvXKCurve {
-public:
-  int Deserialize(QvXKRecordReader &reader) override {
+ public:
+  int Deserialize(QvXKRecordReader& reader) override {
     unsigned int width = 0, count = 0;
-    if (!reader.GetUlongFromBinary(4, width) ||
-        !reader.GetUlongFromBinary(width, count)) {
+    if (!reader.GetUlongFromBinary(4, width) || !reader.GetUlongFromBinary(width, count)) {
       return reader.Father().Fail();
     }
     m_smallestStep = reader.XKVertexSerialTol();
@@ -137,16 +128,15 @@ public:
            reader.ReadPoints(count, step, m_tangents);
   }
 
-  enum_QvStatus ComputeQvCurve(const QvgVector3d &start, const QvgVector3d &end,
-                               QvPtr<QvgCurve> &curve) const override {
+  enum_QvStatus ComputeQvCurve(const QvgVector3d& start, const QvgVector3d& end,
+                               QvPtr<QvgCurve>& curve) const override {
     const unsigned int count = m_tangents.GetSize();
-    if (count < 2)
-      return QvReported(kStatusInvalidInput);
+    if (count < 2) return QvReported(kStatusInvalidInput);
     QvTStructArray<QvgVector3d> poles;
     QvTArray<double> knots;
     QvTArray<unsigned int> multiplicities;
     QvgVector3d point = start, tangent = m_tangents[0];
-    tangent.normalize(); // one without a direction makes the spline stop there
+    tangent.normalize();  // one without a direction makes the spline stop there
     poles.Add(point);
     knots.Add(0.0);
     multiplicities.Add(4);
@@ -165,142 +155,107 @@ public:
       tangent = nextTangent;
     }
     QvPtr<QvgBSplineCurve> spline;
-    QV_RETURN_IF_FAILED(QvgBSplineCurve::Create(
-        poles, nullptr, knots, multiplicities, /*degree=*/3,
-        /*dimension=*/3, nullptr, QvOut(spline)));
+    QV_RETURN_IF_FAILED(QvgBSplineCurve::Create(poles, nullptr, knots, multiplicities, /*degree=*/3,
+                                                /*dimension=*/3, nullptr, QvOut(spline)));
     curve = spline;
     return kStatusOk;
   }
 
-private:
-  QvTStructArray<QvgVector3d> m_steps; // from each inner point's predecessor
+ private:
+  QvTStructArray<QvgVector3d> m_steps;  // from each inner point's predecessor
   QvTStructArray<QvgVector3d> m_tangents;
   double m_smallestStep = 0.0;
 };
 
 // Curves one behind the other.  They become one spline.
 class QvXKCompositeCurve : public QvXKCurve {
-public:
-  int Deserialize(QvXKRecordReader &reader) override {
+ public:
+  int Deserialize(QvXKRecordReader& reader) override {
     const QvDeserialization::Nesting nesting(reader.Father());
-    if (!nesting)
-      return reader.Father().Fail();
-    bool isClosed = false; // the ends of the parts tell
-    if (!reader.Read(m_dimension, isClosed))
-      return 0;
-    if (m_dimension != 2 && m_dimension != 3)
-      return reader.Father().Fail();
+    if (!nesting) return reader.Father().Fail();
+    bool isClosed = false;  // the ends of the parts tell
+    if (!reader.Read(m_dimension, isClosed)) return 0;
+    if (m_dimension != 2 && m_dimension != 3) return reader.Father().Fail();
     m_tolerance = reader.XKTolForCompactData();
     return reader.Father().ReadList([&] {
       QvPtr<QvgCurve> part;
-      if (!DeserializeQvXKCurve(reader, part))
-        return 0;
+      if (!DeserializeQvXKCurve(reader, part)) return 0;
       m_parts.push_back(part);
       return 1;
     });
   }
 
-  enum_QvStatus ComputeQvCurve(const QvgVector3d &, const QvgVector3d &,
-                               QvPtr<QvgCurve> &curve) const override {
+  enum_QvStatus ComputeQvCurve(const QvgVector3d&, const QvgVector3d&,
+                               QvPtr<QvgCurve>& curve) const override {
     std::vector<QvPtr<QvgBSplineCurve>> splines;
-    for (const QvPtr<QvgCurve> &part : m_parts) {
+    for (const QvPtr<QvgCurve>& part : m_parts) {
       QvPtr<QvgBSplineCurve> spline;
       double error = 0.0;
-      if (!part)
-        return QvReported(kStatusNullPointer);
-      if (part->GetInterval().Length() == 0.0)
-        continue; // nothing to go along
-      QV_RETURN_IF_FAILED(part->MakeQvNurb(nullptr, QvgApproxParameters(),
-                                           error, QvOut(spline)));
+      if (!part) return QvReported(kStatusNullPointer);
+      if (part->GetInterval().Length() == 0.0) continue;  // nothing to go along
+      QV_RETURN_IF_FAILED(part->MakeQvNurb(nullptr, QvgApproxParameters(), error, QvOut(spline)));
       splines.push_back(spline);
     }
-    if (splines.empty())
-      return QvReported(kStatusNullPointer);
-    // Neighbours join in pairs: one behind the other would copy the beginning
-    // again and again.
+    if (splines.empty()) return QvReported(kStatusNullPointer);
+    // Neighbours join in pairs: one behind the other would copy the beginning again and again.
     while (splines.size() > 1) {
       const std::size_t count = splines.size();
       for (std::size_t i = 0; i < count; i += 2) {
         if (i + 1 < count) {
-          QV_RETURN_IF_FAILED(
-              splines[i]->ConcatenateWith(splines[i + 1], &m_tolerance));
+          QV_RETURN_IF_FAILED(splines[i]->ConcatenateWith(splines[i + 1], &m_tolerance));
         }
         splines[i / 2] = splines[i];
       }
       splines.resize((count + 1) / 2);
     }
-    if (m_dimension == 2)
-      QV_RETURN_IF_FAILED(splines[0]->ConvertTo2D());
+    if (m_dimension == 2) QV_RETURN_IF_FAILED(splines[0]->ConvertTo2D());
     curve = splines[0];
     return kStatusOk;
   }
 
-private:
+ private:
   std::vector<QvPtr<QvgCurve>> m_parts;
   unsigned int m_dimension = 3;
   double m_tolerance = 0.0;
 };
 
-} // namespace
+}  // namespace
 
-int QvXKCurve::MakeCircle(QvXKRecordReader &reader,
-                          std::unique_ptr<QvXKCurve> &curve) {
+int QvXKCurve::MakeCircle(QvXKRecordReader& reader, std::unique_ptr<QvXKCurve>& curve) {
   bool isSpecial = false, isWhole = false;
-  if (!reader.Read(isSpecial) || (isSpecial && !reader.Read(isWhole)))
-    return 0;
-  if (isWhole)
-    curve = std::make_unique<QvXKSameVerticesCircle>();
-  else if (isSpecial)
-    curve = std::make_unique<QvXKLineUpPointsCircle>();
-  else
-    curve = std::make_unique<QvXKClassicalCircle>();
+  if (!reader.Read(isSpecial) || (isSpecial && !reader.Read(isWhole))) return 0;
+  if (isWhole) curve = std::make_unique<QvXKSameVerticesCircle>();
+  else if (isSpecial) curve = std::make_unique<QvXKLineUpPointsCircle>();
+  else curve = std::make_unique<QvXKClassicalCircle>();
   return 1;
 }
 
-int QvXKCurve::Make(QvXKRecordReader &reader, unsigned int id,
-                    std::unique_ptr<QvXKCurve> &curve) {
-  switch (id) {
-  case kTypeXKLine:
-    curve = std::make_unique<QvXKLine>();
-    return 1;
-  case kTypeXKCircle:
-    return MakeCircle(reader, curve);
-  case kTypeXKBSplineHermiteCurve:
-    curve = std::make_unique<QvXKBSplineHermiteCurve>();
-    return 1;
-  case kTypeXKCompositeCurve:
-    curve = std::make_unique<QvXKCompositeCurve>();
-    return 1;
-  default:
-    return reader.Father().Fail();
-  }
+int QvXKCurve::Make(QvXKRecordReader& reader, unsigned int id, std::unique_ptr<QvXKCurve>& curve) {
+  if (id == kTypeXKCircle) return MakeCircle(reader, curve);
+  if (id == kTypeXKLine) curve = std::make_unique<QvXKLine>();
+  if (id == kTypeXKBSplineHermiteCurve) curve = std::make_unique<QvXKBSplineHermiteCurve>();
+  if (id == kTypeXKCompositeCurve) curve = std::make_unique<QvXKCompositeCurve>();
+  return curve ? 1 : reader.Father().Fail();
 }
 
-int QvXKCurve::DeserializeQvXKCurve(QvXKRecordReader &reader,
-                                    QvPtr<QvgCurve> &curve) {
+int QvXKCurve::DeserializeQvXKCurve(QvXKRecordReader& reader, QvPtr<QvgCurve>& curve) {
   bool isStored = false;
   unsigned int id = 0;
   std::unique_ptr<QvXKCurve> stored;
   QvgVector3d start, end;
-  if (!reader.Read(isStored))
-    return 0;
-  if (!isStored)
-    return reader.Father().Fail();
-  if (!reader.get_XK_id(id) || !Make(reader, id, stored))
-    return 0;
+  if (!reader.Read(isStored)) return 0;
+  if (!isStored) return reader.Father().Fail();
+  if (!reader.get_XK_id(id) || !Make(reader, id, stored)) return 0;
   if (!reader.DeserializeQvXKCompressedPoint(start) ||
-      !reader.DeserializeQvXKCompressedPoint(end) ||
-      !stored->Deserialize(reader)) {
+      !reader.DeserializeQvXKCompressedPoint(end) || !stored->Deserialize(reader)) {
     return 0;
   }
   curve = stored->CurveBetween(start, end);
   return reader.Father().CheckSchemaForNewData(kPrcSingleWireBodyCompressed);
 }
 
-QvPtr<QvgCurve> QvXKCurve::CurveBetween(const QvgVector3d &start,
-                                        const QvgVector3d &end) const {
+QvPtr<QvgCurve> QvXKCurve::CurveBetween(const QvgVector3d& start, const QvgVector3d& end) const {
   QvPtr<QvgCurve> curve;
-  if (QvFailed(ComputeQvCurve(start, end, curve)))
-    QvXKMakeSegment(start, end, curve);
+  if (QvFailed(ComputeQvCurve(start, end, curve))) QvXKMakeSegment(start, end, curve);
   return curve;
 }

@@ -11,39 +11,34 @@
 #include "prc/compact/QvXKIsoBSplineSurface.h"
 #include "prc/compact/QvXKRecordReader.h"
 
-// ---- What several kinds do
-// ---------------------------------------------------------------------
+// ---- What several kinds do ---------------------------------------------------------------------
 
-QvgVector3d QvXKFirstPoint(const QvCoEdge &coedge) {
+QvgVector3d QvXKFirstPoint(const QvCoEdge& coedge) {
   const bool runsAlong = coedge.OrientationWithLoop() == QvSense::kSame;
   return (runsAlong ? coedge.Start() : coedge.End())->Point3d();
 }
 
-QvgVector3d QvXKLastPoint(const QvCoEdge &coedge) {
+QvgVector3d QvXKLastPoint(const QvCoEdge& coedge) {
   const bool runsAlong = coedge.OrientationWithLoop() == QvSense::kSame;
   return (runsAlong ? coedge.End() : coedge.Start())->Point3d();
 }
 
-QvgVector3d QvXKDirectionOfSeam(const QvFace &face,
-                                const QvgVector3d &axisPoint,
-                                const QvgVector3d &axis) {
+QvgVector3d QvXKDirectionOfSeam(const QvFace& face, const QvgVector3d& axisPoint,
+                                const QvgVector3d& axis) {
   QvgVector3d sum;
-  const auto leave = [&](const QvgVector3d &point) {
+  const auto leave = [&](const QvgVector3d& point) {
     QvgVector3d out = point - axisPoint;
     out -= out.dot(axis) * axis;
-    if (!QvFailed(out.normalize()))
-      sum -= out;
+    if (!QvFailed(out.normalize())) sum -= out;
   };
   QvSArray<QvPtr<QvCoEdge>> coedges;
   face.GetCoEdges(coedges);
-  for (const QvPtr<QvCoEdge> &coedge : coedges) {
+  for (const QvPtr<QvCoEdge>& coedge : coedges) {
     const QvPtr<QvgCurve> curve = coedge->Curve3d();
     QvgVector3d middle;
-    if (!curve)
-      continue;
+    if (!curve) continue;
     leave(coedge->Start()->Point3d());
-    if (!QvFailed(curve->EvaluatePoint(coedge->Edge()->GetInterval().Mid(),
-                                       QvgMath::TolEvalPt(),
+    if (!QvFailed(curve->EvaluatePoint(coedge->Edge()->GetInterval().Mid(), QvgMath::TolEvalPt(),
                                        /*onExtension=*/false, middle))) {
       leave(middle);
     }
@@ -51,30 +46,24 @@ QvgVector3d QvXKDirectionOfSeam(const QvFace &face,
   return sum;
 }
 
-int QvXKReadNormal(QvXKRecordReader &reader, QvgVector3d &normal) {
+int QvXKReadNormal(QvXKRecordReader& reader, QvgVector3d& normal) {
   bool isUp = false;
-  if (!reader.Read(normal.x, normal.y, isUp))
-    return 0;
-  normal.z =
-      std::sqrt(std::fabs(1.0 - normal.x * normal.x - normal.y * normal.y));
-  if (!isUp)
-    normal.z = -normal.z;
+  if (!reader.Read(normal.x, normal.y, isUp)) return 0;
+  normal.z = std::sqrt(std::fabs(1.0 - normal.x * normal.x - normal.y * normal.y));
+  if (!isUp) normal.z = -normal.z;
   return 1;
 }
 
-enum_QvStatus QvXKSetPlane(QvFace &face, const QvgVector3d &origin,
-                           const QvgVector3d &normal) {
+enum_QvStatus QvXKSetPlane(QvFace& face, const QvgVector3d& origin, const QvgVector3d& normal) {
   QvgAxis2Placement placement;
   QvPtr<QvgPlane> plane;
-  QV_RETURN_IF_FAILED(
-      placement.Init(origin, {1, 0, 0}, normal, /*fromZ=*/true));
+  QV_RETURN_IF_FAILED(placement.Init(origin, {1, 0, 0}, normal, /*fromZ=*/true));
   QV_RETURN_IF_FAILED(QvgPlane::Create(placement, QvOut(plane)));
   face.SetSurface(plane);
   return kStatusOk;
 }
 
-enum_QvStatus QvXKSetCylinder(QvFace &face, const QvgAxis2Placement &placement,
-                              double radius) {
+enum_QvStatus QvXKSetCylinder(QvFace& face, const QvgAxis2Placement& placement, double radius) {
   QvPtr<QvgCylinder> cylinder;
   QV_RETURN_IF_FAILED(QvgCylinder::Create(placement, radius, QvOut(cylinder)));
   if (radius != 0.0) {
@@ -86,230 +75,191 @@ enum_QvStatus QvXKSetCylinder(QvFace &face, const QvgAxis2Placement &placement,
   return kStatusOk;
 }
 
-enum_QvStatus QvXKSetSphere(QvFace &face, const QvgAxis2Placement &placement,
-                            double radius) {
+enum_QvStatus QvXKSetSphere(QvFace& face, const QvgAxis2Placement& placement, double radius) {
   QvPtr<QvgSphere> sphere;
   const double quarter = QvgMath::Pi_2() * radius;
   QV_RETURN_IF_FAILED(QvgSphere::Create(placement, radius, QvOut(sphere)));
-  QV_RETURN_IF_FAILED(
-      sphere->Reparameterize({{0.0, -quarter}, {4.0 * quarter, quarter}}));
+  QV_RETURN_IF_FAILED(sphere->Reparameterize({{0.0, -quarter}, {4.0 * quarter, quarter}}));
   face.SetSurface(sphere);
   return kStatusOk;
 }
 
-enum_QvStatus QvXKSetCone(QvFace &face, const QvgAxis2Placement &placement,
-                          double radius, double semiAngleDegrees) {
+enum_QvStatus QvXKSetCone(QvFace& face, const QvgAxis2Placement& placement, double radius,
+                          double semiAngleDegrees) {
   if (std::fabs(semiAngleDegrees) < QvgMath::ZeroTol()) {
     QvPtr<QvgCylinder> cylinder;
-    QV_RETURN_IF_FAILED(
-        QvgCylinder::Create(placement, radius, QvOut(cylinder)));
+    QV_RETURN_IF_FAILED(QvgCylinder::Create(placement, radius, QvOut(cylinder)));
     face.SetSurface(cylinder);
     return kStatusOk;
   }
   QvPtr<QvgCone> cone;
-  QV_RETURN_IF_FAILED(QvgCone::Create(placement, radius, semiAngleDegrees,
-                                      /*insideOut=*/false, QvOut(cone)));
+  QV_RETURN_IF_FAILED(
+      QvgCone::Create(placement, radius, semiAngleDegrees, /*insideOut=*/false, QvOut(cone)));
   const double apex = cone->VNullRadius(), endless = QvgMath::Infinite();
   if (std::fabs(apex) < endless) {
-    const double min = apex > 0.0 ? -endless : apex,
-                 max = apex > 0.0 ? apex : endless;
+    const double min = apex > 0.0 ? -endless : apex, max = apex > 0.0 ? apex : endless;
     QV_RETURN_IF_FAILED(cone->Trim({{0.0, min}, {360.0, max}}));
   }
   face.SetSurface(cone);
   return kStatusOk;
 }
 
-// ---- The analytic kinds
-// ------------------------------------------------------------------------
+// ---- The analytic kinds ------------------------------------------------------------------------
 
 namespace {
 
 class QvXKAnaPlane : public QvXKFace {
-public:
-  int DeserializeFront(QvXKRecordReader &reader) override {
+ public:
+  int DeserializeFront(QvXKRecordReader& reader) override {
     return QvXKReadNormal(reader, m_normal);
   }
-  enum_QvStatus CreateQvFace(QvFace &face) override {
+  enum_QvStatus CreateQvFace(QvFace& face) override {
     QvSArray<QvPtr<QvCoEdge>> coedges;
     face.GetCoEdges(coedges);
-    if (coedges.GetSize() == 0)
-      return QvReported(kStatusNullPointer);
+    if (coedges.GetSize() == 0) return QvReported(kStatusNullPointer);
     return QvXKSetPlane(face, coedges[0]->Start()->Point3d(), m_normal);
   }
 
-private:
+ private:
   QvgVector3d m_normal;
 };
 
 class QvXKAnaCylinder : public QvXKFace {
-public:
-  int Deserialize(QvXKRecordReader &reader) override {
+ public:
+  int Deserialize(QvXKRecordReader& reader) override {
     return reader.DeserializeQvXKCompressedPoint(m_point) &&
            reader.DeserializeQvXKCompressedPoint(m_axis);
   }
-  enum_QvStatus CreateQvFace(QvFace &face) override {
+  enum_QvStatus CreateQvFace(QvFace& face) override {
     QV_RETURN_IF_FAILED(m_axis.normalize());
     QvSArray<QvPtr<QvCoEdge>> coedges;
     face.GetCoEdges(coedges);
-    if (coedges.GetSize() == 0)
-      return QvReported(kStatusNullPointer);
+    if (coedges.GetSize() == 0) return QvReported(kStatusNullPointer);
     if (coedges.GetSize() == 1 && !coedges[0]->Curve3d()) {
       return QvXKSetPlane(face, coedges[0]->Start()->Point3d(), {1, 0, 0});
     }
     double radius = 0.0;
-    for (const QvPtr<QvCoEdge> &coedge : coedges) {
+    for (const QvPtr<QvCoEdge>& coedge : coedges) {
       double distance = 0.0;
-      QV_RETURN_IF_FAILED(QvgGeomDistance_LinePoint(
-          m_point, m_axis, QvXKFirstPoint(*coedge), distance));
+      QV_RETURN_IF_FAILED(
+          QvgGeomDistance_LinePoint(m_point, m_axis, QvXKFirstPoint(*coedge), distance));
       radius += distance / coedges.GetSize();
     }
     QvgAxis2Placement placement;
-    QV_RETURN_IF_FAILED(placement.Init(
-        m_point, QvXKDirectionOfSeam(face, m_point, m_axis), m_axis,
-        /*fromZ=*/true));
+    QV_RETURN_IF_FAILED(placement.Init(m_point, QvXKDirectionOfSeam(face, m_point, m_axis), m_axis,
+                                       /*fromZ=*/true));
     return QvXKSetCylinder(face, placement, radius);
   }
 
-private:
+ private:
   QvgVector3d m_point;
   QvgVector3d m_axis;
 };
 
 class QvXKAnaCone : public QvXKFace {
-public:
-  int Deserialize(QvXKRecordReader &reader) override {
+ public:
+  int Deserialize(QvXKRecordReader& reader) override {
     return reader.DeserializeQvXKCompressedPoint(m_point) &&
            reader.DeserializeQvXKCompressedPoint(m_apex);
   }
-  enum_QvStatus CreateQvFace(QvFace &face) override {
+  enum_QvStatus CreateQvFace(QvFace& face) override {
     QvSArray<QvPtr<QvCoEdge>> coedges;
     face.GetCoEdges(coedges);
-    if (coedges.GetSize() == 0)
-      return QvReported(kStatusNullPointer);
+    if (coedges.GetSize() == 0) return QvReported(kStatusNullPointer);
     QvgVector3d axis = m_apex - m_point;
-    if (QvFailed(axis.normalize()))
-      return QvXKSetPlane(face, m_point, {1, 0, 0});
+    if (QvFailed(axis.normalize())) return QvXKSetPlane(face, m_point, {1, 0, 0});
 
     // The cone is measured where the face is widest.
     double height = 0.0;
     QvgVector3d rim;
-    for (const QvPtr<QvCoEdge> &coedge : coedges) {
+    for (const QvPtr<QvCoEdge>& coedge : coedges) {
       const QvgVector3d point = QvXKFirstPoint(*coedge);
       const double t = (point - m_apex).dot(axis);
-      if (std::fabs(t) <= std::fabs(height))
-        continue;
+      if (std::fabs(t) <= std::fabs(height)) continue;
       height = t;
       rim = point;
     }
-    if (height == 0.0)
-      return QvReported(kStatusNoSolution);
+    if (height == 0.0) return QvReported(kStatusNoSolution);
     const QvgVector3d base = m_apex + height * axis;
     const double radius = rim.Distance(base);
-    const double semiAngle =
-        std::atan(radius / std::fabs(height)) * 180.0 / QvgMath::Pi();
-    // Z leads from the apex to the base, also for a face on the other side of
-    // the apex.
+    const double semiAngle = std::atan(radius / std::fabs(height)) * 180.0 / QvgMath::Pi();
+    // Z leads from the apex to the base, also for a face on the other side of the apex.
     QvgAxis2Placement placement;
-    QV_RETURN_IF_FAILED(
-        placement.Init(base, QvXKDirectionOfSeam(face, base, axis),
-                       height > 0.0 ? axis : -axis, /*fromZ=*/true));
+    QV_RETURN_IF_FAILED(placement.Init(base, QvXKDirectionOfSeam(face, base, axis),
+                                       height > 0.0 ? axis : -axis, /*fromZ=*/true));
     return QvXKSetCone(face, placement, radius, semiAngle);
   }
 
-private:
+ private:
   QvgVector3d m_point;
   QvgVector3d m_apex;
 };
 
 class QvXKAnaSphere : public QvXKFace {
-public:
-  int Deserialize(QvXKRecordReader &reader) override {
+ public:
+  int Deserialize(QvXKRecordReader& reader) override {
     return reader.DeserializeQvXKCompressedPoint(m_centre);
   }
-  enum_QvStatus CreateQvFace(QvFace &face) override {
+  enum_QvStatus CreateQvFace(QvFace& face) override {
     QvSArray<QvPtr<QvCoEdge>> coedges;
     face.GetCoEdges(coedges);
-    if (coedges.GetSize() == 0)
-      return QvReported(kStatusNullPointer);
+    if (coedges.GetSize() == 0) return QvReported(kStatusNullPointer);
     // The seam lies opposite to the vertices, and the poles beside them.
     QvgVector3d toFace;
-    for (const QvPtr<QvCoEdge> &coedge : coedges)
-      toFace += coedge->Start()->Point3d() - m_centre;
-    if (QvFailed(toFace.normalize()))
-      toFace = {1, 1, 1};
+    for (const QvPtr<QvCoEdge>& coedge : coedges) toFace += coedge->Start()->Point3d() - m_centre;
+    if (QvFailed(toFace.normalize())) toFace = {1, 1, 1};
     QvgAxis2Placement across, placement;
     QV_RETURN_IF_FAILED(across.InitFromZDirection(m_centre, -toFace));
-    QV_RETURN_IF_FAILED(placement.Init(
-        m_centre, -toFace, across.GetXDirection(), /*fromZ=*/false));
-    return QvXKSetSphere(face, placement,
-                         m_centre.Distance(coedges[0]->Start()->Point3d()));
+    QV_RETURN_IF_FAILED(placement.Init(m_centre, -toFace, across.GetXDirection(), /*fromZ=*/false));
+    return QvXKSetSphere(face, placement, m_centre.Distance(coedges[0]->Start()->Point3d()));
   }
 
-private:
+ private:
   QvgVector3d m_centre;
 };
 
 // Any other surface, stored as in plain bodies.
 class QvXKAnaGenericFace : public QvXKFace {
-public:
-  int Deserialize(QvXKRecordReader &reader) override {
+ public:
+  int Deserialize(QvXKRecordReader& reader) override {
     return reader.Father().DeserializeSurface2(m_surface, /*record=*/false);
   }
-  enum_QvStatus CreateQvFace(QvFace &face) override {
+  enum_QvStatus CreateQvFace(QvFace& face) override {
     face.SetSurface(m_surface);
     return m_surface ? kStatusOk : kStatusNullPointer;
   }
 
-private:
+ private:
   QvPtr<QvgSurface> m_surface;
 };
 
 class QvXKAnaBSplineSurface : public QvXKFace {
-public:
-  int Deserialize(QvXKRecordReader &reader) override {
-    return m_surface.Deserialize(reader);
-  }
-  enum_QvStatus CreateQvFace(QvFace &face) override {
-    return m_surface.CreateQvFace(face);
-  }
+ public:
+  int Deserialize(QvXKRecordReader& reader) override { return m_surface.Deserialize(reader); }
+  enum_QvStatus CreateQvFace(QvFace& face) override { return m_surface.CreateQvFace(face); }
 
-private:
+ private:
   QvXKBSplineSurface m_surface;
 };
 
-} // namespace
-
-int QvXKFace::Make(QvXKRecordReader &reader, unsigned int id,
-                   std::unique_ptr<QvXKFace> &face) {
+std::unique_ptr<QvXKFace> stMake(unsigned int id) {
   switch (id) {
-  case kTypeXKAnaPlane:
-    face = std::make_unique<QvXKAnaPlane>();
-    return 1;
-  case kTypeXKAnaCylinder:
-    face = std::make_unique<QvXKAnaCylinder>();
-    return 1;
-  case kTypeXKAnaCone:
-    face = std::make_unique<QvXKAnaCone>();
-    return 1;
-  case kTypeXKAnaSphere:
-    face = std::make_unique<QvXKAnaSphere>();
-    return 1;
-  case kTypeXKAnaGenericFace:
-    face = std::make_unique<QvXKAnaGenericFace>();
-    return 1;
-  case kTypeXKAnaBSplineSurface:
-    face = std::make_unique<QvXKAnaBSplineSurface>();
-    return 1;
-  case kTypeXKIsoBSplineSurface:
-    face = std::make_unique<QvXKIsoBSplineSurface>();
-    return 1;
-  case kTypeXKAnaTorus:
-  case kTypeXKIsoTorus:
-    face = QvXKMakeTorus(id);
-    return 1;
-  default:
-    face = QvXKMakeIsoFace(id);
-    break;
+    case kTypeXKAnaPlane: return std::make_unique<QvXKAnaPlane>();
+    case kTypeXKAnaCylinder: return std::make_unique<QvXKAnaCylinder>();
+    case kTypeXKAnaCone: return std::make_unique<QvXKAnaCone>();
+    case kTypeXKAnaSphere: return std::make_unique<QvXKAnaSphere>();
+    case kTypeXKAnaGenericFace: return std::make_unique<QvXKAnaGenericFace>();
+    case kTypeXKAnaBSplineSurface: return std::make_unique<QvXKAnaBSplineSurface>();
+    case kTypeXKIsoBSplineSurface: return std::make_unique<QvXKIsoBSplineSurface>();
+    case kTypeXKAnaTorus:
+    case kTypeXKIsoTorus: return QvXKMakeTorus(id);
+    default: return QvXKMakeIsoFace(id);
   }
+}
+
+}  // namespace
+
+int QvXKFace::Make(QvXKRecordReader& reader, unsigned int id, std::unique_ptr<QvXKFace>& face) {
+  face = stMake(id);
   return face ? 1 : reader.Father().Fail();
 }

@@ -6,68 +6,57 @@
 
 class QvXKRecordReader;
 
-/// The surface of a face as a compact body stores it: at most what does not
-/// follow from the face's boundary.  There are two sorts of kinds:
+/// The surface of a face as a compact body stores it: at most what does not follow from the face's
+/// boundary.  There are two sorts of kinds:
 ///
-///   iso       a patch with four sides along the lines of the surface.  Two of
-///   them are stored; they
-///             give the surface, and it gives the other two
-///             (QvXKUnstoredEdges.h).
+///   iso       a patch with four sides along the lines of the surface.  Two of them are stored.
+///             They give the surface, and it gives the other two (QvXKUnstoredEdges.h).
 ///   analytic  all loops are stored, and tell radius, seam and side.
 class QvXKFace {
-public:
+ public:
   virtual ~QvXKFace() = default;
 
-  /// Makes the kind that `id` stands for, as QvXKRecordReader::get_XK_id gave
-  /// it.  1, or 0 with the reader's error set, also for what is no face.
-  static int Make(QvXKRecordReader &reader, unsigned int id,
-                  std::unique_ptr<QvXKFace> &face);
+  /// Makes the kind that `id` stands for, as QvXKRecordReader::get_XK_id gave it.  1, or 0 with the
+  /// reader's error set, also for what is no face.
+  static int Make(QvXKRecordReader& reader, unsigned int id, std::unique_ptr<QvXKFace>& face);
 
   virtual bool IsIsoFace() const { return false; }
 
-  // What stands in front of the loops and behind them.  1, or 0 with the
-  // reader's error set.
-  virtual int DeserializeFront(QvXKRecordReader &) { return 1; }
-  virtual int Deserialize(QvXKRecordReader &) { return 1; }
+  // What stands in front of the loops and behind them.  1, or 0 with the reader's error set.
+  virtual int DeserializeFront(QvXKRecordReader&) { return 1; }
+  virtual int Deserialize(QvXKRecordReader&) { return 1; }
 
-  /// A torus whose loops are all single points also stores a point that lies on
-  /// the face.
+  /// A torus whose loops are all single points also stores a point that lies on the face.
   virtual bool TakesPointOnTorus() const { return false; }
-  virtual void SetPtOnTorus(const QvgVector3d &) {}
+  virtual void SetPtOnTorus(const QvgVector3d&) {}
 
-  /// Gives the face its surface.  Its loops are there, and their edges have
-  /// vertices and curves; an iso face still lacks the curves of its last two
-  /// sides.
-  virtual enum_QvStatus CreateQvFace(QvFace &face) = 0;
+  /// Gives the face its surface.  Its loops are there, and their edges have vertices and curves; an
+  /// iso face still lacks the curves of its last two sides.
+  virtual enum_QvStatus CreateQvFace(QvFace& face) = 0;
 };
 
-// Iso kinds, one surface for each two curves.  Sides that are no circles where
-// the kind needs them make a simpler one.
+// Iso kinds, one surface for each two curves.  Sides that are no circles where the kind needs them
+// make a simpler one.
 std::unique_ptr<QvXKFace> QvXKMakeIsoFace(unsigned int id);
 std::unique_ptr<QvXKFace> QvXKMakeTorus(unsigned int id);
 
 // What several kinds do.
 
 /// Where the loop begins the coedge, and where it leaves it.
-QvgVector3d QvXKFirstPoint(const QvCoEdge &coedge);
-QvgVector3d QvXKLastPoint(const QvCoEdge &coedge);
-/// A direction away from the face, as seen from the axis: there a seam is in
-/// nobody's way.  Zero when the face lies all round the axis.
-QvgVector3d QvXKDirectionOfSeam(const QvFace &face,
-                                const QvgVector3d &axisPoint,
-                                const QvgVector3d &axis);
-/// The unit normal of a plane: two of its coordinates, and the sign of the
-/// third.
-int QvXKReadNormal(QvXKRecordReader &reader, QvgVector3d &normal);
+QvgVector3d QvXKFirstPoint(const QvCoEdge& coedge);
+QvgVector3d QvXKLastPoint(const QvCoEdge& coedge);
+/// A direction away from the face, as seen from the axis: there a seam is in nobody's way.  Zero
+/// when the face lies all round the axis.
+QvgVector3d QvXKDirectionOfSeam(const QvFace& face, const QvgVector3d& axisPoint,
+                                const QvgVector3d& axis);
+/// The unit normal of a plane: two of its coordinates, and the sign of the third.
+int QvXKReadNormal(QvXKRecordReader& reader, QvgVector3d& normal);
 
-// These make the surface and give it to the face.  Where a surface has a
-// radius, its angles are stretched to lengths.
-enum_QvStatus QvXKSetPlane(QvFace &face, const QvgVector3d &origin,
-                           const QvgVector3d &normal);
-enum_QvStatus QvXKSetCylinder(QvFace &face, const QvgAxis2Placement &placement,
-                              double radius);
-enum_QvStatus QvXKSetSphere(QvFace &face, const QvgAxis2Placement &placement,
-                            double radius);
+// These make the surface and give it to the face.  Where a surface has a radius, its angles are
+// stretched to lengths.
+enum_QvStatus QvXKSetPlane(QvFace& face, const QvgVector3d& origin, const QvgVector3d& normal);
+enum_QvStatus QvXKSetCylinder(QvFace& face, const QvgAxis2Placement& placement, double radius);
+enum_QvStatus QvXKSetSphere(QvFace& face, const QvgAxis2Placement& placement, double radius);
 /// The half of the cone that holds the circle in the XY plane of the placement.
-enum_QvStatus QvXKSetCone(QvFace &face, const QvgAxis2Placement &placement,
-                          double radius, double semiAngleDegrees);
+enum_QvStatus QvXKSetCone(QvFace& face, const QvgAxis2Placement& placement, double radius,
+                          double semiAngleDegrees);

@@ -5,34 +5,31 @@
 #include "prc/compact/QvXKCurve.h"
 #include "prc/compact/QvXKFace.h"
 
-/// A whole B-spline surface as a face.  Its loop runs round the domain, and
-/// each of its four sides is an edge of another face, or the border of the
-/// surface, or a line or an arc in its place.
+/// A whole B-spline surface as a face.  Its loop runs round the domain, and each of its four sides
+/// is an edge of another face, or the border of the surface, or a line or an arc in its place.
 class QvXKIsoBSplineSurface : public QvXKFace {
-public:
+ public:
   struct Side {
     enum Kind { kShared, kBorder, kLine, kCircle };
     Kind kind = kShared;
     std::unique_ptr<QvXKCurve> circle;
-    QvPtr<QvVertex>
-        corner; // where the side begins; null where a shared edge tells it
+    QvPtr<QvVertex> corner;  // where the side begins; null where a shared edge tells it
   };
 
   bool IsIsoFace() const override { return true; }
-  int Deserialize(QvXKRecordReader &reader) override;
+  int Deserialize(QvXKRecordReader& reader) override;
   /// The kind of a side that is not shared.
-  int ReadSide(QvXKRecordReader &reader, int index);
-  Side &GetSide(int index) { return m_sides[index]; }
+  int ReadSide(QvXKRecordReader& reader, int index);
+  Side& GetSide(int index) { return m_sides[index]; }
 
-  /// Also gives the new sides their curves, in space and in the parameter
-  /// plane, and vertices.
-  enum_QvStatus CreateQvFace(QvFace &face) override;
+  /// Also gives the new sides their curves, in space and in the parameter plane, and vertices.
+  enum_QvStatus CreateQvFace(QvFace& face) override;
 
-private:
+ private:
   QvXKBSplineSurface m_surface;
   Side m_sides[4];
-  // The borders have numbers: u at its minimum, v at its minimum, u at its
-  // maximum, v at its maximum.
+  // The borders have numbers: u at its minimum, v at its minimum, u at its maximum, v at its
+  // maximum.
   int m_firstBorder = 0;
-  bool m_isRising = false; // the numbers grow from side to side
+  bool m_isRising = false;  // the numbers grow from side to side
 };

@@ -12,43 +12,34 @@
 
 namespace {
 
-QvPtr<QvVertex> First(const QvCoEdge &side) {
-  return side.OrientationWithLoop() == QvSense::kSame ? side.Start()
-                                                      : side.End();
+QvPtr<QvVertex> First(const QvCoEdge& side) {
+  return side.OrientationWithLoop() == QvSense::kSame ? side.Start() : side.End();
 }
-QvPtr<QvVertex> Last(const QvCoEdge &side) {
-  return side.OrientationWithLoop() == QvSense::kSame ? side.End()
-                                                      : side.Start();
+QvPtr<QvVertex> Last(const QvCoEdge& side) {
+  return side.OrientationWithLoop() == QvSense::kSame ? side.End() : side.Start();
 }
-void Turn(QvCoEdge &side) {
-  side.SetOrientationWithLoop(Opposite(side.OrientationWithLoop()));
-}
+void Turn(QvCoEdge& side) { side.SetOrientationWithLoop(Opposite(side.OrientationWithLoop())); }
 
-// The senses of sides that other faces use too follow from these faces.  Where
-// one of them says something wrong, the first two sides don't meet.
-void LetSidesMeet(QvCoEdge &first, QvCoEdge &second) {
+// The senses of sides that other faces use too follow from these faces.  Where one of them says
+// something wrong, the first two sides don't meet.
+void LetSidesMeet(QvCoEdge& first, QvCoEdge& second) {
   const auto meet = [&] { return Last(first) == First(second); };
-  if (meet())
-    return;
+  if (meet()) return;
   Turn(first);
-  if (meet())
-    return;
+  if (meet()) return;
   Turn(second);
-  if (meet())
-    return;
+  if (meet()) return;
   Turn(first);
-  if (meet())
-    return;
-  Turn(second); // as it was
+  if (meet()) return;
+  Turn(second);  // as it was
 }
 
-// A stored side from `start` to `end`, and where the opposite one begins and
-// ends beside it.
+// A stored side from `start` to `end`, and where the opposite one begins and ends beside it.
 struct Pair {
-  const QvCoEdge &stored;
+  const QvCoEdge& stored;
   QvgVector3d start, end;
   QvgVector3d newStart, newEnd;
-  QvgVector3d shift; // of the side as a whole, where it keeps its shape
+  QvgVector3d shift;  // of the side as a whole, where it keeps its shape
 };
 
 // What a surface turns about.
@@ -56,25 +47,21 @@ struct Axis {
   QvgVector3d point;
   QvgVector3d direction;
 
-  QvgVector3d FootOf(const QvgVector3d &p) const {
+  QvgVector3d FootOf(const QvgVector3d& p) const {
     return point + (p - point).dot(direction) * direction;
   }
 };
 
-enum_QvStatus Move(QvgCurve &curve, const QvgVector3d &way) {
+enum_QvStatus Move(QvgCurve& curve, const QvgVector3d& way) {
   QvgAxis2Placement placement;
-  QV_RETURN_IF_FAILED(
-      placement.Init(way, {1, 0, 0}, {0, 1, 0}, /*fromZ=*/false));
+  QV_RETURN_IF_FAILED(placement.Init(way, {1, 0, 0}, {0, 1, 0}, /*fromZ=*/false));
   return curve.Transform(placement, nullptr);
 }
 
 // The circle round the axis that passes both points.
-enum_QvStatus MakeParallel(const Axis &axis, const Pair &pair,
-                           QvgCircle &circle) {
-  const QvgVector3d centre =
-      (axis.FootOf(pair.newStart) + axis.FootOf(pair.newEnd)) / 2.0;
-  const double radius =
-      (pair.newStart.Distance(centre) + pair.newEnd.Distance(centre)) / 2.0;
+enum_QvStatus MakeParallel(const Axis& axis, const Pair& pair, QvgCircle& circle) {
+  const QvgVector3d centre = (axis.FootOf(pair.newStart) + axis.FootOf(pair.newEnd)) / 2.0;
+  const double radius = (pair.newStart.Distance(centre) + pair.newEnd.Distance(centre)) / 2.0;
   QvgAxis2Placement placement;
   QvgVector3d scale;
   double old = 0.0;
@@ -83,10 +70,8 @@ enum_QvStatus MakeParallel(const Axis &axis, const Pair &pair,
   return Move(circle, centre - placement.GetLocation());
 }
 
-// The stored side turned about the axis.  An end may lie on the axis; the other
-// one tells then.
-enum_QvStatus MakeMeridian(const Axis &axis, const Pair &pair,
-                           QvgCurve &curve) {
+// The stored side turned about the axis.  An end may lie on the axis; the other one tells then.
+enum_QvStatus MakeMeridian(const Axis& axis, const Pair& pair, QvgCurve& curve) {
   QvgVector3d from = pair.start - axis.FootOf(pair.start);
   QvgVector3d to = pair.newStart - axis.FootOf(pair.newStart);
   const QvgVector3d fromEnd = pair.end - axis.FootOf(pair.end);
@@ -94,127 +79,108 @@ enum_QvStatus MakeMeridian(const Axis &axis, const Pair &pair,
     from = fromEnd;
     to = pair.newEnd - axis.FootOf(pair.newEnd);
   }
-  const double angle =
-      std::atan2((from * to).dot(axis.direction), from.dot(to));
+  const double angle = std::atan2((from * to).dot(axis.direction), from.dot(to));
   QvgAxis2Placement rotation;
   QV_RETURN_IF_FAILED(rotation.Rotate(axis.point, axis.direction, angle));
   return curve.Transform(rotation, nullptr);
 }
 
-// The curve opposite to the stored one, still in the same direction.
-// `isParallel` tells whether it runs round the axis, for surfaces that have
-// one.
-enum_QvStatus MakeOpposite(const QvgSurface &surface, const Axis *axis,
-                           bool isParallel, const Pair &pair,
-                           QvPtr<QvgCurve> &curve) {
+// The curve opposite to the stored one, still in the same direction.  `isParallel` tells whether it
+// runs round the axis, for surfaces that have one.
+enum_QvStatus MakeOpposite(const QvgSurface& surface, const Axis* axis, bool isParallel,
+                           const Pair& pair, QvPtr<QvgCurve>& curve) {
   const QvPtr<QvgCurve> stored = pair.stored.Curve3d();
-  if (!stored)
-    return QvReported(kStatusNullPointer);
+  if (!stored) return QvReported(kStatusNullPointer);
   const bool isCircle = QvCast<QvgCircle>(stored.Value()) != nullptr;
   if (QvCast<QvgCone>(&surface) && !isCircle) {
     return QvXKMakeSegment(pair.newStart, pair.newEnd, curve);
   }
   QV_RETURN_IF_FAILED(stored->Copy(QvOut(curve)));
-  if (!axis)
-    return Move(*curve, pair.shift);
-  if (!isCircle)
-    return QvReported(kStatusInvalidInput);
-  return isParallel
-             ? MakeParallel(*axis, pair, static_cast<QvgCircle &>(*curve))
-             : MakeMeridian(*axis, pair, *curve);
+  if (!axis) return Move(*curve, pair.shift);
+  if (!isCircle) return QvReported(kStatusInvalidInput);
+  return isParallel ? MakeParallel(*axis, pair, static_cast<QvgCircle&>(*curve))
+                    : MakeMeridian(*axis, pair, *curve);
 }
 
-enum_QvStatus GetCircle(const QvCoEdge &side, Axis &axis) {
+enum_QvStatus GetCircle(const QvCoEdge& side, Axis& axis) {
   const QvPtr<QvgCurve> curve = side.Curve3d();
-  const auto *const circle = QvCast<QvgCircle>(curve.Value());
+  const auto* const circle = QvCast<QvgCircle>(curve.Value());
   QvgAxis2Placement placement;
   QvgVector3d scale;
   double radius = 0.0;
-  if (!circle)
-    return QvReported(kStatusInvalidInput);
+  if (!circle) return QvReported(kStatusInvalidInput);
   QV_RETURN_IF_FAILED(circle->GetData(placement, radius, scale));
   axis = {placement.GetLocation(), placement.GetZDirection()};
   return kStatusOk;
 }
 
-} // namespace
+}  // namespace
 
-enum_QvStatus QvXKCreateUnstoredEdges(QvFace &face, const bool (&isNew)[2],
-                                      const QvPtr<QvVertex> &corner) {
-  const QvSArray<QvPtr<QvCoEdge>> &sides = face.Loops()[0]->CoEdges();
+enum_QvStatus QvXKCreateUnstoredEdges(QvFace& face, const bool (&isNew)[2],
+                                      const QvPtr<QvVertex>& corner) {
+  const QvSArray<QvPtr<QvCoEdge>>& sides = face.Loops()[0]->CoEdges();
   LetSidesMeet(*sides[0], *sides[1]);
-  const QvPtr<QvVertex> t = !isNew[1]   ? First(*sides[3])
-                            : !isNew[0] ? Last(*sides[2])
-                                        : corner;
-  const QvPtr<QvVertex> corners[4] = {First(*sides[0]), Last(*sides[0]),
-                                      Last(*sides[1]), t};
+  const QvPtr<QvVertex> t = !isNew[1] ? First(*sides[3]) : !isNew[0] ? Last(*sides[2]) : corner;
+  const QvPtr<QvVertex> corners[4] = {First(*sides[0]), Last(*sides[0]), Last(*sides[1]), t};
   QvgVector3d points[4];
   for (int i = 0; i < 4; ++i) {
-    if (!corners[i])
-      return QvReported(kStatusNullPointer);
+    if (!corners[i]) return QvReported(kStatusNullPointer);
     points[i] = corners[i]->Point3d();
   }
-  const auto &[w, k, m, last] = points;
-  const Pair pairs[2] = {{*sides[0], w, k, last, m, m - k},
-                         {*sides[1], k, m, w, last, w - k}};
+  const auto& [w, k, m, last] = points;
+  const Pair pairs[2] = {{*sides[0], w, k, last, m, m - k}, {*sides[1], k, m, w, last, w - k}};
 
-  // A cone turns about its circle's own axis.  On a torus and a ball one of the
-  // two circles runs round the axis and the other one leads through it.
-  const QvgSurface &surface = *face.Surface();
+  // A cone turns about its circle's own axis.  On a torus and a ball one of the two circles runs
+  // round the axis and the other one leads through it.
+  const QvgSurface& surface = *face.Surface();
   Axis axis;
-  const Axis *used = nullptr;
+  const Axis* used = nullptr;
   int parallel = 0;
   bool areBothParallels = false;
-  if (const auto *const torus = QvCast<QvgTorus>(&surface)) {
+  if (const auto* const torus = QvCast<QvgTorus>(&surface)) {
     QvgAxis2Placement placement;
     QvgVector3d scale;
     double majorRadius = 0.0, minorRadius = 0.0;
-    QV_RETURN_IF_FAILED(
-        torus->GetData(placement, majorRadius, minorRadius, scale));
+    QV_RETURN_IF_FAILED(torus->GetData(placement, majorRadius, minorRadius, scale));
     axis = {placement.GetLocation(), placement.GetZDirection()};
     Axis first;
     QV_RETURN_IF_FAILED(GetCircle(*sides[0], first));
     parallel = std::fabs(first.direction.dot(axis.direction)) > 0.707 ? 0 : 1;
     used = &axis;
   } else if (QvCast<QvgSphere>(&surface)) {
-    // A ball has no axis of its own: the patch tells, since opposite parallels
-    // keep their distance along the axis.
+    // A ball has no axis of its own: the patch tells, since opposite parallels keep their distance
+    // along the axis.
     Axis circles[2];
     double slope[2];
     for (int i = 0; i < 2; ++i) {
       QV_RETURN_IF_FAILED(GetCircle(*sides[i], circles[i]));
-      slope[i] = std::fabs(
-          (pairs[i].newEnd - pairs[i].newStart).dot(circles[i].direction));
+      slope[i] = std::fabs((pairs[i].newEnd - pairs[i].newStart).dot(circles[i].direction));
     }
     parallel = slope[0] <= slope[1] ? 0 : 1;
     axis = circles[parallel];
     used = &axis;
   } else if (QvCast<QvgCone>(&surface)) {
-    for (const QvPtr<QvCoEdge> &side : {sides[0], sides[1]}) {
-      if (!QvFailed(GetCircle(*side, axis)))
-        used = &axis;
+    for (const QvPtr<QvCoEdge>& side : {sides[0], sides[1]}) {
+      if (!QvFailed(GetCircle(*side, axis))) used = &axis;
     }
     areBothParallels = true;
   }
 
   for (int i = 0; i < 2; ++i) {
-    if (!isNew[i])
-      continue;
+    if (!isNew[i]) continue;
     QvPtr<QvgCurve> curve;
-    QV_RETURN_IF_FAILED(MakeOpposite(
-        surface, used, areBothParallels || i == parallel, pairs[i], curve));
-    // The loop runs through opposite sides in opposite directions, and along a
-    // new edge.
-    const QvPtr<QvVertex> &start = corners[2 + i], &end = corners[(3 + i) % 4];
-    if (sides[i]->OrientationWithLoop() == QvSense::kSame)
-      QV_RETURN_IF_FAILED(curve->Reverse());
+    QV_RETURN_IF_FAILED(
+        MakeOpposite(surface, used, areBothParallels || i == parallel, pairs[i], curve));
+    // The loop runs through opposite sides in opposite directions, and along a new edge.
+    const QvPtr<QvVertex>&start = corners[2 + i], &end = corners[(3 + i) % 4];
+    if (sides[i]->OrientationWithLoop() == QvSense::kSame) QV_RETURN_IF_FAILED(curve->Reverse());
     QvgVector3d begin;
     QV_RETURN_IF_FAILED(curve->EvaluatePoint(curve->GetInterval().Min(), 1e-6,
                                              /*onExtension=*/false, begin));
     if (begin.Distance(start->Point3d()) > begin.Distance(end->Point3d())) {
       QV_RETURN_IF_FAILED(curve->Reverse());
     }
-    const QvPtr<QvEdge> &edge = sides[2 + i]->Edge();
+    const QvPtr<QvEdge>& edge = sides[2 + i]->Edge();
     edge->SetCurve(curve);
     edge->SetStart(start);
     edge->SetEnd(end);
