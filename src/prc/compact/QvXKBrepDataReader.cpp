@@ -332,6 +332,9 @@ bool QvXKBrepDataReader::CreateFaces() {
   // Neighbours need the edges of iso faces.
   for (const Face& face : m_faces) {
     if (!face.kind->IsIsoFace()) continue;
+    // A side that a later face is to make has no ends yet.
+    const auto& sides = face.face->Loops()[0]->CoEdges();
+    if (face.hasUnstoredEdges && !(sides[0]->Start() && sides[1]->Start())) return false;
     if (QvFailed(face.kind->CreateQvFace(*face.face))) return false;
     if (face.hasUnstoredEdges &&
         QvFailed(QvXKCreateUnstoredEdges(*face.face, face.isNew, face.corner))) {

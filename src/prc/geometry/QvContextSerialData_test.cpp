@@ -278,7 +278,7 @@ std::vector<unsigned char> GeometrySection(const std::string& name) {
 
 // What becomes of a flipped bit is of no matter: the address sanitizer looks on.
 TEST(ExactGeometry, SurvivesDamage) {
-  for (const char* name : {"cone-apex", "sphere", "torus"}) {
+  for (const char* name : {"cone-apex", "sphere", "torus", "compact-bracket"}) {
     SCOPED_TRACE(name);
     const std::vector<unsigned char> good = GeometrySection(name);
     ASSERT_TRUE(SectionReader(good).isRead);
