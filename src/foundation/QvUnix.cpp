@@ -7,8 +7,10 @@
 #include <cstdlib>
 #include <cstring>
 #include <cwchar>
+#include <iterator>
 #include <map>
 #include <string>
+#include <type_traits>
 
 #include "foundation/QvFormat.h"
 #include "foundation/QvString.h"
@@ -47,6 +49,18 @@ void stCopyPart(const std::string& part, char* buffer) {
   buffer[part.copy(buffer, kPathPart - 1)] = 0;
 }
 
+template <class Character>
+short* stWriteUnits(const Character* text, std::size_t length, UnixCharHandlerU& holder) {
+  if (length + 1 > kLongestText) return nullptr;
+  holder.text = std::make_unique<short[]>(length + 1);
+  for (std::size_t i = 0; i < length; ++i) {
+    const unsigned int unit = static_cast<std::make_unsigned_t<Character>>(text[i]);
+    const unsigned char bytes[] = {static_cast<unsigned char>(unit >> 8), static_cast<unsigned char>(unit)};
+    std::memcpy(&holder.text[i], bytes, 2);
+  }
+  return holder.text.get();
+}
+
 }  // namespace
 
 char* qvConvWToAscii(const wchar_t* text, UnixCharHandlerA& holder) {
@@ -63,6 +77,63 @@ wchar_t* qvConvAsciiToW(const char* text, UnixCharHandlerW& holder) {
   holder.text = std::make_unique<wchar_t[]>(size);
   std::mbstowcs(holder.text.get(), text, size - 1);
   return holder.text.get();
+}
+
+short* yxConvWideToUTF16(const wchar_t* text, UnixCharHandlerU& holder) {
+  return stWriteUnits(text, std::wcslen(text), holder);
+}
+
+short* yxConvAsciiToUTF16(const char* text, UnixCharHandlerU& holder) {
+  return stWriteUnits(text, std::strlen(text), holder);
+}
+
+wchar_t* yxConvUTF16ToWide(const short* units, UnixCharHandlerWtoU& holder) {
+  std::size_t length = 0;
+  while (units[length]) ++length;
+  holder.text = std::make_unique<wchar_t[]>(length + 1);
+  for (std::size_t i = 0; i < length; ++i) holder.text[i] = static_cast<unsigned short>(units[i]);
+  return holder.text.get();
+}
+
+int UnicodeToANSI(const wchar_t* text, char* out, int max) {
+  UnixCharHandlerA narrow;
+  std::strncpy(out, qvConvWToAscii(text, narrow), max);
+  return 1;
+}
+
+int ANSIToUnicode(const char* text, wchar_t* out, int max) {
+  UnixCharHandlerW wide;
+  std::wcsncpy(out, qvConvAsciiToW(text, wide), max);
+  return 1;
+}
+
+bool GetZentrixPathW(wchar_t* buffer, int size, const wchar_t*) {
+  static std::string directory;
+  if (!buffer || size < 1) return false;
+  if (directory.empty()) {
+    const char* program = std::getenv("ZENX_EXEC_CMD");
+    const char* slash = program ? std::strrchr(program, '/') : nullptr;
+    if (!slash) return false;
+    directory.assign(program, slash);
+  }
+  UnixCharHandlerW wide;
+  std::wcsncpy(buffer, qvConvAsciiToW(directory.c_str(), wide), size);
+  buffer[size - 1] = 0;
+  return true;
+}
+
+bool PathRemoveSepW(wchar_t* path) {
+  wchar_t* separator = std::wcsrchr(path, L'\\');
+  if (!separator) separator = std::wcsrchr(path, L'/');
+  if (separator) *separator = 0;
+  return separator != nullptr;
+}
+
+int kzd_GetCodePage() { return 0; }
+
+bool kzd_IsJapaneseCodePage(int codePage) {
+  static const int kJapanese[] = {932, 10001, 20290, 50220, 50221, 50222, 50930, 50931, 50939, 51932};
+  return std::find(std::begin(kJapanese), std::end(kJapanese), codePage) != std::end(kJapanese);
 }
 
 const wchar_t* qvGetenv(const wchar_t* name) {

@@ -17,14 +17,39 @@ struct UnixCharHandlerA {
 struct UnixCharHandlerW {
   std::unique_ptr<wchar_t[]> text;
 };
+struct UnixCharHandlerU {
+  std::unique_ptr<short[]> text;
+};
+struct UnixCharHandlerWtoU {
+  std::unique_ptr<wchar_t[]> text;
+};
 
 /// The converted text, which lasts until the next conversion into the same holder.  Null, with
 /// the holder untouched, for a text of 0x3FFFFFFF characters or more.
 char* qvConvWToAscii(const wchar_t* text, UnixCharHandlerA& holder);
 wchar_t* qvConvAsciiToW(const char* text, UnixCharHandlerW& holder);
 
+/// The same with units of 16 bits, which are written with their high byte first and read in the
+/// machine's own order.  A character above U+FFFF keeps its low 16 bits alone.
+short* yxConvWideToUTF16(const wchar_t* text, UnixCharHandlerU& holder);
+short* yxConvAsciiToUTF16(const char* text, UnixCharHandlerU& holder);
+wchar_t* yxConvUTF16ToWide(const short* units, UnixCharHandlerWtoU& holder);
+
+/// Write at most `max` characters, and fill up with zeros; a text that is as long has no zero at its
+/// end.  Always 1.
+int UnicodeToANSI(const wchar_t* text, char* out, int max);
+int ANSIToUnicode(const char* text, wchar_t* out, int max);
+
 /// Lasts until the same variable is asked for again.  Null when it is not set.
 const wchar_t* qvGetenv(const wchar_t* name);
+
+/// The directory of the host's program, cut to `size` characters with its zero.  It comes from the
+/// variable ZENX_EXEC_CMD, which is not read again once it has named one.
+bool GetZentrixPathW(wchar_t* buffer, int size, const wchar_t* reserved = nullptr);
+bool PathRemoveSepW(wchar_t* path);  // cuts it at the last '\', or else at the last '/'
+
+int kzd_GetCodePage();  // always 0
+bool kzd_IsJapaneseCodePage(int codePage);
 
 // A path that the locale cannot spell fails like a missing one, so that no other file is met.
 std::FILE* qvUnixFOpen(const wchar_t* path, const wchar_t* mode);

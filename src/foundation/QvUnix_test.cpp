@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <cstdlib>
+#include <cstring>
 #include <string>
 
 #include "foundation/QvClock.h"
@@ -34,6 +35,37 @@ TEST(QvUnix, SplitsPaths) {
     EXPECT_EQ(std::wstring(c.name.begin(), c.name.end()), parts[1]);
     EXPECT_EQ(std::wstring(c.extension.begin(), c.extension.end()), parts[2]);
   }
+}
+
+TEST(QvUnix, ConvertsUnitsOf16Bits) {
+  UnixCharHandlerU units;
+  const unsigned char bytes[] = {0x00, 0x61, 0x21, 0x2B, 0xF6, 0x00, 0, 0};
+  EXPECT_EQ(0, std::memcmp(bytes, yxConvWideToUTF16(L"a\u212B\U0001F600", units), sizeof bytes));
+  const unsigned char latin[] = {0x00, 0x61, 0x00, 0xE9, 0, 0};
+  EXPECT_EQ(0, std::memcmp(latin, yxConvAsciiToUTF16("a\xE9", units), sizeof latin));
+
+  UnixCharHandlerWtoU wide;
+  const short read[] = {0x61, static_cast<short>(0xF600), 0};
+  EXPECT_STREQ(L"a\uF600", yxConvUTF16ToWide(read, wide));
+}
+
+TEST(QvUnix, FindsTheDirectoryOfTheHost) {
+  wchar_t path[8];
+  unsetenv("ZENX_EXEC_CMD");
+  EXPECT_FALSE(GetZentrixPathW(path, 8));
+  setenv("ZENX_EXEC_CMD", "viewer", 1);
+  EXPECT_FALSE(GetZentrixPathW(path, 8));
+  setenv("ZENX_EXEC_CMD", "/opt/bin/viewer", 1);
+  EXPECT_TRUE(GetZentrixPathW(path, 8));
+  EXPECT_STREQ(L"/opt/bi", path);
+  unsetenv("ZENX_EXEC_CMD");
+
+  wchar_t mixed[] = L"a\\b/c", plain[] = L"a/b/c", none[] = L"a";
+  EXPECT_TRUE(PathRemoveSepW(mixed));
+  EXPECT_STREQ(L"a", mixed);
+  EXPECT_TRUE(PathRemoveSepW(plain));
+  EXPECT_STREQ(L"a/b", plain);
+  EXPECT_FALSE(PathRemoveSepW(none));
 }
 
 TEST(QvUnix, KeepsTheValuesOfSeveralVariables) {
