@@ -31,5 +31,6 @@ function(importer_program name)
   target_include_directories(${name} PRIVATE ${PROJECT_SOURCE_DIR}/src ${PROJECT_SOURCE_DIR})
   target_include_directories(${name} SYSTEM PRIVATE ${OCCT_INCLUDE_DIR}
     ${PROJECT_SOURCE_DIR}/tests/support/opencascade)  # a header that its package lacks
-  target_link_libraries(${name} PRIVATE ZLIB::ZLIB ${OCCT_LIBRARIES} Threads::Threads ${CMAKE_DL_LIBS})
+  target_link_libraries(${name} PRIVATE ZLIB::ZLIB ${FREETYPE_LIBRARIES} ${Fontconfig_LIBRARIES}
+    ${OCCT_LIBRARIES} Threads::Threads ${CMAKE_DL_LIBS})
 endfunction()

@@ -41,6 +41,11 @@ constexpr long long kSchemaStepsForValue = 32;
 /// has.  Ordinary ones add a few; three thousand that cross each other at random would add two million.
 constexpr unsigned int kMaxCrossingVertices = 100000;
 
+/// How many characters an import draws; texts that come later are cut or missing.  One takes some 600
+/// bytes as triangles, and a file of a few kilobytes may hold millions.  A drawing with much text has
+/// some ten thousand.
+constexpr unsigned int kMaxDrawnCharacters = 300000;
+
 /// How many points an import may make on exact geometry; faces that come later fail.  A file of a few
 /// kilobytes may ask for a million on each of a thousand spheres.  A car has some hundred thousand.
 constexpr unsigned long long kMaxTessellatedPoints = 20000000;
