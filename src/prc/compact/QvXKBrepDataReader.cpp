@@ -323,31 +323,33 @@ bool QvXKBrepDataReader::CreateCurves() {
     const QvCoEdge& owner = *edge.owner;
     owner.Edge()->SetCurve(
         edge.curve->CurveBetween(owner.Start()->Point3d(), owner.End()->Point3d()));
-    edge.curve = nullptr;
   }
   return true;
 }
 
 bool QvXKBrepDataReader::CreateFaces() {
+  const QvPtr<QvTopoContext> context = new QvTopoContext;
+  const auto create = [&](const Face& face) {
+    const enum_QvStatus status = face.kind->CreateQvFace(*face.face);
+    const QvgSurface* const surface = face.face->Surface();
+    const bool isSpline = surface && QvCast<QvgBSplineSurface>(surface);
+    if (QvFailed(status) || isSpline) return status;
+    if (face.hasUnstoredEdges) {
+      QV_RETURN_IF_FAILED(QvXKCreateUnstoredEdges(*face.face, face.isNew, face.corner));
+    }
+    face.face->ShrinkGeometry(*context, /*exact=*/false);  // or it keeps the whole surface
+    return kStatusOk;
+  };
   // Neighbours need the edges of iso faces.
   for (const Face& face : m_faces) {
     if (!face.kind->IsIsoFace()) continue;
     // A side that a later face is to make has no ends yet.
     const auto& sides = face.face->Loops()[0]->CoEdges();
     if (face.hasUnstoredEdges && !(sides[0]->Start() && sides[1]->Start())) return false;
-    if (QvFailed(face.kind->CreateQvFace(*face.face))) return false;
-    if (face.hasUnstoredEdges &&
-        QvFailed(QvXKCreateUnstoredEdges(*face.face, face.isNew, face.corner))) {
-      return false;
-    }
+    if (QvFailed(create(face))) return false;
   }
-  const QvPtr<QvTopoContext> context = new QvTopoContext;
   for (const Face& face : m_faces) {
-    if (!face.kind->IsIsoFace()) face.kind->CreateQvFace(*face.face);
-    const QvgSurface* const surface = face.face->Surface();
-    if (surface && !QvCast<QvgBSplineSurface>(surface)) {
-      face.face->ShrinkGeometry(*context, /*exact=*/false);
-    }
+    if (!face.kind->IsIsoFace()) create(face);
   }
   return true;
 }

@@ -167,6 +167,23 @@ class QvXKBSplineHermiteCurve : public QvXKCurve {
   double m_smallestStep = 0.0;
 };
 
+// A whole curve, with its ends.
+struct StoredCurve {
+  std::unique_ptr<QvXKCurve> curve;
+  QvgVector3d start, end;
+
+  int Read(QvXKRecordReader& reader) {
+    bool isStored = false;
+    unsigned int id = 0;
+    if (!reader.Read(isStored)) return 0;
+    if (!isStored) return reader.Father().Fail();
+    return reader.get_XK_id(id) && QvXKCurve::Make(reader, id, curve) &&
+           reader.DeserializeQvXKCompressedPoint(start) &&
+           reader.DeserializeQvXKCompressedPoint(end) && curve->Deserialize(reader) &&
+           reader.Father().CheckSchemaForNewData(kPrcSingleWireBodyCompressed);
+  }
+};
+
 // Curves one behind the other.  They become one spline.
 class QvXKCompositeCurve : public QvXKCurve {
  public:
@@ -178,9 +195,15 @@ class QvXKCompositeCurve : public QvXKCurve {
     if (m_dimension != 2 && m_dimension != 3) return reader.Father().Fail();
     m_tolerance = reader.XKTolForCompactData();
     return reader.Father().ReadList([&] {
-      QvPtr<QvgCurve> part;
-      if (!DeserializeQvXKCurve(reader, part)) return 0;
-      m_parts.push_back(part);
+      StoredCurve part;
+      if (!part.Read(reader)) return 0;
+      // A chain in a chain gives it its parts: joined on every level, they would be copied as often.
+      if (auto* const chain = dynamic_cast<QvXKCompositeCurve*>(part.curve.get())) {
+        if (m_parts.empty()) m_parts.swap(chain->m_parts);
+        else m_parts.insert(m_parts.end(), chain->m_parts.begin(), chain->m_parts.end());
+      } else {
+        m_parts.push_back(part.curve->CurveBetween(part.start, part.end));
+      }
       return 1;
     });
   }
@@ -239,19 +262,10 @@ int QvXKCurve::Make(QvXKRecordReader& reader, unsigned int id, std::unique_ptr<Q
 }
 
 int QvXKCurve::DeserializeQvXKCurve(QvXKRecordReader& reader, QvPtr<QvgCurve>& curve) {
-  bool isStored = false;
-  unsigned int id = 0;
-  std::unique_ptr<QvXKCurve> stored;
-  QvgVector3d start, end;
-  if (!reader.Read(isStored)) return 0;
-  if (!isStored) return reader.Father().Fail();
-  if (!reader.get_XK_id(id) || !Make(reader, id, stored)) return 0;
-  if (!reader.DeserializeQvXKCompressedPoint(start) ||
-      !reader.DeserializeQvXKCompressedPoint(end) || !stored->Deserialize(reader)) {
-    return 0;
-  }
-  curve = stored->CurveBetween(start, end);
-  return reader.Father().CheckSchemaForNewData(kPrcSingleWireBodyCompressed);
+  StoredCurve stored;
+  if (!stored.Read(reader)) return 0;
+  curve = stored.curve->CurveBetween(stored.start, stored.end);
+  return 1;
 }
 
 QvPtr<QvgCurve> QvXKCurve::CurveBetween(const QvgVector3d& start, const QvgVector3d& end) const {
