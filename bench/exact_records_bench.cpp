@@ -74,6 +74,60 @@ Ptr Strip(int faces) {
   return PrcExact::Sheet(made);
 }
 
+// The same strip in a compact body: each square stores two sides, or one and the number of its
+// neighbour's.
+Ptr CompactStrip(int faces) {
+  const Ptr body = std::make_shared<PrcExact::Record>(156);
+  body->fields.push_back([faces](PrcWriter& out, const PrcExact::Record&) {
+    constexpr double tolerance = 0.001, side = 0.05;
+    constexpr unsigned width = 20;  // of numbers
+    const auto vertex = [&](int x, int y) {
+      out.Bit(true);
+      out.Bits(30, 6);
+      for (const double value : {x * side, y * side, 0.0}) {
+        out.Bits(static_cast<unsigned>(std::lround(value * 100 / tolerance)), 30);
+      }
+    };
+    const auto number = [&](unsigned value) {
+      out.Bit(false);
+      out.Bits(value, width);
+    };
+    out.Char(0);
+    out.NewData(152);
+    out.Double(tolerance);
+    out.Bits(5, 5);
+    out.Bits(width, 5);
+    out.Bits(2 * faces + 2, width);
+    out.Bits(3 * faces + 1, width);
+    out.Bits(0b10, 2);  // one shell of several faces
+    out.Bits(width, 5);
+    out.Bits(faces, width);
+    for (int i = 0; i < faces; ++i) {
+      out.Bits(2, 5);  // an iso plane
+      out.Doubles({0, 0});
+      out.Bits(0b111, 3);
+      if (i == 0) {
+        out.Bits(0b1100, 4);  // a line
+        vertex(0, 0);
+        vertex(1, 0);
+      } else {
+        number(i == 1 ? 1 : 3 * i - 1);
+      }
+      out.Bits(0b1100, 4);
+      number(i < 2 ? 1 : 2 * i);
+      i == 0 ? vertex(1, 1) : vertex(i + 1, 0);
+      out.Bits(3, 2);  // two sides without a record
+      i == 0 ? vertex(0, 1) : vertex(i + 1, 1);
+    }
+    for (int i = 0; i < faces; ++i) out.Bit(true);
+    for (int i = 0; i < faces; ++i) {  // no names
+      out.Bit(false);
+      out.NewData(142);
+    }
+  });
+  return body;
+}
+
 }  // namespace
 
 static void BM_Strip(benchmark::State& state) {
@@ -81,6 +135,12 @@ static void BM_Strip(benchmark::State& state) {
   ReadBodies(state, PrcExact::FileOf({Strip(faces)}), faces);
 }
 BENCHMARK(BM_Strip)->RangeMultiplier(10)->Range(100, 100'000)->Iterations(1);
+
+static void BM_CompactStrip(benchmark::State& state) {
+  const int faces = static_cast<int>(state.range(0));
+  ReadBodies(state, PrcExact::FileOf({CompactStrip(faces)}), faces);
+}
+BENCHMARK(BM_CompactStrip)->RangeMultiplier(10)->Range(100, 100'000)->Iterations(1);
 
 static void BM_SplineSurfaces(benchmark::State& state) {
   const int faces = static_cast<int>(state.range(0));

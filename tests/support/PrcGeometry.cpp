@@ -480,7 +480,10 @@ void Context::WriteBody(PrcWriter& out) const {
 // What the file tells of its bodies for readers that leave them out.
 static void WriteSummary(PrcWriter& out, const Context& context) {
   out.UInt(context.bodies.size());
-  for (const Ptr& body : context.bodies) out.UInt(body ? body->code : 0);
+  for (const Ptr& body : context.bodies) {
+    out.UInt(body ? body->code : 0);
+    if (body && (body->code == 155 || body->code == 156)) out.Double(context.tolerance);
+  }
 }
 
 static void WriteGraphics(PrcWriter& out, const Context& context) {
@@ -513,7 +516,7 @@ std::vector<unsigned char> FileOf(const std::vector<Ptr>& bodies, unsigned versi
   PrcModel model;
   PrcPart& part = model.AddPart("part");
   for (unsigned i = 0; i < bodies.size(); ++i) {
-    const bool isBrep = bodies[i]->code == 154;
+    const bool isBrep = bodies[i]->code == 154 || bodies[i]->code == 156;
     PrcCurveItem& item = isBrep ? part.items.Add<PrcBrepItem>() : part.items.Add<PrcCurveItem>();
     item.place = {1, i + 1};
   }
