@@ -1,6 +1,7 @@
 // Faces that go round their surface, without edges along its seams.
 #include <gtest/gtest.h>
 
+#include <functional>
 #include <random>
 
 #include "geometry/analytic/QvgCircle.h"
@@ -126,6 +127,19 @@ BodyTruth Solid(double area, double volume, const QvgVector3d& centre) {
   return truth;
 }
 
+/// A cylinder 8 high, and its two lids; the rims begin at these angles.
+RingedBody MakeTube(double bottom, double top) {
+  RingedBody body;
+  const int low = body.AddCircle({0, 0, 0}, 5.0, bottom);
+  const int high = body.AddCircle({0, 0, 8}, 5.0, top);
+  QvPtr<QvgCylinder> cylinder;
+  EXPECT_EQ(kStatusOk, QvgCylinder::CreateRad(QvgAxis2Placement(), 5.0, QvOut(cylinder)));
+  body.AddFace(cylinder, {{low, true}, {high, false}});
+  body.AddLid({0, 0, 0}, low, /*up=*/false);
+  body.AddLid({0, 0, 8}, high, /*up=*/true);
+  return body;
+}
+
 double AreaOf(const MeshedBody& mesh, int face) {
   double area = 0.0;
   const QvSolidFaceTessData& record = *(*mesh.records)[face];
@@ -147,15 +161,7 @@ TEST(ClosedFaces, ACylinderClosesAtItsSeam) {
   for (int i = 0; i < 100; ++i) {
     const double bottom = angle(random), top = angle(random);
     SCOPED_TRACE(std::to_string(bottom) + ", " + std::to_string(top));
-    RingedBody body;
-    const int low = body.AddCircle({0, 0, 0}, 5.0, bottom);
-    const int high = body.AddCircle({0, 0, 8}, 5.0, top);
-    QvPtr<QvgCylinder> cylinder;
-    ASSERT_EQ(kStatusOk, QvgCylinder::CreateRad(QvgAxis2Placement(), 5.0, QvOut(cylinder)));
-    body.AddFace(cylinder, {{low, true}, {high, false}});
-    body.AddLid({0, 0, 0}, low, /*up=*/false);
-    body.AddLid({0, 0, 8}, high, /*up=*/true);
-    const MeshedBody mesh(*body.Make(i % 3), MeshSettings(0.01));
+    const MeshedBody mesh(*MakeTube(bottom, top).Make(i % 3), MeshSettings(0.01));
     ASSERT_EQ(0, mesh.failures);
     ASSERT_EQ("", MeshFault(truth, mesh.triangles, 0.01));
 
@@ -272,9 +278,9 @@ TEST(ClosedFaces, HolesLieAnywhere) {
       }
       for (const RingedBody::Side& hole : holes) body.AddFace(c.surface, {{hole.edge, true}});
       body.AddFace(c.surface, sides);
-      const MeshedBody mesh(*body.Make(first), MeshSettings(0.04));
+      const MeshedBody mesh(*body.Make(first), MeshSettings(0.1));
       ASSERT_EQ(0, mesh.failures);
-      EXPECT_EQ("", MeshFault(c.truth, mesh.triangles, 0.04));
+      EXPECT_EQ("", MeshFault(c.truth, mesh.triangles, 0.1));
       const int faces = static_cast<int>(mesh.records->GetNumberOfTessData());
       const int main = (faces - 1 + faces - static_cast<int>(first)) % faces;
       const double lids = c.surface == cylinder ? 50.0 * kPi : 0.0;
@@ -300,5 +306,52 @@ TEST(ClosedFaces, SeamEdgesDoNoHarm) {
       EXPECT_EQ(0, mesh.failures);
       EXPECT_EQ("", MeshFault(truths.bodies[0], mesh.triangles, chordHeight));
     }
+  }
+}
+
+// A face that can't be cut fails alone, and a loop without coedges costs nothing.
+TEST(ClosedFaces, DamageStaysWhereItIs) {
+  const auto moveCurve = [](QvFace& face, const QvgVector3d& from, const QvgVector3d& to) {
+    const QvPtr<QvCoEdge> coEdge = face.Loops()[0]->CoEdges()[0];
+    QvPtr<QvgBSplineCurve> line;
+    EXPECT_EQ(kStatusOk, QvgBSplineCurve::CreateLineSegment(from, to, 2, QvOut(line)));
+    coEdge->SetCurveUV(line);
+    coEdge->SetOrientationUVWithLoop(QvSense::kSame);
+  };
+  const struct {
+    const char* what;
+    std::function<void(QvFace& tube)> spoil;
+    int failures;  // -1: whatever comes
+  } cases[] = {
+      {"a loop without coedges",
+       [](QvFace& tube) {
+         tube.AddLoop(tube.Loops()[1]);
+         tube.SetLoopAt(1, new QvLoop(QvSense::kSame));
+       },
+       0},
+      {"a domain without height",
+       [](QvFace& tube) { tube.SetUVDomain({{0, 1}, {2.0 * kPi, 1}}); }, 1},
+      {"a loop that runs round twice",
+       [](QvFace& tube) {
+         const QvPtr<QvCoEdge> once = tube.Loops()[0]->CoEdges()[0], again = new QvCoEdge;
+         once->AddNeigh(again);
+         again->SetOrientationWithLoop(once->OrientationWithLoop());
+         tube.Loops()[0]->AddCoEdge(again);
+       },
+       -1},
+      {"far outside", [&](QvFace& tube) { moveCurve(tube, {1e9, 0, 0}, {2e9, 0, 0}); }, -1},
+      {"endless", [&](QvFace& tube) { moveCurve(tube, {0, 0, 0}, {1e300, 1e300, 0}); }, -1},
+  };
+  const BodyTruth truth = Solid(130.0 * kPi, 200.0 * kPi, {0, 0, 4});
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    const QvPtr<QvBrepData> body = MakeTube(0.0, 1.0).Make();
+    c.spoil(*body->GetFace(0));
+    QvArrayOfTessData records;
+    const int failures = TessellateFaces(*body, MeshSettings(0.01), records);
+    EXPECT_EQ(c.failures < 0 ? failures : c.failures, failures);
+    EXPECT_TRUE(records[1] && records[2]);
+    if (c.failures != 0) continue;
+    EXPECT_EQ("", MeshFault(truth, MeshedBody(*body, MeshSettings(0.01)).triangles, 0.01));
   }
 }

@@ -119,7 +119,11 @@ class SeamJoiner {
   enum_QvStatus AddBoundarySegment(const QvPoint2dTess& from, const QvPoint2dTess& to,
                                    QvStripe& stripe, int& index);
   int IndexInPool(const QvgVector3d& point);
-  void KnowPoint(int index) { m_known.emplace(m_pool.GetRealAt(index)[0], index); }
+  // Across all axes: the points of a seam may share any of their coordinates.
+  static double Key(const QvgVector3d& point) {
+    return point.x + 0.618 * point.y + 0.347 * point.z;
+  }
+  void KnowPoint(int index) { m_known.emplace(Key(m_pool.Point3d(index)), index); }
 
   enum_QvStatus AddOtherLoops(bool isJoined);
   enum_QvStatus AddDomain();
@@ -138,7 +142,7 @@ class SeamJoiner {
   std::vector<std::vector<int>> m_jumpAt;      // the jump that begins at a point of a loop, or -1
   std::vector<bool> m_isUsed;
   QvSArray<QvArrayOfStripes> m_outlines;
-  std::multimap<float, int> m_known;  // points on the border by their x
+  std::multimap<double, int> m_known;  // points on the border by their keys
 };
 
 void SeamJoiner::OrientLoops() {
@@ -333,14 +337,14 @@ enum_QvStatus SeamJoiner::AddBoundarySegment(const QvPoint2dTess& from, const Qv
 
 // Points on the border that are one in space, as at a pole, stand in the pool once.
 int SeamJoiner::IndexInPool(const QvgVector3d& point) {
-  constexpr float kSame = 1e-6f;
-  const float x = static_cast<float>(point.x);
+  constexpr double kSame = 1e-6;
+  const double key = Key(point);
   int found = -1;
-  for (auto it = m_known.lower_bound(x - kSame); it != m_known.end() && it->first <= x + kSame;
-       ++it) {
-    const QvgVector3d known = m_pool.Point3d(it->second);
-    if ((found < 0 || it->second < found) && std::fabs(known.y - point.y) <= kSame &&
-        std::fabs(known.z - point.z) <= kSame) {
+  for (auto it = m_known.lower_bound(key - 2.0 * kSame);
+       it != m_known.end() && it->first <= key + 2.0 * kSame; ++it) {
+    const QvgVector3d way = m_pool.Point3d(it->second) - point;
+    if ((found < 0 || it->second < found) &&
+        std::max({std::fabs(way.x), std::fabs(way.y), std::fabs(way.z)}) <= kSame) {
       found = it->second;
     }
   }
