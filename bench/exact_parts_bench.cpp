@@ -1,0 +1,336 @@
+// Parts that are stored as exact geometry alone, until they show: what `import_bench` is for stored
+// triangles.  README.md explains the columns.
+#include <BRepMesh_IncrementalMesh.hxx>
+#include <BRepPrimAPI_MakeCone.hxx>
+#include <BRepPrimAPI_MakeCylinder.hxx>
+#include <BRepPrimAPI_MakeSphere.hxx>
+#include <BRepPrimAPI_MakeTorus.hxx>
+#include <BRep_Tool.hxx>
+#include <GeomLib_Tool.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopoDS.hxx>
+#include <benchmark/benchmark.h>
+#include <malloc.h>
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <ctime>
+#include <functional>
+#include <memory>
+
+#include "bench/ProcessMemory.h"
+#include "geometry/shape/QvgProjectedPoint.h"
+#include "geometry/shape/QvgSurface.h"
+#include "tessellation/brep/FaceTessellation.h"
+#include "tessellation/brep/ItemTessellation.h"
+#include "tessellation/data/QvArrayOfTessData.h"
+#include "tessellation/data/QvProductTessellation.h"
+#include "tessellation/data/QvSolidFaceTessData.h"
+#include "tests/support/BodyTruths.h"
+#include "tests/support/ImportedScene.h"
+#include "tests/support/PrcGeometry.h"
+#include "tests/support/ReadBodies.h"
+
+namespace {
+
+using Bytes = std::vector<unsigned char>;
+using PrcExact::Ptr;
+
+// Of this thread: other programs on the machine don't count.
+template <class Work>
+double Seconds(const Work& work) {
+  const auto now = [] {
+    timespec time;
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return static_cast<double>(time.tv_sec) + 1e-9 * static_cast<double>(time.tv_nsec);
+  };
+  const double start = now();
+  work();
+  return now() - start;
+}
+
+// ---- Meshes ------------------------------------------------------------------------------------
+
+/// What a mesh is worth.  The error is the largest distance between it and the surfaces.
+struct Quality {
+  int triangles = 0;
+  double area = 0;
+  double error = 0;
+
+  /// `distance` tells how far a point is from the surface of the triangle's face.
+  template <class Distance>
+  void Add(const std::array<QvgVector3d, 3>& t, const Distance& distance) {
+    ++triangles;
+    area += ((t[1] - t[0]) * (t[2] - t[0])).length() / 2;
+    error = std::max(error, distance((t[0] + t[1] + t[2]) * (1 / 3.0)));
+    for (int i = 0; i < 3; ++i) {
+      error = std::max(error, distance((t[i] + t[(i + 1) % 3]) * 0.5));
+    }
+  }
+};
+
+QvPtr<QvArrayOfTessData> theFaces;  // of the body that was cut last
+
+/// The first body of a file, cut and meshed as the import does it.
+class OurMesh {
+ public:
+  explicit OurMesh(const Bytes& file) : m_read(Read(file)) {
+    QvProductTessellation::stSetProcessTessellationFn(
+        [](QvRepresentationItem*, const QvGraphicParameters& settings) {
+          theFaces = settings.ArrayOfTessData();
+          return kStatusOk;
+        });
+    QvReadGraphicParameters settings = m_read->options.GraphicParameters();
+    settings.TessMode(QvGraphicParameters::kTessBoundary | QvGraphicParameters::kTessSeeds);
+    settings.SetForceSameEdgeTessellation(true);
+    settings.SetDeliverEachItem(true);
+    theTessellatedPoints = 0;
+    QvRepresentationItem& item = *m_read->Occurence(0, 0)->Part()->RepresentationItems()[0];
+    m_body = QvCast<QvBrepModel>(&item)->BrepData();
+    seconds = Seconds([&] { TessellateItem(item, settings); });
+    m_faces = theFaces;
+    theFaces = nullptr;
+    QvProductTessellation::stSetProcessTessellationFn(nullptr);
+  }
+
+  Quality Judge() const {
+    Quality quality;
+    for (unsigned int i = 0; i < m_faces->GetNumberOfTessData(); ++i) {
+      if (!(*m_faces)[i]) continue;
+      const QvgSurface& surface = *m_body->GetFace(i)->Surface();
+      const auto distance = [&surface](const QvgVector3d& point) {
+        QvTStructArray<QvgProjPtOnSurf> feet;
+        surface.ProjectPoint(point, /*nearestOnly=*/true, nullptr, 1e-9, /*onExtension=*/true, feet);
+        return feet.GetSize() == 0 ? HUGE_VAL : feet[0].distance;
+      };
+      for (const QvTriangle& t : (*m_faces)[i]->SingleTriangles()) {
+        const auto corner = [&](int k) { return m_faces->PoolOfPoints()->Point3d(t.PointIndex(k)); };
+        quality.Add({corner(0), corner(1), corner(2)}, distance);
+      }
+    }
+    return quality;
+  }
+
+  double seconds = 0;
+
+ private:
+  // An import may have left its function, which would cut the body at once.
+  static std::unique_ptr<ModelReader> Read(const Bytes& file) {
+    QvProductTessellation::stSetTessellateItemFn(nullptr);
+    return std::make_unique<ModelReader>(file);
+  }
+
+  const std::unique_ptr<ModelReader> m_read;
+  QvPtr<QvBrepData> m_body;
+  QvPtr<QvArrayOfTessData> m_faces;
+};
+
+/// A shape that BRepMesh_IncrementalMesh meshes.
+class TheirMesh {
+ public:
+  TheirMesh(const TopoDS_Shape& shape, double deflection) : m_shape(shape) {
+    seconds = Seconds([&] { BRepMesh_IncrementalMesh mesh(m_shape, deflection); });
+  }
+
+  Quality Judge() const {
+    Quality quality;
+    for (TopExp_Explorer at(m_shape, TopAbs_FACE); at.More(); at.Next()) {
+      const TopoDS_Face& face = TopoDS::Face(at.Current());
+      TopLoc_Location place;
+      const Handle(Geom_Surface) surface = BRep_Tool::Surface(face);
+      const Handle(Poly_Triangulation) mesh = BRep_Tool::Triangulation(face, place);
+      const auto distance = [&surface](const QvgVector3d& p) {
+        const gp_Pnt point(p.x, p.y, p.z);
+        double u = 0, v = 0;
+        GeomLib_Tool::Parameters(surface, point, /*MaxDist=*/1e9, u, v);
+        return surface->Value(u, v).Distance(point);
+      };
+      for (int i = 1; i <= mesh->NbTriangles(); ++i) {
+        const auto corner = [&](int k) {
+          const gp_Pnt p = mesh->Node(mesh->Triangle(i)(k)).Transformed(place.Transformation());
+          return QvgVector3d(p.X(), p.Y(), p.Z());
+        };
+        quality.Add({corner(1), corner(2), corner(3)}, distance);
+      }
+    }
+    return quality;
+  }
+
+  double seconds = 0;
+
+ private:
+  TopoDS_Shape m_shape;
+};
+
+using MakeShape = std::function<TopoDS_Shape()>;
+
+// The coarsest deflection whose mesh is as near to the shape as `error`.
+double DeflectionFor(const MakeShape& make, double error) {
+  double fine = error / 10, coarse = error * 10;
+  for (int i = 0; i < 20; ++i) {
+    const double middle = std::sqrt(fine * coarse);
+    (TheirMesh(make(), middle).Judge().error <= error ? fine : coarse) = middle;
+  }
+  return fine;
+}
+
+// ---- Plates with holes -------------------------------------------------------------------------
+
+constexpr double kPitch = 3, kThickness = 2;
+int Across(int holes) { return static_cast<int>(std::ceil(std::sqrt(holes))); }
+
+Ptr At(Ptr record, const PrcPoint& origin, const PrcPoint& x = {1, 0, 0},
+       const PrcPoint& y = {0, 1, 0}) {
+  record->placement = PrcPlacement::At(origin);
+  record->placement->behaviour = 0x03;
+  record->placement->xAxis = x;
+  record->placement->yAxis = y;
+  return record;
+}
+
+/// A square plate with so many holes in rows, each with a radius of 1.
+Ptr Plate(int holes) {
+  const int across = Across(holes);
+  const double size = kPitch * across;
+  const PrcPoint corners[] = {{0, 0, 0}, {size, 0, 0}, {size, size, 0}, {0, size, 0}};
+  const PrcPoint along[] = {{1, 0, 0}, {0, 1, 0}, {-1, 0, 0}, {0, -1, 0}};
+  const PrcExact::Domain wide{{-size, -size}, {2 * size, 2 * size}};
+  const auto lift = [](PrcPoint point, double z) {
+    point[2] = z;
+    return point;
+  };
+
+  // Level 0 is the lower side.
+  Ptr vertices[2][4], rims[2][4], onRims[2][4], uprights[4];
+  std::vector<PrcExact::Neighbours> outlines[2];
+  std::vector<Ptr> loops[2];
+  for (const int level : {0, 1}) {
+    const double z = level * kThickness;
+    for (int i = 0; i < 4; ++i) vertices[level][i] = PrcExact::Vertex(lift(corners[i], z));
+    for (int i = 0; i < 4; ++i) {
+      const PrcPoint& x = along[i];
+      rims[level][i] = PrcExact::Edge(
+          At(PrcExact::Line({0, size}), lift(corners[i], z), x, {-x[1], x[0], 0}),
+          vertices[level][i], vertices[level][(i + 1) % 4]);
+      onRims[level][i] = PrcExact::CoEdge(rims[level][i]);
+      outlines[level].push_back(onRims[level][i]);
+    }
+    loops[level].push_back(PrcExact::Loop(outlines[level]));
+  }
+
+  std::vector<std::pair<Ptr, int>> walls;
+  for (int i = 0; i < holes; ++i) {
+    const PrcPoint centre = {kPitch * (i % across + 0.5), kPitch * (i / across + 0.5), 0};
+    std::vector<Ptr> rings;
+    for (const int level : {0, 1}) {
+      const double z = level * kThickness;
+      const Ptr vertex = PrcExact::Vertex({centre[0] + 1, centre[1], z});
+      const Ptr edge =
+          PrcExact::Edge(At(PrcExact::Circle(1), lift(centre, z)), vertex, vertex);
+      const Ptr onPlane = PrcExact::CoEdge(edge, {}, /*senseInLoop=*/0);
+      loops[level].push_back(PrcExact::Loop({onPlane}));
+      const Ptr onWall = PrcExact::CoEdge(edge, {}, /*senseInLoop=*/level == 0);
+      rings.push_back(PrcExact::Loop({{onWall, onPlane}}));
+    }
+    const PrcExact::Domain round{{0, -size}, {PrcExact::kTurn, 2 * size}};
+    walls.emplace_back(PrcExact::Face(At(PrcExact::Cylinder(1, round), centre), rings), 0);
+  }
+
+  std::vector<std::pair<Ptr, int>> faces;
+  for (const int level : {0, 1}) {
+    const Ptr plane = At(PrcExact::Plane(wide), {0, 0, level * kThickness});
+    faces.emplace_back(PrcExact::Face(plane, loops[level]), level);
+  }
+  faces.insert(faces.end(), walls.begin(), walls.end());
+  for (int i = 0; i < 4; ++i) {
+    uprights[i] = PrcExact::Edge(At(PrcExact::Line({0, kThickness}), corners[i], {0, 0, 1}),
+                                 vertices[0][i], vertices[1][i]);
+  }
+  for (int i = 0; i < 4; ++i) {
+    const Ptr side = At(PrcExact::Plane(wide), corners[i], along[i], {0, 0, 1});
+    const Ptr loop = PrcExact::Loop({{PrcExact::CoEdge(rims[0][i]), onRims[0][i]},
+                                     PrcExact::CoEdge(uprights[(i + 1) % 4]),
+                                     {PrcExact::CoEdge(rims[1][i], {}, 0), onRims[1][i]},
+                                     PrcExact::CoEdge(uprights[i], {}, 0)});
+    faces.emplace_back(PrcExact::Face(side, {loop}), 1);
+  }
+  return PrcExact::Brep({PrcExact::Connex({PrcExact::Shell(faces, /*isClosed=*/true)})});
+}
+
+double AreaOfPlate(int holes) {
+  const double size = kPitch * Across(holes);
+  return 2 * size * size + 4 * size * kThickness + holes * PrcExact::kTurn * (kThickness - 1);
+}
+
+}  // namespace
+
+// ---- Benchmarks --------------------------------------------------------------------------------
+
+static void BM_Primitive(benchmark::State& state, const char* name, const MakeShape& make) {
+  const BodyTruths truths(name);
+  const Bytes file = truths.File();
+  const Quality ours = OurMesh(file).Judge();
+  const double deflection = DeflectionFor(make, ours.error);
+  const Quality theirs = TheirMesh(make(), deflection).Judge();
+  double ourTime = HUGE_VAL, theirTime = HUGE_VAL;
+  for (auto _ : state) {
+    ourTime = std::min(ourTime, OurMesh(file).seconds);
+    theirTime = std::min(theirTime, TheirMesh(make(), deflection).seconds);
+  }
+  const double chordHeight = truths.bodies[0].box.Diagonal().length() / 2000;
+  state.counters["x_time"] = ourTime / theirTime;
+  state.counters["us"] = 1e6 * ourTime;
+  state.counters["x_triangles"] = static_cast<double>(ours.triangles) / theirs.triangles;
+  state.counters["triangles"] = ours.triangles;
+  state.counters["error"] = ours.error / chordHeight;
+  state.counters["their_error"] = theirs.error / chordHeight;
+  state.counters["area"] = ours.area / truths.bodies[0].area;
+  state.counters["their_area"] = theirs.area / truths.bodies[0].area;
+}
+BENCHMARK_CAPTURE(BM_Primitive, cylinder, "cylinder", [] {
+  return BRepPrimAPI_MakeCylinder(8, 25).Shape();
+})->Iterations(200);
+BENCHMARK_CAPTURE(BM_Primitive, cone, "cone", [] {
+  return BRepPrimAPI_MakeCone(10, 4, 15).Shape();
+})->Iterations(200);
+BENCHMARK_CAPTURE(BM_Primitive, sphere, "sphere", [] {
+  return BRepPrimAPI_MakeSphere(10).Shape();
+})->Iterations(50);
+BENCHMARK_CAPTURE(BM_Primitive, torus, "torus", [] {
+  return BRepPrimAPI_MakeTorus(15, 4).Shape();
+})->Iterations(50);
+
+// From bytes to scene, in relation to cutting and meshing the body alone.
+static void BM_Open(benchmark::State& state) {
+  const Bytes file = BodyTruths("many-faces").File();
+  double opening = HUGE_VAL, meshing = HUGE_VAL;
+  int triangles = 0;
+  for (auto _ : state) {
+    opening = std::min(opening, Seconds([&] {
+                         triangles = ImportedScene(file).Meshes()[0]->faceCount;
+                       }));
+    meshing = std::min(meshing, OurMesh(file).seconds);
+  }
+  state.counters["x_meshing"] = opening / meshing;
+  state.counters["ms"] = 1e3 * opening;
+  state.counters["triangles"] = triangles;
+}
+BENCHMARK(BM_Open)->Iterations(20);
+
+// A plate with many round holes, in relation to one with 1,000.
+static void BM_Plate(benchmark::State& state) {
+  const int holes = static_cast<int>(state.range(0));
+  const Bytes few = PrcExact::FileOf({Plate(1000)}), many = PrcExact::FileOf({Plate(holes)});
+  double fewTime = HUGE_VAL, manyTime = HUGE_VAL;
+  for (auto _ : state) {
+    fewTime = std::min(fewTime, OurMesh(few).seconds);
+    manyTime = std::min(manyTime, OurMesh(many).seconds);
+  }
+  const Quality quality = OurMesh(many).Judge();
+  state.counters["x_1000_holes"] = manyTime / fewTime;
+  state.counters["ms"] = 1e3 * manyTime;
+  state.counters["triangles"] = quality.triangles;
+  state.counters["area"] = quality.area / AreaOfPlate(holes);
+}
+BENCHMARK(BM_Plate)->Arg(10'000)->Iterations(3);
