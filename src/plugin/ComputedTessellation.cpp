@@ -1,5 +1,7 @@
 #include "plugin/ComputedTessellation.h"
 
+#include <algorithm>
+
 #include "brep/QvBrepData.h"
 #include "geometry/shape/QvgSurface.h"
 #include "plugin/QvE3Mesh.h"
@@ -38,15 +40,20 @@ QvPtr<QvBaseTessData> TrianglesOf(const QvArrayOfTessData& faces) {
   QvTArray<unsigned int> numbers;
   numbers.SetSize(pool->GetNumberOfPoints());
   std::fill(numbers.begin(), numbers.end(), kUnused);
-  bool hasTriangles = false;
+  unsigned int triangles = 0;
   for (const QvPtr<QvSolidFaceTessData>& face : faces.TessData()) {
     if (!face || !face->HasTriangles()) continue;
     MarkUsedPoints(*face, numbers);
-    hasTriangles = true;
+    triangles += face->NumberOfTriangles();
   }
-  if (!hasTriangles) return nullptr;
+  if (triangles == 0) return nullptr;
 
+  // A point and a normal for each corner.  Lists that grow face by face would be copied over and
+  // over.
   const QvPtr<Qv3DTessData> tessellation = new Qv3DTessData;
+  tessellation->TriangleIndices().Allocate(6 * triangles);
+  tessellation->Coords().Allocate(
+      3 * (numbers.GetSize() - std::count(numbers.begin(), numbers.end(), kUnused)));
   unsigned int count = 0;
   for (unsigned int i = 0; i < numbers.GetSize(); ++i) {
     if (numbers[i] == kUnused) continue;
