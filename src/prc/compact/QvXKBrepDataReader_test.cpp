@@ -267,7 +267,13 @@ TEST(CompactBodies, PutFacesBackInOrder) {
     QvSArray<QvPtr<QvCoEdge>> coedges;
     read.body->GetFace(i)->GetCoEdges(coedges);
     double x = 1e9;
-    for (const auto& coedge : coedges) x = std::min(x, coedge->Start()->Point3d().x);
+    for (const auto& coedge : coedges) {
+      QvgVector3d start, end;
+      ASSERT_EQ(kStatusOk, coedge->EvaluateEndsC3d(start, end));
+      EXPECT_LT(start.Distance(coedge->Start()->Point3d()), kTol);
+      EXPECT_LT(end.Distance(coedge->End()->Point3d()), kTol);
+      x = std::min(x, start.x);
+    }
     EXPECT_EQ(firstX[i], x);
   }
   QvSArray<QvPtr<QvEdge>> edges;

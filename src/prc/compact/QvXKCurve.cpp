@@ -197,7 +197,7 @@ class QvXKCompositeCurve : public QvXKCurve {
     return reader.Father().ReadList([&] {
       StoredCurve part;
       if (!part.Read(reader)) return 0;
-      // A chain in a chain gives it its parts: joined on every level, they would be copied as often.
+      // A chain in a chain gives it its parts: else each level would copy them all.
       if (auto* const chain = dynamic_cast<QvXKCompositeCurve*>(part.curve.get())) {
         if (m_parts.empty()) m_parts.swap(chain->m_parts);
         else m_parts.insert(m_parts.end(), chain->m_parts.begin(), chain->m_parts.end());
