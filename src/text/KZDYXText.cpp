@@ -247,8 +247,9 @@ bool KZDYXText::GenerateYXTriListFromString(const wchar_t* text, std::vector<yx_
   if (!GetTextVectors(text, nullptr, coordinates, starts)) return false;
   if (starts.empty() || !(starts[0] & kFirstOfCharacter)) return false;
 
-  // Every point is held against the others: only a damaged font has more in a letter.
-  const std::size_t kMaxContours = 512, kMaxPoints = 32767;
+  // Every side is held against all others, so that an outline which only a damaged font has could take
+  // minutes.
+  const std::size_t kMaxContours = 512, kMaxPoints = zk3_char_tesselator::kMaxVertices;
   if (starts.size() > kMaxContours || coordinates.size() / 2 > kMaxPoints) return true;
 
   std::vector<zk3_t_loop> loops = stMakeLoops(coordinates, starts);

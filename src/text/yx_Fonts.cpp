@@ -115,19 +115,15 @@ void SetDefaultFont(const wchar_t* name, bool fallbackOnly) {
 
 void AddFontDirectory(const wchar_t* directory, bool syncAfter) {
   if (!theFonts) return;
-  struct stat status;
-  bool isNew = directory && theFonts->lastDirectory != directory;
-  if (isNew) {
+  bool isAdded = false;
+  if (directory && theFonts->lastDirectory != directory) {
     theFonts->lastDirectory = directory;
-    // fontconfig would also take note of a directory that is not there.
-    if (qvUnixTstat(directory, &status) == 0 && S_ISDIR(status.st_mode)) {
-      UnixCharHandlerA narrow;
-      theFonts->fonts.Add(qvConvWToAscii(directory, narrow));
-    } else {
-      isNew = false;
-    }
+    struct stat status;
+    isAdded = qvUnixTstat(directory, &status) == 0 && S_ISDIR(status.st_mode);
+    UnixCharHandlerA narrow;
+    if (isAdded) theFonts->fonts.Add(qvConvWToAscii(directory, narrow));
   }
-  if (isNew || syncAfter) theFonts->fonts.Sync();
+  if (isAdded || syncAfter) theFonts->fonts.Sync();
 }
 
 int yx_GetFontFamilyStructs(std::vector<yx_FontFamily>& families) {

@@ -25,7 +25,7 @@ int yx_InitInstance(const wchar_t* defaultFont = nullptr, bool fallbackOnly = fa
 void yx_EndInstance();
 void SetDefaultFont(const wchar_t* name, bool fallbackOnly);  // a font that is not there changes nothing
 
-/// Adds the fonts of a directory, at once or, with `syncAfter`, together with all added so far.
+/// Adds the fonts of a directory.  The one that was added last is read again only with `syncAfter`.
 void AddFontDirectory(const wchar_t* directory, bool syncAfter);
 
 struct yx_FontFamily {

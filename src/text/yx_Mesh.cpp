@@ -65,12 +65,16 @@ const PMICacheNode& DrawCharacter(TransFontDict& font, wchar_t character) {
   PMICacheNode& node = FindCharacter(font, character);
   if (node.isDrawn) return node;
 
-  // Beyond size 200 nobody sees a finer curve, and a letter would soon have more points than can be filled.
-  yx_OutlineContext context{&font, kOversampling * std::clamp(font.size, 1, 200)};
-  const QvScopedValue query(sYXTextStatics, KZDYXTextStatics{MyTextOutlineHandler, &context});
-  const wchar_t text[] = {character, 0};
-  KZDYXText::GenerateYXTriListFromString(text, node.points, node.indices);
-  for (yx_Point2D& p : node.points) p = {p.x / context.size, p.y / context.size};
+  // Nobody sees finer curves than those of size 100.  A few outlines cross themselves once their curves are
+  // cut, and have no triangles then; cut a little finer or coarser, they do not.
+  for (int size : {std::clamp(font.size, 1, 100), 100, 50, 25}) {
+    yx_OutlineContext context{&font, kOversampling * size};
+    const QvScopedValue query(sYXTextStatics, KZDYXTextStatics{MyTextOutlineHandler, &context});
+    const wchar_t text[] = {character, 0};
+    const bool hasOutline = KZDYXText::GenerateYXTriListFromString(text, node.points, node.indices);
+    for (yx_Point2D& p : node.points) p = {p.x / context.size, p.y / context.size};
+    if (!hasOutline || !node.indices.empty()) break;
+  }
   node.isDrawn = true;
   return node;
 }
@@ -101,27 +105,29 @@ float yx_Render(const yx_RenderRequest& request, const wchar_t* text, yx_Mesh* m
     drawn.triangleStarts.clear();
     drawn.rightEdges.clear();
   }
-  if (drawn.points.empty()) drawn = {};
-  else stDecorate(*font, request.decorations, em, x, drawn);
-
-  float advance = 0, height = 0;
-  if (mesh) {
-    // The width is that of the text's own size, the height that of size 12: so is what files store.
-    advance = x / kOversampling;
-    height = *text ? FindCharacter(*font, *text).font.GetMetrics().capHeight * 0.001f * 12 : 0;
+  if (drawn.points.empty()) {
+    drawn = {};
   } else {
+    stDecorate(*font, request.decorations, em, x, drawn);
+  }
+
+  if (!mesh) {
+    float advance = 0, height = 0;
     for (const yx_Point2D& p : drawn.points) {
       advance = std::max(advance, p.x);
       height = std::min(height, p.y);
     }
+    return request.answersAdvance ? advance : -height / kOversampling;
   }
-  if (mesh) {
-    const float unit = 1 / kOversampling;
-    const float scaleX = !isFitted ? 1 : advance == 0 ? unit : unit * request.boxWidth / advance;
-    const float scaleY = !isFitted ? 1 : height == 0 ? unit : unit * request.boxHeight / height;
-    for (yx_Point2D& p : drawn.points) p = {p.x * scaleX, -p.y * scaleY};
-    *mesh = std::move(drawn);
-  }
+
+  // The width is that of the text's own size, the height that of size 12: so are the boxes that files store.
+  const float advance = x / kOversampling;
+  const float height = *text ? FindCharacter(*font, *text).font.GetMetrics().capHeight * 0.001f * 12 : 0;
+  const float unit = 1 / kOversampling;
+  const float scaleX = !isFitted ? 1 : advance == 0 ? unit : unit * request.boxWidth / advance;
+  const float scaleY = !isFitted ? 1 : height == 0 ? unit : unit * request.boxHeight / height;
+  for (yx_Point2D& p : drawn.points) p = {p.x * scaleX, -p.y * scaleY};
+  *mesh = std::move(drawn);
   return request.answersAdvance ? advance : -height / kOversampling;
 }
 

@@ -31,9 +31,8 @@ struct yx_RenderRequest {
   int handle = -1;
 };
 
-/// Answers the height of the drawn text above the base line, or its advance.  With a mesh, the height is
-/// that of the box, below 0.  Nothing is drawn when an import has drawn more characters than any
-/// model has (kMaxDrawnCharacters).
+/// Without a mesh it only measures, and answers how far the text reaches above the base line.  With one,
+/// only the advance is of use as an answer.  What an import draws beyond kMaxDrawnCharacters stays empty.
 float yx_Render(const yx_RenderRequest& request, const wchar_t* text, yx_Mesh* mesh);
 
 /// The contours of a text's first 512 characters, five times as fine as they are drawn; see

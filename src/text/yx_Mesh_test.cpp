@@ -162,6 +162,11 @@ TEST_F(yx_MeshTest, FitsATextToItsBox) {
   }
 }
 
+// The outline of this one crosses itself when its curves are cut as coarsely as small letters need.
+TEST_F(yx_MeshTest, DrawsOutlinesThatCrossThemselvesOnceCut) {
+  EXPECT_FALSE(Draw(Request(L"DejaVuSans", 12), L"\u023A").indices.empty());
+}
+
 // DejaVu Sans Mono lacks three of these.
 TEST_F(yx_MeshTest, BorrowsWhatAFontLacks) {
   const std::wstring text = L"g\U0001D538g\u2316\u24C2g";

@@ -265,7 +265,7 @@ std::vector<zk3_tesselator::Edge> zk3_tesselator::monotonate_trapezoids() const 
   edges.reserve(6 * m_count);
   for (int i = 1; i <= m_count; ++i) {
     const int from = m_sites[i], to = m_sites[m_next[i]];
-    if (from == to) continue;
+    if (from == to || !from || !to) continue;  // a vertex between two at its own place has no lines
     edges.push_back({from, to, true});
     edges.push_back({to, from, false});
   }

@@ -129,7 +129,7 @@ TEST(zk3_tesselator, FillsWhatTouches) {
   } cases[] = {
       {"a hole on a vertex", {{4, 3}, {{}, {0, 0}, {4, 0}, {4, 4}, {0, 4}, {0, 0}, {1, 3}, {3, 1}}}, 12},
       {"a hole on a side", {{4, 3}, {{}, {0, 0}, {4, 0}, {4, 4}, {0, 4}, {2, 0}, {1, 2}, {3, 2}}}, 14},
-      {"a repeated point", {{5}, {{}, {0, 0}, {4, 0}, {4, 0}, {4, 4}, {0, 4}}}, 16},
+      {"a repeated point", {{6}, {{}, {0, 0}, {4, 0}, {4, 0}, {4, 0}, {4, 4}, {0, 4}}}, 16},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
