@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "tests/support/MeshTruth.h"
 #include "tests/support/ImportedScene.h"
+#include "tests/support/MeshTruth.h"
 
 // Each kind of surface, of boundary and of place shows as what it is, closed where it is a solid.
 TEST(ExactBodies, AreShownAsTheyAre) {
@@ -19,6 +19,7 @@ TEST(ExactBodies, AreShownAsTheyAre) {
       {"places"}, {"plate-12-holes"}, {"reversed"}, {"revolution"}, {"rings"}, {"rings-bracket"},
       {"rings-cut"}, {"rounded-box"}, {"rounded-bracket"}, {"scaled-context"}, {"sliver"},
       {"sphere"}, {"sphere-cut"}, {"swapped"}, {"torus"}, {"two-bodies"}, {"two-pieces"},
+      {"wires"},
   };
   for (const auto& file : files) {
     SCOPED_TRACE(file.name);

@@ -23,7 +23,6 @@ TEST(ExactCurves, PassThroughTheirKnownPoints) {
       const QvCurve* wire = QvCast<QvCurve>(item.Value());
       ASSERT_TRUE(wire);
       const QvgCurve* curve = wire->GetCurveValue();
-      if (!curve && truth.curves.count("composite curve")) continue;  // chains are still to come
       ASSERT_TRUE(curve);
       for (const BodyTruth::Point& point : truth.points) {
         QvTStructArray<QvgProjPtOnCrv> found;

@@ -1,6 +1,7 @@
 #include "tests/support/Shapes.h"
 
 #include "geometry/analytic/QvgCircle.h"
+#include "geometry/analytic/QvgCompositeCurve.h"
 #include "geometry/analytic/QvgEllipse.h"
 #include "geometry/analytic/QvgEquationCurve.h"
 #include "geometry/analytic/QvgHelix.h"
@@ -11,6 +12,7 @@
 #include "geometry/analytic/QvgPolyLine.h"
 #include "geometry/analytic/QvgSphere.h"
 #include "geometry/analytic/QvgSurfOfExtrusion.h"
+#include "geometry/analytic/QvgTransfoCurve.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "geometry/nurbs/QvgBSplineSurface.h"
 #include "tests/support/FormulaShapes.h"
@@ -107,6 +109,27 @@ QvgCurve* MakeEquationCurve() {
   return curve;
 }
 
+// A spline, and a polyline that is run through backwards, over intervals of different length.
+QvgCurve* MakeChain() {
+  const QvPtr<QvgCurve> spline = MakeSpline(false);
+  QvgVector3d start, end;
+  spline->GetEnds(start, end);
+  QvTStructArray<QvgVector3d> points;
+  points.Add({3, 14, 2});
+  points.Add({9, 11, -4});
+  points.Add(end);
+  const QvPtr<QvgCurve> way = new QvgPolyLine(3, points);
+  QvTArray<QvgCurve*> curves;
+  QvTArray<bool> senses;
+  curves.Add(spline);
+  senses.Add(true);
+  curves.Add(way);
+  senses.Add(false);
+  QvgCompositeCurve* chain = nullptr;
+  QvgCompositeCurve::Create(curves, /*closed=*/false, &senses, 3, chain);
+  return chain;
+}
+
 // The exact B-splines of conics run with another speed than the conics themselves.
 constexpr unsigned kConic = kEverything & ~kConverted;
 
@@ -156,6 +179,16 @@ std::vector<CurveKind> EveryCurve() {
          for (int i = 0; i < 6; ++i) points.Add(QvgVector3d(3 * i, 0, 0) + random.Vector(-1, 1));
          return new QvgPolyLine(3, points);
        }},
+      {"QvgCompositeCurve", MakeChain},
+      {"QvgTransfoCurve",
+       [] {
+         const double matrix[3][3] = {{0, 2, 0}, {-1, 0, 0.5}, {0, 0, 3}}, vector[] = {4, 5, 6};
+         const QvPtr<QvgCurve> spline = MakeSpline(true);
+         QvgTransfoCurve* curve = nullptr;
+         QvgTransfoCurve::Create(spline, new QvgLinearTransfo3d(matrix, vector), curve);
+         return curve;
+       },
+       kEverything & ~kBoxed},  // its box holds a few points alone
   };
 }
 

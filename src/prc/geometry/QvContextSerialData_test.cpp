@@ -65,7 +65,7 @@ std::string KindOf(const QvgGeometry* shape) {
 }
 
 // Kinds that are read past.
-const std::set<std::string> kUnknownKinds = {"offset surface", "composite curve"};
+const std::set<std::string> kUnknownKinds = {"offset surface"};
 
 std::map<std::string, int> Known(const std::map<std::string, int>& truth) {
   std::map<std::string, int> known;

@@ -4,12 +4,14 @@
 #include <utility>
 
 #include "geometry/analytic/QvgCircle.h"
+#include "geometry/analytic/QvgCompositeCurve.h"
 #include "geometry/analytic/QvgEquationCurve.h"
 #include "geometry/analytic/QvgHelix.h"
 #include "geometry/analytic/QvgHyperbola.h"
 #include "geometry/analytic/QvgLine.h"
 #include "geometry/analytic/QvgParabola.h"
 #include "geometry/analytic/QvgPolyLine.h"
+#include "geometry/analytic/QvgTransfoCurve.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "geometry/shape/QvgSurface.h"
 #include "prc/geometry/QvShapeRecord.h"
@@ -199,20 +201,36 @@ int ReadBSplineCurve(CurveRecord& record, CurvePtr& curve) {
 
 // ---- Curves made of others ---------------------------------------------------------------------
 
-int ReadCompositeCurve(CurveRecord& record, CurvePtr&) {
-  bool isClosed = false;
+int ReadCompositeCurve(CurveRecord& record, CurvePtr& curve) {
+  if (!record.Read(record.param)) return 0;
+  const auto chain = record.Make<QvgCompositeCurve>();
+  bool isWhole = chain != nullptr;
   const auto readPart = [&] {
     CurvePtr part;
     bool isForward = false;
-    return record.Read(part, isForward);
+    if (!record.Read(part, isForward)) return 0;
+    isWhole = isWhole && part;
+    if (isWhole) chain->AppendStored(part, isForward);
+    return 1;
   };
-  return record.Read(record.param) && record.Reader().ReadList(readPart) && record.Read(isClosed);
+  bool isClosed = false;
+  if (!record.Reader().ReadList(readPart) || !record.Read(isClosed)) return 0;
+  if (!isWhole || chain->CurveCount() == 0) return 1;
+  chain->SetClosedChain(isClosed);
+  curve = chain;
+  return 1;
 }
 
-int ReadTransfoCurve(CurveRecord& record, CurvePtr&) {
+int ReadTransfoCurve(CurveRecord& record, CurvePtr& curve) {
   CurvePtr base;
   QvPtr<QvgMathFunction3d> map;
-  return record.Read(record.param, base, map);
+  if (!record.Read(record.param, base, map)) return 0;
+  if (!base) return 1;
+  if (const auto mapped = record.Make<QvgTransfoCurve>()) {
+    mapped->SetData(base, map);
+    curve = mapped;
+  }
+  return 1;
 }
 
 int ReadOffsetCurve(CurveRecord& record, CurvePtr&) {

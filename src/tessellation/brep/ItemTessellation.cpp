@@ -1,5 +1,6 @@
 #include "tessellation/brep/ItemTessellation.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <new>
 
@@ -8,6 +9,7 @@
 #include "foundation/QvMessageCatalogue.h"
 #include "foundation/QvMessages.h"
 #include "foundation/QvScopedValue.h"
+#include "geometry/analytic/QvgCompositeCurve.h"
 #include "geometry/analytic/QvgPolyLine.h"
 #include "geometry/shape/QvgSurface.h"
 #include "prc/model/QvBrepModel.h"
@@ -21,8 +23,8 @@
 #include "tessellation/data/QvSolidFaceTessData.h"
 #include "tessellation/data/QvTessData.h"
 
-// The settings for one item, and how to look at its context: the tessellator works in the body's own
-// coordinates, in which the chord height is smaller by the scale.
+// The settings for one item, and how to look at its context: the tessellator works in the body's
+// own coordinates, in which the chord height is smaller by the scale.
 static enum_QvStatus stComputeTessellationParameters(QvRepresentationItem& item,
                                                      QvTopoContext& context,
                                                      QvGraphicParameters& settings) {
@@ -46,8 +48,8 @@ static void stReportFailures(int failures, unsigned int faces) {
   if (static_cast<unsigned int>(std::abs(failures)) > faces / 5) {
     qv_io_and_progress.warning(nullptr, vrel_gettxt(L"STEP:101", L"Tessellation failed\n"));
   } else {
-    qv_io_and_progress.warning(nullptr, vrel_gettxt(L"STEP:102", L"Skip %d faces during tessellation\n"),
-                  failures);
+    qv_io_and_progress.warning(
+        nullptr, vrel_gettxt(L"STEP:102", L"Skip %d faces during tessellation\n"), failures);
   }
 }
 
@@ -102,6 +104,40 @@ static enum_QvStatus stTessellateBody(QvBrepModel& item, QvGraphicParameters& se
 
 // ---- Curves ------------------------------------------------------------------------------------
 
+// Empty for a curve that can't be cut.
+static QvTStructArray<QvgVector3d> stPointsOf(const QvgCurve& curve, const QvgInterval& interval,
+                                              const QvGraphicParameters& settings) {
+  QvTStructArray<QvgVector3d> points;
+  if (const auto* const polyLine = QvCast<QvgPolyLine>(&curve)) {
+    polyLine->ComputePoints(&interval, points);
+    return points;
+  }
+  QvTStructArray<QvTessellatedPoint> cut;
+  TessellateCurve(&curve, &interval, settings, cut);
+  for (const QvTessellatedPoint& point : cut) points.Add(point.Point3d());
+  return points;
+}
+
+// Each piece of a chain is a line of its own.
+static enum_QvStatus stAddChain(const QvgCompositeCurve& chain, const QvgInterval& interval,
+                                const QvGraphicParameters& settings, QvWireframeTessData& line) {
+  QvTArray<const QvgCurve*> curves;
+  QvTStructArray<QvgInterval> parts;
+  QvTArray<bool> senses;
+  QV_RETURN_IF_FAILED(chain.GetSubCurves(interval, curves, &parts, &senses));
+  QvPoolOfPoints& pool = *line.PoolOfPoints();
+  for (unsigned int i = 0; i < curves.GetSize(); ++i) {
+    line.StartStripesIndexes().Add(pool.GetNumberOfPoints());
+    QvTStructArray<QvgVector3d> points = stPointsOf(*curves[i], parts[i], settings);
+    if (!senses[i]) std::reverse(points.begin(), points.end());
+    for (QvgVector3d& point : points) {
+      if (chain.HaveTransform()) chain.GetTransform().TransformAnalyticPoint(point, point);
+      pool.Add(point);
+    }
+  }
+  return kStatusOk;
+}
+
 static enum_QvStatus stTessellateCurveItem(QvCurve& item, QvGraphicParameters& settings) {
   const QvgCurve* const curve = item.GetCurveValue();
   if (!curve || !item.SingleWireBody()->TopoContext()) return QvReported(kStatusSevere);
@@ -111,20 +147,17 @@ static enum_QvStatus stTessellateCurveItem(QvCurve& item, QvGraphicParameters& s
                                                     context.GetGranularityNoUnit()));
 
   const QvPtr<QvPoolOfPoints> pool = new QvPoolOfPoints;
+  const QvPtr<QvWireframeTessData> line = new QvWireframeTessData(pool);
   const QvgInterval interval = item.GetTrimInterval();
-  if (const auto* const polyLine = QvCast<QvgPolyLine>(curve)) {
-    QvTStructArray<QvgVector3d> points;
-    polyLine->ComputePoints(&interval, points);
-    for (const QvgVector3d& point : points) pool->Add(point);
+  if (const auto* const chain = QvCast<QvgCompositeCurve>(curve)) {
+    QV_RETURN_IF_FAILED(stAddChain(*chain, interval, settings, *line));
   } else {
-    QvTStructArray<QvTessellatedPoint> points;
-    TessellateCurve(curve, &interval, settings, points);
-    for (const QvTessellatedPoint& point : points) pool->Add(point.Point3d());
+    for (const QvgVector3d& point : stPointsOf(*curve, interval, settings)) pool->Add(point);
   }
   if (pool->GetNumberOfPoints() == 0) return QvReported(kStatusSevere);
   pool->AdjustSize();
   pool->Scale(item.CurrentScale());
-  settings.TessData() = new QvWireframeTessData(pool);
+  settings.TessData() = line;
   return kStatusOk;
 }
 

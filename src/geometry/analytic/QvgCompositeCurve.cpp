@@ -1,0 +1,268 @@
+#include "geometry/analytic/QvgCompositeCurve.h"
+
+#include <cfloat>
+
+#include "geometry/core/QvgBoundingBox.h"
+#include "geometry/core/QvgOrientedBox.h"
+#include "geometry/core/QvgPeriodicParam1d.h"
+#include "geometry/nurbs/QvgApproxParameters.h"
+#include "geometry/nurbs/QvgBSplineCurve.h"
+#include "geometry/shape/QvgProjectedPoint.h"
+
+// ---- The chain
+// -------------------------------------------------------------------------------------
+
+enum_QvStatus QvgCompositeCurve::Create(const QvTArray<QvgCurve*>& curves, bool closed,
+                                        const QvTArray<bool>* senses, unsigned int dim,
+                                        QvgCompositeCurve*& out) {
+  QvPtr<QvgCompositeCurve> chain = new QvgCompositeCurve;
+  if (dim == 2) QV_RETURN_IF_FAILED(chain->ConvertTo2D());
+  for (unsigned int i = 0; i < curves.GetSize(); ++i) {
+    chain->AppendStored(curves.begin()[i], !senses || i >= senses->GetSize() || senses->begin()[i]);
+  }
+  chain->m_closed = closed;
+  QV_RETURN_IF_FAILED(chain->CountPieces());
+  out = chain.Release();
+  return kStatusOk;
+}
+
+void QvgCompositeCurve::AppendStored(const QvPtr<const QvgCurve>& curve, bool sense) {
+  m_curves.Add(curve);
+  m_senses.Add(sense);
+}
+
+enum_QvStatus QvgCompositeCurve::CountPieces() {
+  const QvgInterval all(0.0, m_curves.GetSize());
+  if (!m_closed) return SetParam(QvgParam1d(all, 1.0, 0.0));
+  return SetParam(QvgPeriodicParam1d(all, 0.0, m_curves.GetSize()));
+}
+
+enum_QvStatus QvgCompositeCurve::AddCurve(const QvPtr<const QvgCurve>& curve, bool sense,
+                                          bool atFront, bool closed) {
+  if (!curve) return QvReported(kStatusNullPointer);
+  if (const auto* chain = QvCast<QvgCompositeCurve>(curve.Value())) {
+    // In front, the last one of them goes first.
+    const unsigned int count = chain->m_curves.GetSize();
+    for (unsigned int i = 0; i < count; ++i) {
+      const unsigned int next = sense != atFront ? i : count - 1 - i;
+      QV_RETURN_IF_FAILED(AddCurve(chain->m_curves.begin()[next],
+                                   chain->m_senses.begin()[next] == sense, atFront, closed));
+    }
+    return kStatusOk;
+  }
+  const unsigned int place = atFront ? 0 : m_curves.GetSize();
+  m_curves.InsertAt(place, curve);
+  m_senses.InsertAt(place, sense);
+  m_closed |= closed;
+  return CountPieces();
+}
+
+enum_QvStatus QvgCompositeCurve::GetSubGeometry(QvTArray<const QvgGeometry*>& parts) const {
+  for (const QvPtr<const QvgCurve>& curve : m_curves) parts.Add(curve.Value());
+  return kStatusOk;
+}
+
+// ---- Places
+// ------------------------------------------------------------------------------------------
+
+enum_QvStatus QvgCompositeCurve::PlaceAt(double s, bool onExtension, Place& place) const {
+  const int count = static_cast<int>(m_curves.GetSize());
+  if (count == 0 || !std::isfinite(s)) return kStatusInvalidInput;
+  if (!onExtension) s = QvgInterval(0.0, count).ClosestPoint(s);
+  place.index = static_cast<int>(QvgInterval(0.0, count - 1).ClosestPoint(std::floor(s)));
+  place.fraction = s - place.index;
+  const QvgCurve* const curve = m_curves[place.index].Value();
+  if (!curve) return QvReported(kStatusNullPointer);
+  place.parameter = curve->GetInterval().ParameterAt(m_senses[place.index] ? place.fraction
+                                                                           : 1.0 - place.fraction);
+  return kStatusOk;
+}
+
+QvgInterval QvgCompositeCurve::CutPiece(int index, const Place& from, const Place& to) const {
+  const QvgInterval all = m_curves[index]->GetInterval();
+  double min = all.Min(), max = all.Max();
+  if (index == from.index) (m_senses[index] ? min : max) = from.parameter;
+  if (index == to.index) (m_senses[index] ? max : min) = to.parameter;
+  return {min, max};
+}
+
+enum_QvStatus QvgCompositeCurve::ConvertParamToSubCurveParam(double t, int& index,
+                                                             double& subParameter) const {
+  Place place;
+  QV_RETURN_IF_FAILED(PlaceAt(ConvParamToAnalyticParam(t), /*onExtension=*/true, place));
+  index = place.index;
+  subParameter = place.parameter;
+  return kStatusOk;
+}
+
+enum_QvStatus QvgCompositeCurve::GetSubCurves(const QvgInterval& interval,
+                                              QvTArray<const QvgCurve*>& curves,
+                                              QvTStructArray<QvgInterval>* intervals,
+                                              QvTArray<bool>* senses) const {
+  QvTStructArray<QvgInterval> stretches;
+  QV_RETURN_IF_FAILED(
+      ConvParamIntervalToAnalyticParamInterval(interval, stretches, /*keepWhole=*/true));
+  for (const QvgInterval& stretch : stretches) {
+    Place from, to;
+    QV_RETURN_IF_FAILED(PlaceAt(stretch.Min(), /*onExtension=*/false, from));
+    QV_RETURN_IF_FAILED(PlaceAt(stretch.Max(), /*onExtension=*/false, to));
+    for (int i = from.index; i <= to.index; ++i) {
+      if (!m_curves[i]) return QvReported(kStatusNullPointer);
+      curves.Add(m_curves[i].Value());
+      if (intervals) intervals->Add(CutPiece(i, from, to));
+      if (senses) senses->Add(m_senses[i]);
+    }
+  }
+  return kStatusOk;
+}
+
+// ---- Points and measures
+// -------------------------------------------------------------------------------
+
+enum_QvStatus QvgCompositeCurve::AnalyticEvaluatePoint(double s, double tol, bool onExtension,
+                                                       QvgVector3d& point) const {
+  Place place;
+  QV_RETURN_IF_FAILED(PlaceAt(s, onExtension, place));
+  return m_curves[place.index]->EvaluatePoint(place.parameter, tol, onExtension, point);
+}
+
+enum_QvStatus QvgCompositeCurve::AnalyticEvaluate(double s, unsigned int order, bool side,
+                                                  double tol, bool onExtension,
+                                                  QvgVector3d* out) const {
+  Place place;
+  QV_RETURN_IF_FAILED(PlaceAt(s, onExtension, place));
+  const QvgCurve& curve = *m_curves[place.index];
+  QV_RETURN_IF_FAILED(curve.Evaluate(place.parameter, order, tol, onExtension, out, side));
+  // A step of s is a step of the piece's whole length.
+  const double length = curve.GetInterval().Length() * (m_senses[place.index] ? 1.0 : -1.0);
+  double factor = 1.0;
+  for (unsigned int i = 1; i <= order; ++i) out[i] *= (factor *= length);
+  return kStatusOk;
+}
+
+enum_QvStatus QvgCompositeCurve::AnalyticBoundingBox(const QvgInterval& interval,
+                                                     QvgOrientedBox& box) const {
+  Place from, to;
+  QV_RETURN_IF_FAILED(PlaceAt(interval.Min(), /*onExtension=*/false, from));
+  QV_RETURN_IF_FAILED(PlaceAt(interval.Max(), /*onExtension=*/false, to));
+  QvgBoundingBox all;
+  for (int i = from.index; i <= to.index; ++i) {
+    QvgBoundingBox piece;
+    if (!m_curves[i]) return QvReported(kStatusNullPointer);
+    QV_RETURN_IF_FAILED(m_curves[i]->GetAABox(CutPiece(i, from, to), piece));
+    all.Union(piece);
+  }
+  box.Destroy();
+  if (!all.IsValid()) return kStatusOk;
+  box.Set(all.Min());
+  box.Set(all.Max());
+  return kStatusOk;
+}
+
+enum_QvStatus QvgCompositeCurve::Length(const QvgInterval& interval, double tol,
+                                        double& length) const {
+  // A mirror is a negative factor.
+  const QvgVector3d scale = GetTransform().GetScale();
+  const double size = std::fabs(scale.x);
+  if (!QvgMath::IsEqual(size, std::fabs(scale.y)) || !QvgMath::IsEqual(size, std::fabs(scale.z))) {
+    return QvgCurve::Length(interval, tol, length);
+  }
+  QvTArray<const QvgCurve*> curves;
+  QvTStructArray<QvgInterval> parts;
+  QV_RETURN_IF_FAILED(GetSubCurves(interval, curves, &parts, nullptr));
+  length = 0.0;
+  for (unsigned int i = 0; i < curves.GetSize(); ++i) {
+    double ofPiece = 0.0;
+    QV_RETURN_IF_FAILED(curves[i]->Length(parts[i], tol / size, ofPiece));
+    length += size * ofPiece;
+  }
+  return kStatusOk;
+}
+
+// ---- Projection
+// ------------------------------------------------------------------------------------------
+
+enum_QvStatus QvgCompositeCurve::AnalyticPointSolve(bool closestOnly, const QvgVector3d& point,
+                                                    double tol, bool onExtension,
+                                                    QvTArray<double>& solutions,
+                                                    const double* distance,
+                                                    const double* limit) const {
+  solutions.ReSet();
+  const int count = static_cast<int>(m_curves.GetSize());
+  if (count == 0) return QvReported(kStatusInvalidInput);
+  // The nearest point of a trimmed chain lies on what is left of it.
+  QvgInterval part(0.0, count);
+  if (closestOnly && !onExtension) {
+    const double a = ConvParamToAnalyticParam(GetInterval().Min());
+    const double b = ConvParamToAnalyticParam(GetInterval().Max());
+    part = {std::min(a, b), std::max(a, b)};
+  }
+  Place from, to;
+  QV_RETURN_IF_FAILED(PlaceAt(part.Min(), /*onExtension=*/false, from));
+  QV_RETURN_IF_FAILED(PlaceAt(part.Max(), /*onExtension=*/false, to));
+
+  double nearest = DBL_MAX;
+  const auto add = [&](int piece, double parameter, double away) {
+    const QvgInterval all = m_curves[piece]->GetInterval();
+    const double share = (parameter - all.Min()) / all.Length();
+    if (closestOnly && away > nearest) return;
+    if (closestOnly && away < nearest) solutions.ReSet();
+    nearest = std::min(nearest, away);
+    solutions.Add(piece + (m_senses[piece] ? share : 1.0 - share));
+  };
+  for (int i = from.index; i <= to.index; ++i) {
+    if (!m_curves[i]) return QvReported(kStatusNullPointer);
+    const QvgCurve& curve = *m_curves[i];
+    const QvgInterval all = CutPiece(i, from, to);
+    QvgBoundingBox box;
+    if (closestOnly && !QvFailed(curve.GetAABox(all, box)) &&
+        box.MinimumDistanceTo(point) > nearest) {
+      continue;
+    }
+    QvTStructArray<QvgProjPtOnCrv> feet;
+    const bool beyond = onExtension && (i == 0 || i + 1 == count);
+    curve.ProjectPoint(all, point, closestOnly, distance, tol, beyond, feet, limit);
+    for (const QvgProjPtOnCrv& foot : feet) add(i, foot.parameter, foot.distance);
+    // No way stands upright on a corner, yet it may be the nearest point.
+    for (const double end : {all.Min(), all.Max()}) {
+      QvgVector3d corner;
+      if (closestOnly && !QvFailed(curve.EvaluatePoint(end, tol, false, corner)) &&
+          corner.Distance(point) < nearest) {
+        add(i, end, corner.Distance(point));
+      }
+    }
+  }
+  return kStatusOk;
+}
+
+// ---- Conversion
+// ------------------------------------------------------------------------------------------
+
+enum_QvStatus QvgCompositeCurve::MakeAnalyticNurb(const QvgInterval& interval,
+                                                  const QvgApproxParameters& settings,
+                                                  double& error, QvgBSplineCurve*& out) const {
+  if (m_curves.GetSize() == 0) return QvReported(kStatusInvalidInput);
+  QvSArray<QvPtr<QvgBSplineCurve>> splines;
+  error = 0.0;
+  for (unsigned int i = 0; i < m_curves.GetSize(); ++i) {
+    if (!m_curves[i]) return QvReported(kStatusNullPointer);
+    QvPtr<QvgBSplineCurve> spline;
+    double ofPiece = 0.0;
+    QV_RETURN_IF_FAILED(m_curves[i]->MakeQvNurb(nullptr, settings, ofPiece, QvOut(spline)));
+    error = std::max(error, ofPiece);
+    if (!m_senses[i]) QV_RETURN_IF_FAILED(spline->Reverse());
+    QV_RETURN_IF_FAILED(spline->Reparametrize({0.0, 1.0}));
+    splines.Add(spline);
+  }
+  // In pairs: one after the other would copy the first ones each time.
+  for (unsigned int step = 1; step < splines.GetSize(); step *= 2) {
+    for (unsigned int i = 0; i + step < splines.GetSize(); i += 2 * step) {
+      QV_RETURN_IF_FAILED(splines[i]->ConcatenateWith(splines[i + step], &settings.Tolerance));
+      splines[i + step] = nullptr;
+    }
+  }
+  QV_RETURN_IF_FAILED(splines[0]->Reparametrize({0.0, double(m_curves.GetSize())}));
+  QV_RETURN_IF_FAILED(splines[0]->Trim(interval));
+  out = splines[0].Release();
+  return kStatusOk;
+}
