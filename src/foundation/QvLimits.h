@@ -46,6 +46,11 @@ constexpr unsigned int kMaxCrossingVertices = 100000;
 /// some ten thousand.
 constexpr unsigned int kMaxDrawnCharacters = 300000;
 
+/// How finely a file may ask its exact shapes to be cut: they are then off by a 20,000th of their
+/// size, far below a pixel.  Beyond that a few bytes would keep a viewer busy for minutes.
+constexpr double kMostChordHeightRatio = 20000;
+constexpr double kLeastAngleToleranceDeg = 5;
+
 /// How many points an import may make on exact geometry; faces that come later fail.  A file of a few
 /// kilobytes may ask for a million on each of a thousand spheres.  A car has some hundred thousand.
 constexpr unsigned long long kMaxTessellatedPoints = 20000000;

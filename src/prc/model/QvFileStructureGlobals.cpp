@@ -4,6 +4,7 @@
 #include <cmath>
 #include <vector>
 
+#include "foundation/QvLimits.h"
 #include "prc/graphics/QvCategory1LineStyle.h"
 #include "prc/graphics/QvLinePattern.h"
 #include "prc/graphics/QvMaterialGeneric.h"
@@ -218,8 +219,12 @@ static int stReadTessellationSettings(QvDeserialization& reader) {
   const QvInfoLoadFile* info = reader.InfoLoadFile();
   if (!info || !info->ReadParameters().UseFileDataForSettings()) return 1;
   QvReadGraphicParameters& settings = info->ReadParameters().GraphicParameters();
-  if (std::isfinite(ratio) && ratio > 0) settings.SetChordHeightRatio(ratio);
-  if (std::isfinite(angle) && angle > 0) settings.SetAngleToleranceDeg(angle);
+  if (std::isfinite(ratio) && ratio > 0) {
+    settings.SetChordHeightRatio(std::min(ratio, kMostChordHeightRatio));
+  }
+  if (std::isfinite(angle) && angle > 0) {
+    settings.SetAngleToleranceDeg(std::max(angle, kLeastAngleToleranceDeg));
+  }
   return 1;
 }
 
