@@ -7,6 +7,7 @@
 #include "foundation/QvLimits.h"
 #include "foundation/QvScopedValue.h"
 #include "geometry/shape/QvgSurface.h"
+#include "tessellation/brep/IsoLines.h"
 #include "tessellation/brep/LoopTessellation.h"
 #include "tessellation/brep/SeedDelaunay.h"
 #include "tessellation/brep/TessProjectPoint.h"
@@ -181,18 +182,22 @@ class BodyTessellation {
       ++failures;
     });
     pool.SetStartIndexNonWire(pool.Coord().GetSize());
-    if (m_settings.TessMode() & QvGraphicParameters::kTessSeeds) {
+    const auto addToFaces = [&](auto add) {
       ForEachFace([&](unsigned int i) {
         if (!m_out[i] || !QvFailed(Guarded([&] {
-              return SeedDelaunay(*m_faces[i]->Surface(), m_settings, *m_out[i]);
+              return add(*m_faces[i]->Surface(), m_settings, *m_out[i]);
             }))) {
           return;
         }
         m_out.TessData()[i] = nullptr;
         ++failures;
       });
+    };
+    if (m_settings.TessMode() & QvGraphicParameters::kTessSeeds) {
+      addToFaces(SeedDelaunay);
       pool.SetStartIndexIso(pool.Coord().GetSize());
     }
+    if (m_settings.TessMode() & QvGraphicParameters::kTessIsoLines) addToFaces(TessellateIsos);
     pool.AdjustSize();
     return failures;
   }

@@ -15,8 +15,8 @@ struct CoEdgeCutting;
 /// of the outer loop; loops that are only a vertex are passed over.  The face learns those of them
 /// that it did not know.  After a failure the record has the loops done so far.
 ///
-/// A face that goes round its surface gets another record, whose loops closed in the parameter plane
-/// are not those of the face.
+/// A face that goes round its surface gets another record, whose loops closed in the parameter
+/// plane are not those of the face.
 enum_QvStatus TessellateLoops(QvFace& face, const QvTopoContext& context,
                               const QvGraphicParameters& settings,
                               QvPtr<QvSolidFaceTessData>& record);

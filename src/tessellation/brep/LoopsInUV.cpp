@@ -82,6 +82,14 @@ bool IsPoint2dInLoop(const QvSolidFaceTessData& record, int loop, const QvgVecto
   return static_cast<unsigned int>(loop) < loops.GetSize() && stIsInLoop(loops[loop], uv);
 }
 
+bool stIsPointInExactlyOneLoop(const QvSolidFaceTessData& record, const QvgVector2d& uv) {
+  const QvSArray<QvArrayOfStripes>& loops = record.LoopsClosedInUV();
+  return loops.GetSize() == 0 ||
+         std::count_if(loops.begin(), loops.end(), [&](const QvArrayOfStripes& loop) {
+           return stIsInLoop(loop, uv);
+         }) == 1;
+}
+
 static QvgDomain stBoxInUV(const QvArrayOfStripes& loop) {
   QvgDomain box;
   for (const QvPtr<QvStripe>& stripe : loop.Stripes()) {
@@ -107,7 +115,8 @@ enum_QvStatus FindOuterLoopsClosedInUV(const QvSArray<QvArrayOfStripes>& loops,
     bool isInside = loops[i].GetNumberOfPoints() == 0;
     for (unsigned int k = 0; k < loops.GetSize() && !isInside; ++k) {
       const QvgVector2d first = loops[i].Stripes()[0]->Points2d()[0];
-      isInside = k != i && boxes[k].IsPointIn(first, /*strict=*/false) && stIsInLoop(loops[k], first);
+      isInside = k != i && boxes[k].IsPointIn(first, /*strict=*/false) &&
+                 stIsInLoop(loops[k], first);
     }
     isOuter.Add(!isInside);
   }

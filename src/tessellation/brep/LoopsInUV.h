@@ -18,8 +18,12 @@ enum_QvStatus GetSenseOfStripes(const QvArrayOfStripes& loop, QvSense& sense);
 /// the outline may count as either.
 bool IsPoint2dInLoop(const QvSolidFaceTessData& record, int loop, const QvgVector2d& uv);
 
-/// Tells for each loop whether it is an outer one: none of the others holds its first point.  -1 when
-/// none is.
+/// Whether a place lies in the face: inside an outer loop, and not in a hole too.  True without
+/// loops.
+bool stIsPointInExactlyOneLoop(const QvSolidFaceTessData& record, const QvgVector2d& uv);
+
+/// Tells for each loop whether it is an outer one: none of the others holds its first point.  -1
+/// when none is.
 enum_QvStatus FindOuterLoopsClosedInUV(const QvSArray<QvArrayOfStripes>& loops,
                                        QvTArray<bool>& isOuter);
 

@@ -52,7 +52,8 @@ enum_QvStatus STess3dGapsAndSenseLoop::GetTessellation(QvArrayOfStripes& stripes
 
 // ---- Points on seams ----------------------------------------------------------------------------
 
-// `index` is that of the first point that has one before it: 0 where that belongs to another coedge.
+// `index` is that of the first point that has one before it: 0 where that belongs to another
+// coedge.
 void STess3dGapsAndSenseLoop::FirstPassFindSeamPointsToAdd(Points& points, unsigned int index,
                                                            const double* chordHeight) {
   for (; index < points.GetSize(); ++index) {
@@ -160,7 +161,8 @@ void STess3dGapsAndSenseLoop::ClampOrInsertSeamPoints(const SeamCrossing& crossi
 
 // Two coedges have found the place of their common point each for itself.  Where they differ by no
 // more than that may, the second one follows the first; but a point on a seam stays there.
-void STess3dGapsAndSenseLoop::JoinPlaces(const QvgVector2d& known, QvTessellatedPoint& point) const {
+void STess3dGapsAndSenseLoop::JoinPlaces(const QvgVector2d& known,
+                                         QvTessellatedPoint& point) const {
   const QvgVector2d uv = point.Point2dTess();
   for (int axis = 0; axis < 2; ++axis) {
     const bool isOnSeam =

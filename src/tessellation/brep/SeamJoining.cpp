@@ -55,8 +55,8 @@ struct LoopPoint {
 };
 
 // Where a loop leaves the domain or comes back: a place on its border.  The border runs
-// anticlockwise: the sides are 0 for the minimum of v, 1 for the maximum of u, 2 for the maximum of v
-// and 3 for the minimum of u.
+// anticlockwise: the sides are 0 for the minimum of v, 1 for the maximum of u, 2 for the maximum of
+// v and 3 for the minimum of u.
 struct BorderPoint {
   unsigned int loop = 0;
   unsigned int point = 0;

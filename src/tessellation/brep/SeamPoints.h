@@ -25,16 +25,16 @@ struct SeamCrossing {
 };
 
 /// Finds where the way from `from` to `to` passes the seam that `crossing` names by its axis and
-/// its side.  `closed` tells the directions in which the surface is closed.  With a chord height the
-/// place on a sphere is that of the way in space, where the one in the parameter plane is too far
-/// from it.  -1 when the way does not meet the seam within the domain.
+/// its side.  `closed` tells the directions in which the surface is closed.  With a chord height
+/// the place on a sphere is that of the way in space, where the one in the parameter plane is too
+/// far from it.  -1 when the way does not meet the seam within the domain.
 enum_QvStatus stFindPointOnSeam(const QvgSurface& surface, const QvgDomain& domain,
                                 const bool closed[2], const QvgVector2d& from,
                                 const QvgVector2d& to, const double* chordHeight,
                                 SeamCrossing& crossing);
 
 /// Gives the stripe of another face the point that this one has added to their edge: `added`,
-/// between `before` and `after`.  All three are indexes in the pool.  The stripe's end points may be
-/// other ones at the same place, up to the tolerance.  `surface` is that of the other face.
+/// between `before` and `after`.  All three are indexes in the pool.  The stripe may have other
+/// points at the same places, up to the tolerance.  `surface` is that of the other face.
 void stInsertSeamPointInStripe(int added, int before, int after, const QvPoolOfPoints& pool,
                                double tolerance, const QvgSurface& surface, QvStripe& stripe);

@@ -56,9 +56,8 @@ static void stExtendByLoop(const QvArrayOfStripes& loop, QvgDomain& box) {
   }
 }
 
-// What the face covers of its surface's parameters: one box, or one for each of its outer loops.
-static QvTStructArray<QvgDomain> stComputeFaceRegions(const QvSolidFaceTessData& record,
-                                                      const QvgSurface& surface) {
+QvTStructArray<QvgDomain> stComputeFaceRegions(const QvSolidFaceTessData& record,
+                                               const QvgSurface& surface) {
   QvTStructArray<QvgDomain> regions;
   const QvSArray<QvArrayOfStripes>& loops = record.LoopsClosedInUV();
   if (!record.IsKindOf(kTypeSolidFaceTessDataLClosed)) {

@@ -76,7 +76,7 @@ class QvGraphicParameters : public QvMemoryManageableObject {
   bool ControlledPrecisionTessellation() const { return m_mode & kTessControlledPrecision; }
   void SetControlledPrecisionTessellation(bool on) { SetMode(kTessControlledPrecision, on); }
 
-  /// How many lines of constant u and of constant v are drawn on a face.
+  /// How many lines are drawn on a face that run along u, and how many that run along v.
   unsigned char NumberIsoU() const { return m_numberIsoU; }
   unsigned char NumberIsoV() const { return m_numberIsoV; }
   void SetNumberIsos(int u, int v) {
