@@ -1,6 +1,5 @@
 #pragma once
 
-#include <string>
 #include <vector>
 
 #include "foundation/QvString.h"
@@ -13,7 +12,7 @@ class CYXFontDict;
 ///
 ///     yx_InitInstance();
 ///     const int font = yx_GetVectorFont(L"DejaVuSans-Bold", 12);
-///     const float length = yx_GetAdvance(font, L"12.5");   // a text as wide as 12 units of size make it
+///     const float length = yx_GetAdvance(font, L"12.5");   // an em is 12 long
 ///     yx_EndInstance();
 ///
 /// Fonts go by their PostScript names.  What a font lacks is drawn and measured by a safe font: the
@@ -47,7 +46,7 @@ inline int yx_GetBitmapFont(const wchar_t*, unsigned int) { return -1; }  // the
 inline void yx_Destroy(int) {}  // handles last until yx_EndInstance
 inline float yx_GetScalePixel(int) { return 1; }
 
-/// In units of the size.  Both are above 0 in an ordinary font.
+/// An em is as long as the font's size.  All are above 0 in an ordinary font.
 float yx_GetAscent(int handle);
 float yx_GetDescent(int handle);
 float yx_GetReferenceHeight(int handle);  // of a capital

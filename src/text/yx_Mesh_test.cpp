@@ -2,6 +2,7 @@
 
 #include <ft2build.h>
 #include <gtest/gtest.h>
+#include <unistd.h>
 #include FT_FREETYPE_H
 #include FT_OUTLINE_H
 
@@ -232,9 +233,12 @@ TEST_F(yx_MeshTest, SurvivesADamagedFont) {
     bytes[start + random.Whole(0, length - 1)] = static_cast<char>(random.Whole(0, 255));
   }
 
-  const std::filesystem::path directory = std::filesystem::path(testing::TempDir()) / "broken_fonts";
+  // Another run of the tests may have the file open: it is replaced, not written to.
+  const std::filesystem::path folder = testing::TempDir(), directory = folder / "broken_fonts";
+  const std::filesystem::path written = folder / ("BrokenSans." + std::to_string(getpid()));
+  std::ofstream(written, std::ios::binary) << bytes;
   std::filesystem::create_directories(directory);
-  std::ofstream(directory / "BrokenSans.ttf", std::ios::binary) << bytes;
+  std::filesystem::rename(written, directory / "BrokenSans.ttf");
   AddFontDirectory(directory.wstring().c_str(), /*syncAfter=*/false);
   const yx_RenderRequest request = Request(L"BrokenSans", 12);
   EXPECT_GE(request.handle, 0);
