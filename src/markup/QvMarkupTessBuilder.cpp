@@ -6,7 +6,7 @@
 #include "markup/QvMarkupEnvironment.h"
 #include "prc/graphics/QvVPicturePattern.h"
 #include "prc/model/QvStepSession.h"
-#include "tessellation/data/QvFontKey.h"
+#include "text/QvFontKey.h"
 #include "tessellation/data/QvTessDataIteratorMarkup.h"
 
 // The parts of an entry

@@ -9,7 +9,7 @@
 
 #include "foundation/QvMatrix.h"
 #include "prc/model/QvStepSession.h"
-#include "tessellation/data/QvFontKey.h"
+#include "text/QvFontKey.h"
 #include "tessellation/data/QvTessDataIteratorMarkup.h"
 #include "tests/support/TestSession.h"
 

@@ -6,7 +6,7 @@
 #include "prc/model/QvStepSession.h"
 #include "prc/reading/QvDeserialization.h"
 #include "prc/reading/QvDeserializationHelper.h"
-#include "tessellation/data/QvFontKey.h"
+#include "text/QvFontKey.h"
 #include "tessellation/data/QvTessDataIteratorMarkup.h"
 
 // Symbols, colors, styles of lines and fonts are numbers in the file's own tables.

@@ -1,0 +1,160 @@
+#include "text/QvFontMgr.h"
+
+#include <algorithm>
+#include <iterator>
+
+#include "foundation/QvUnix.h"
+#include "text/FontLib.h"
+#include "text/QvFontMetrics.h"
+#include "text/yx_Fonts.h"
+
+QvFontMgr* QvFontMgr::stpFontMgr = nullptr;
+
+// Drawings keep the place of a size in 12 bits.
+constexpr std::size_t kMaxSizesOfStyle = 0x1000;
+
+QvFontMgr::QvFontMgr() {
+  wchar_t directory[260];
+  if (GetZentrixPathW(directory, 260)) m_dataFontFilePath = QvString(directory) + L"/DataFont.ini";
+}
+
+QvFontMgr::~QvFontMgr() { RemoveAllFonts(); }
+
+const QvString& QvFontFamily::Face(int style) const {
+  if (!styles[style].face.IsEmpty()) return styles[style].face;
+  const auto found = std::find_if(std::begin(styles), std::end(styles),
+                                  [](const QvFontStyles& other) { return !other.face.IsEmpty(); });
+  return found == std::end(styles) ? styles[style].face : found->face;
+}
+
+void QvFontMgr::Start() {
+  if (m_isStarted) return;
+  m_isStarted = true;
+  yx_InitInstance();
+  std::vector<yx_FontFamily> installed;
+  yx_GetFontFamilyStructs(installed);
+  std::stable_sort(installed.begin(), installed.end(), [](const yx_FontFamily& a, const yx_FontFamily& b) {
+    return a.name.CompareNoCase(b.name) < 0;
+  });
+  for (const yx_FontFamily& source : installed) {
+    QvString name = source.name;
+    const EFontType kind = FontLibGetTypeFontFromName(name);
+    if (kind == kFontUnknown) continue;  // it has no name
+    m_familiesByName[name.val()].push_back({kind, static_cast<int>(m_families.size())});
+    QvFontFamily& family = m_families.emplace_back();
+    family.name = source.name;
+    for (int i = 0; i < 4; ++i) family.styles[i].face = source.faces[i];
+  }
+  m_symbolFamily = FindFontName(kSymbolFontName);
+  m_ownDefaultFamily = FindOwnDefaultFamily();
+  ChooseDefaultFamily();
+}
+
+void QvFontMgr::RemoveAllFonts() {
+  if (m_isStarted) yx_EndInstance();
+  m_isStarted = false;
+  m_families.clear();
+  m_familiesByName.clear();
+  m_symbolFamily = m_ownDefaultFamily = m_defaultFamily = -1;
+  m_defaultFontName = {};
+}
+
+int QvFontMgr::FindOwnDefaultFamily() {
+  for (const wchar_t* name : {kDefaultFontName, L"Liberation Sans", L"FreeSans"}) {
+    const int place = FindFontName(name);
+    if (place >= 0) return place;
+  }
+  // The first one by name may have ornaments in the place of letters.
+  for (std::size_t i = 0; i < m_families.size(); ++i) {
+    const int font = yx_GetVectorFont(m_families[i].styles[kStyleNormal].face, 10);
+    if (yx_HasAllChar(font, L"ABCDEFGHIJKLMNOPQRSTUVWXYZ")) return static_cast<int>(i);
+  }
+  return m_families.empty() ? -1 : 0;
+}
+
+// Hosts name a font that came with a document so, in 64 characters.
+static QvString stEmbeddedName(const QvString& name) {
+  QvString embedded = L"#EMB_";
+  const QvString start = name.Left(59);
+  for (const wchar_t* c = start; c && *c; ++c) {
+    if (*c != L' ') embedded += *c;
+  }
+  return embedded;
+}
+
+void QvFontMgr::ChooseDefaultFamily() {
+  const QvString embedded = stEmbeddedName(m_defaultFontName);
+  const auto found = std::find_if(m_families.begin(), m_families.end(), [&](const QvFontFamily& family) {
+    return family.name.CompareNoCase(m_defaultFontName) == 0 || family.name.CompareNoCase(embedded) == 0;
+  });
+  m_defaultFamily = found == m_families.end() ? m_ownDefaultFamily
+                                              : static_cast<int>(found - m_families.begin());
+  if (m_defaultFamily < 0) return;
+  SetDefaultFont(m_families[m_defaultFamily].styles[kStyleNormal].face, /*fallbackOnly=*/false);
+}
+
+void QvFontMgr::SetDefaultFontName(const QvString& name) {
+  m_defaultFontName = name;
+  if (m_isStarted) ChooseDefaultFamily();
+}
+
+int QvFontMgr::FindFontName(const QvString& name) {
+  Start();
+  QvString bareName = name;
+  const EFontType kind = FontLibGetTypeFontFromName(bareName);
+  const auto found = kind == kFontUnknown ? m_familiesByName.end() : m_familiesByName.find(bareName.val());
+  if (found == m_familiesByName.end()) return -1;
+  for (const NamedFamily& family : found->second) {
+    if (family.kind == kind) return family.place;
+  }
+  return found->second.back().place;
+}
+
+int QvFontMgr::FindFontFamily(const QvString& name) {
+  const int place = FindFontName(name);
+  return place >= 0 ? place : m_defaultFamily;
+}
+
+bool QvFontMgr::FindFontKey(int family, unsigned short size, char attributes, QvFontKey& key) {
+  if (family < 0 || family >= static_cast<int>(m_families.size())) return false;
+  if (size == 0) size = 10;
+  const int style = (attributes & kFontBold ? kStyleBold : 0) | (attributes & kFontItalic ? kStyleItalic : 0);
+  QvFontStyles& sizes = m_families[family].styles[style];
+  auto place = sizes.places.find(size);
+  if (place == sizes.places.end()) {
+    if (sizes.sizes.size() == kMaxSizesOfStyle) return false;
+    place = sizes.places.emplace(size, static_cast<int>(sizes.sizes.size())).first;
+    sizes.sizes.emplace_back().size = size;
+  }
+  QvFontKey found(family, style, place->second);
+  for (EFontAttributes line : {kFontUnderlined, kFontStrikeOut, kFontOverlined}) {
+    if (attributes & line) found.AddAttributes(line);
+  }
+  key = found;
+  return true;
+}
+
+const QvFontSizes* QvFontMgr::FindSize(const QvFontKey& key) const {
+  const unsigned int family = key.FontFamilyIndex(), style = key.FontStyleIndex(), size = key.FontSizeIndex();
+  if (family >= m_families.size() || style > kStyleBoldItalic) return nullptr;
+  const std::vector<QvFontSizes>& sizes = m_families[family].styles[style].sizes;
+  return size < sizes.size() ? &sizes[size] : nullptr;
+}
+
+const QvFontSizes* QvFontMgr::OpenFont(const QvFontKey& key) {
+  auto* const size = const_cast<QvFontSizes*>(FindSize(key));
+  if (!size || size->isOpened) return size;
+  size->isOpened = true;
+  size->font = yx_GetVectorFont(m_families[key.FontFamilyIndex()].Face(key.FontStyleIndex()), size->size);
+  size->ascent = yx_GetAscent(size->font);
+  size->descent = yx_GetDescent(size->font);
+  const float height = yx_GetReferenceHeight(size->font);
+  size->scale = height != 0 ? 1 / height : 1;
+  return size;
+}
+
+const QvFontMetrics* QvFontMgr::FindMetrics(const QvString& name, EFontType kind) {
+  const auto found = m_metrics.try_emplace({name.IsNull() ? L"" : name.val(), kind});
+  if (found.second) found.first->second = QvFontMetrics::stRead(m_dataFontFilePath, name, kind);
+  return found.first->second.get();
+}
