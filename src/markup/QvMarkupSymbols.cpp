@@ -3,6 +3,7 @@
 #include <iterator>
 
 #include "markup/QvMarkup.h"
+#include "text/FontNames.h"
 
 // Each symbol in the symbol font, and in Unicode: from the signs of angles, tolerances and
 // diameters to those of welds, for which Unicode has none (0xE400 and up are for private use).
@@ -24,8 +25,6 @@ static const struct {
     {164, 0xE417}, {165, 0xE418}, {166, 0xE419}, {167, 0xE41A}, {168, 0xE41B}, {169, 0xE422},
     {170, 0xE423}, {171, 0xE424}, {172, 0xE425},
 };
-
-constexpr wchar_t kSymbolFontName[] = L"LUMEX SYMBOLS";
 
 static QvString& stFontName() {
   static QvString name;

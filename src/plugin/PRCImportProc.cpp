@@ -4,6 +4,7 @@
 
 #include "foundation/QvLimits.h"
 #include "foundation/QvScopedValue.h"
+#include "markup/MarkupFonts.h"
 #include "plugin/ComputedTessellation.h"
 #include "plugin/ProcessModelFile.h"
 #include "plugin/QvNuvoCascadedAttributes.h"
@@ -28,10 +29,12 @@ class Import {
  public:
   explicit Import(e3_SCENE* scene) {
     InitStep30();
+    gInitFontMGR();
     initScene(scene);
   }
   ~Import() {
     initScene(nullptr);
+    gEndFontMGR();
     EndStep30();
   }
   Import(const Import&) = delete;

@@ -88,7 +88,9 @@ std::size_t HeapInUse() {
 
 // Wherever the memory ends, the import ends with it, and the next file opens.
 TEST(ManyFiles, EndCleanlyWithoutMemory) {
-  const Bytes file = PrcEveryRecord().Write();
+  PrcModel model = PrcEveryRecord();
+  model.File().fonts.clear();  // the system's fonts take long to list, and none of this memory
+  const Bytes file = model.Write();
   const std::string scene = SceneOf(file);
   const std::size_t usual = QvgLimitHeap(0);
   EXPECT_NE(scene, SceneOf(file));

@@ -2,6 +2,7 @@
 
 #include "foundation/QvMessageCatalogue.h"
 #include "geometry/solvers/QvgProjectPointManager.h"
+#include "markup/QvMarkup.h"
 #include "prc/graphics/QvCategory1LineStyle.h"
 #include "prc/graphics/QvGraphics.h"
 #include "prc/graphics/QvLinePattern.h"
@@ -11,11 +12,13 @@
 #include "prc/graphics/QvTextureDefinition.h"
 #include "prc/model/QvCoordinateSystem.h"
 #include "prc/model/QvModelFile.h"
+#include "text/FontLib.h"
+#include "text/FontNames.h"
 
 QvStepSession* thepStepSession = nullptr;
 
-enum_QvStatus InitStep30() {
-  thepStepSession = new QvStepSession;
+enum_QvStatus InitStep30(bool withFonts) {
+  thepStepSession = new QvStepSession(withFonts);
   return kStatusOk;
 }
 
@@ -25,11 +28,19 @@ enum_QvStatus EndStep30() {
   return kStatusOk;
 }
 
-QvStepSession::QvStepSession() {
+QvStepSession::QvStepSession(bool withFonts) {
   AddStandardPatterns(m_linePatterns);
+  if (withFonts) {
+    FontLibCreateFontMgr();
+    QvMarkup::stSetSymbolFontName(kSymbolFontName);
+  }
   QvgProjectPointManager_Init();
 }
-QvStepSession::~QvStepSession() { QvgProjectPointManager_Destroy(); }
+QvStepSession::~QvStepSession() {
+  QvMarkup::stSetSymbolFontName(QvString());
+  FontLibDeleteFontMgr();
+  QvgProjectPointManager_Destroy();
+}
 
 unsigned short QvStepSession::InsertLineStyle(const QvPtr<QvCategory1LineStyle>& style,
                                               const QvSerializationUUID* fileStructure) {

@@ -20,7 +20,7 @@ class QvModelFile;
 ///     EndStep30();
 class QvStepSession {
  public:
-  QvStepSession();
+  explicit QvStepSession(bool withFonts);
   ~QvStepSession();
   QvStepSession(const QvStepSession&) = delete;
   QvStepSession& operator=(const QvStepSession&) = delete;
@@ -81,5 +81,6 @@ class QvStepSession {
 /// The current session; null between two imports.
 extern QvStepSession* thepStepSession;
 
-enum_QvStatus InitStep30();
+/// Without fonts, texts have no extent.
+enum_QvStatus InitStep30(bool withFonts = true);
 enum_QvStatus EndStep30();

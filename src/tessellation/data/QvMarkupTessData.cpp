@@ -2,6 +2,7 @@
 
 #include <cstdint>
 
+#include "foundation/QvMatrix.h"
 #include "geometry/core/QvgBoundingBox.h"
 #include "prc/model/QvStepSession.h"
 #include "prc/reading/QvDeserialization.h"
@@ -68,7 +69,7 @@ static int stReadWords(QvDeserialization* reader, unsigned int kind, unsigned in
   }
   if (kind == kMarkupFont) {
     if (number == 0) return 0;
-    const QvFontKey font;  // no font manager knows another one
+    const QvFontKey font = helper->MarkupHelper().GetFontKey(number - 1);
     codes.Add(font.FontFamilyIndex());
     codes.Add(font.Packed());
   } else {
@@ -178,4 +179,63 @@ enum_QvStatus QvMarkupTessData::EvaluateBox(QvgBoundingBox& box, const QvMatrix*
     for (unsigned int i = 0; i < entry.PointCount(); ++i) box.Set(entry.Point(i), /*extend=*/true);
   }
   return box.IsValid() ? kStatusOk : kStatusSevere;
+}
+
+enum_QvStatus QvMarkupTessData::EvaluateTextBox(QvgBoundingBox& box) const {
+  if (Coords().GetSize() == 0 || m_codes.GetSize() == 0) return kStatusSevere;
+  QvFontKey font;
+  QvMatrix place;
+  unsigned int openPlaces = 0;
+  QvgBoundingBox texts;  // before they are placed
+  QvTessDataIteratorMarkup entry(*this);
+  while (entry.Next()) {
+    if (entry.Kind() == kMarkupFont) {
+      font = QvFontKey(entry.Word(0), entry.Word(1));
+    } else if (entry.Kind() == kMarkupText && openPlaces > 0 && entry.Word(0) < m_texts.GetSize()) {
+      const QvFontBox text = font.GetTextBox(m_texts[entry.Word(0)]);
+      texts.Set({0, 0, 0}, /*extend=*/true);
+      texts.Set({text.width, text.height, 0}, /*extend=*/true);
+    } else if (entry.Kind() == kMarkupMatrix && entry.IsBegin()) {
+      ++openPlaces;
+      for (int i = 0; i < 16; ++i) place[i] = entry.Coord(i);
+    } else if (entry.Kind() == kMarkupMatrix && openPlaces > 0) {
+      --openPlaces;
+      if (texts.IsValid()) {
+        box.Set(place * texts.Min(), /*extend=*/true);
+        box.Set(place * texts.Max(), /*extend=*/true);
+      }
+      texts = {};
+    }
+  }
+  return box.IsValid() ? kStatusOk : kStatusSevere;
+}
+
+bool QvMarkupTessData::GetInfoFont(QvFontKey& font, QvRgbColor& color) const {
+  if (Coords().GetSize() == 0) return false;
+  bool isFound = false;
+  QvRgbColor current;
+  QvTessDataIteratorMarkup entry(*this);
+  while (entry.Next()) {
+    if (entry.Kind() == kMarkupColor) {
+      const unsigned int packed = entry.Word(0);
+      const auto channel = [packed](int shift) { return (packed >> shift & 0xFF) / 255.0f; };
+      current = QvRgbColor(channel(0), channel(8), channel(16));
+    }
+    if (entry.Kind() != kMarkupFont) continue;
+    font = QvFontKey(entry.Word(0), entry.Word(1));
+    color = current;
+    isFound = true;
+    if (!font.IsLUMEXSymbols()) break;
+  }
+  return isFound;
+}
+
+bool QvMarkupTessData::GetInfoFont(QvString& family, unsigned short& size, char& style,
+                                   QvRgbColor& color) const {
+  QvFontKey font;
+  const bool isFound = GetInfoFont(font, color) && font.IsValid();
+  family = isFound ? font.GetFontFamilyName() : L"";
+  size = font.GetFontSize();
+  style = isFound ? font.GetStyle() : 0;
+  return isFound;
 }

@@ -9,6 +9,9 @@
 #include "foundation/QvgVector.h"
 #include "tessellation/data/QvBaseTessData.h"
 
+class QvFontKey;
+class QvRgbColor;
+
 /// What an entry of a markup's drawing does: the upper bits of its code word.
 enum EMarkupTessEntry : unsigned int {
   kMarkupPolyLine = 0,
@@ -97,6 +100,16 @@ class QvMarkupTessData
   /// See QvBaseTessData.  The box grows by that of the lines, points and faces, without the texts.
   /// They are measured where they are stored: neither `matrix` nor the matrices of blocks act.
   enum_QvStatus EvaluateBox(QvgBoundingBox& box, const QvMatrix* matrix) const override;
+  /// The box grows by that of the texts, as large as their fonts make them, where the matrices of blocks
+  /// put them.  Texts outside of such blocks don't count.
+  enum_QvStatus EvaluateTextBox(QvgBoundingBox& box) const;
+
+  /// The first font that is not one of symbols, or else the last one of these, and the colour that is set
+  /// before it; false without a font.
+  bool GetInfoFont(QvFontKey& font, QvRgbColor& color) const;
+  /// The same in words; the style is made of EFontAttributes.
+  bool GetInfoFont(QvString& family, unsigned short& size, char& style, QvRgbColor& color) const;
+
   // The drawing's styles, colours, fonts and patterns, which the file numbers by itself, become
   // those of the session.
   int Deserialize2(QvDeserialization* reader) override;

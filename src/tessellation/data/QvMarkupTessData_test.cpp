@@ -2,10 +2,14 @@
 
 #include <gtest/gtest.h>
 
+#include "foundation/QvMatrix.h"
+#include "geometry/core/QvgBoundingBox.h"
+#include "markup/QvMarkupTessBuilder.h"
 #include "prc/model/QvStepSession.h"
 #include "tests/support/PrcTessellation.h"
 #include "tests/support/RecordReader.h"
 #include "tests/support/TestSession.h"
+#include "text/FontLib.h"
 
 namespace {
 
@@ -94,4 +98,36 @@ TEST_F(QvMarkupTessDataTest, EntriesThatMakeNoSenseFail) {
     QvMarkupTessData record;
     EXPECT_EQ(c.result, Read(drawing, record));
   }
+}
+
+TEST_F(QvMarkupTessDataTest, TellsTheFontAndTheBoxOfItsTexts) {
+  QvFontKey font;
+  ASSERT_TRUE(FontLibFindFontKey(FontLibFindFontFamily(L"DejaVu Sans"), 12, kFontBold, font));
+  FontLibCreateTextByVector(font, L"a");
+  QvMarkupTessData drawing;
+  QvMarkupTessBuilder builder(drawing);
+  builder.SetColor(255, 0, 51);
+  builder.BeginFont(font);
+  builder.BeginText(L"outside of a place", {1, 1});
+  QvgBoundingBox box;
+  EXPECT_TRUE(QvFailed(drawing.EvaluateTextBox(box)));
+
+  QvMatrix place;
+  place.SetTranslation(10, 0, 5);
+  builder.BeginMatrixMode(place);
+  builder.BeginText(L"M8", {1, 1});
+  builder.EndMatrixMode();
+  ASSERT_FALSE(QvFailed(drawing.EvaluateTextBox(box)));
+  const QvFontBox text = font.GetTextBox(L"M8");
+  EXPECT_LT(0, text.width);
+  EXPECT_EQ(10, box.Min().x);
+  EXPECT_EQ(5, box.Max().z);
+  EXPECT_EQ(10.0 + text.width, box.Max().x);
+  EXPECT_EQ(text.height, box.Max().y);
+
+  QvFontKey found;
+  QvRgbColor color;
+  ASSERT_TRUE(drawing.GetInfoFont(found, color));
+  EXPECT_EQ(font.Packed(), found.Packed());
+  EXPECT_EQ(0.2f, color.Blue());
 }

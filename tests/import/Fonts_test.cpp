@@ -1,0 +1,71 @@
+// The notes of a file come in the fonts that it asks for.
+#include <gtest/gtest.h>
+
+#include "foundation/QvUnicode.h"
+#include "foundation/QvUniqueList.h"
+#include "markup/QvMarkup.h"
+#include "prc/graphics/QvRgbColor.h"
+#include "prc/model/QvPartDefinition.h"
+#include "tessellation/data/QvMarkupTessData.h"
+#include "tests/support/Json.h"
+#include "tests/support/ModelReader.h"
+#include "tests/support/Samples.h"
+#include "text/FontLib.h"
+
+namespace {
+
+using Words = std::vector<unsigned int>;
+
+const std::string kFile = "tests/import/data/notes/fonts";
+
+std::string Description(const QvMarkupTessData& drawing) {
+  QvString family;
+  unsigned short size = 0;
+  char style = 0;
+  QvRgbColor color;
+  if (!drawing.GetInfoFont(family, size, style, color)) return "no font";
+  return QvToUTF8(family) + " " + std::to_string(size) + " " + std::to_string(style);
+}
+
+std::string Description(const Json& font) {
+  const std::map<std::string, int> bits = {{"bold", kFontBold}, {"italic", kFontItalic},
+                                           {"underlined", kFontUnderlined}, {"struck out", kFontStrikeOut},
+                                           {"overlined", kFontOverlined}};
+  int style = 0;
+  for (const Json& word : font["style"].Items()) style |= bits.at(word.Text());
+  const std::string& family = font["family"].Text();
+  return (family == "Quill of Nowhere" ? "DejaVu Sans" : family) + " " +
+         std::to_string(static_cast<int>(font["size"].Number())) + " " + std::to_string(style);
+}
+
+}  // namespace
+
+TEST(Fonts, AreThoseThatTheFileAsksFor) {
+  const std::vector<unsigned char> truth = FileBytes(kFile + ".json");
+  const Json notes = Json::Parse(std::string(truth.begin(), truth.end()))["notes"];
+  std::map<std::string, Words> drawings;
+  for (const char* import : {"first", "second"}) {
+    SCOPED_TRACE(import);
+    const ModelReader read(FileBytes(kFile + ".prc"));
+    ASSERT_TRUE(read.isRead);
+    QvUniqueList<QvMarkup> markups;
+    for (const QvPtr<QvProductOccurence>& root : read.model->ProductOccurences()) {
+      root->GetMarkups(markups, nullptr);
+      if (root->Part()) root->Part()->GetMarkups(markups, nullptr);
+    }
+    EXPECT_EQ(notes.Items().size(), markups.GetSize());
+    for (const QvPtr<QvMarkup>& markup : markups) {
+      const std::string name = QvToUTF8(markup->LocalName());
+      const QvMarkupTessData& drawing = *markup->Tessellation();
+      const Json& font = notes[name]["texts"].Items()[0]["font"];
+      EXPECT_EQ(Description(font), Description(drawing)) << name;
+
+      QvFontKey key;
+      QvRgbColor color;
+      drawing.GetInfoFont(key, color);
+      EXPECT_EQ(font["family"].Text() == "Quill of Nowhere", key.Has(kFontStretched)) << name;
+      const Words words(drawing.SizeWire().begin(), drawing.SizeWire().end());
+      EXPECT_EQ(words, drawings.emplace(name, words).first->second) << "another key than before";
+    }
+  }
+}
