@@ -84,8 +84,9 @@ static enum_QvStatus stTessellateBody(QvBrepModel& item, QvGraphicParameters& se
   if (!item.BrepData() || !item.BrepData()->TopoContext()) return kStatusNullPointer;
   QvBrepData& body = *item.BrepData();
   QV_RETURN_IF_FAILED(stComputeTessellationParameters(item, *body.TopoContext(), settings));
-  const double granularity = body.TopoContext()->GetGranularityNoUnit();
-  if (granularity > settings.ChordHeight()) settings.SetChordHeight(10.0 * granularity);
+  // What the tessellator takes for the smallest length: contexts may state a far larger one.
+  const double smallest = TessState(0.0, body.TopoContext()->GetGranularityNoUnit()).granularity;
+  if (smallest > settings.ChordHeight()) settings.SetChordHeight(10.0 * smallest);
 
   QvArrayOfTessData& records = *settings.ArrayOfTessData();
   const int failures = TessellateFaces(body, settings, records);

@@ -110,6 +110,17 @@ TEST_F(ItemTessellation, ScaledBodiesComeInTheUnitsOfTheModel) {
   EXPECT_NEAR(3 * 25.4, box.Max().x, 1e-5);
 }
 
+// Some contexts state a smallest length as large as the part.
+TEST_F(ItemTessellation, NoContextMakesAPartCoarse) {
+  const QvPtr<QvBrepData> body = MakeBox();
+  QvTopoContext::CharacteristicValuesType values;
+  values.granularity = 1.0;
+  body->TopoContext()->SetCharacteristicValues(values);
+  ASSERT_EQ(kStatusOk, TessellateItem(*Model(body), ImportSettings()));
+  EXPECT_NEAR(std::sqrt(14.0) / ImportSettings().ChordHeightRatio(),
+              theDelivered[0].chordHeight, 1e-9);
+}
+
 // A set's whole size tells how finely its items are cut; whoever comes after it has the old settings.
 TEST_F(ItemTessellation, SetsLendTheirSettings) {
   const QvPtr<QvSet> set = new QvSet;
