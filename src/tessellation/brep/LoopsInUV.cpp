@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "geometry/core/QvgDomain.h"
+#include "geometry/shape/QvgListOfIntersect.h"
 #include "tessellation/data/QvSolidFaceTessData.h"
 
 static double stCross(const QvgVector2d& a, const QvgVector2d& b) { return a.x * b.y - a.y * b.x; }
@@ -15,7 +16,8 @@ static void stForEachRun(const QvStripe& stripe, Visit visit) {
   visit(stripe.GetPointsForClosure2d(/*before=*/false));
 }
 
-enum_QvStatus GetSenseOfStripes(const QvArrayOfStripes& loop, QvSense& sense) {
+enum_QvStatus GetSenseOfStripes(const QvArrayOfStripes& loop, QvSense& sense, double* twiceArea,
+                                QvgListOfIntersect* edges) {
   // Each run ends where the next one begins.
   QvTStructArray<QvPoint2dTess> polygon;
   for (const QvPtr<QvStripe>& stripe : loop.Stripes()) {
@@ -30,7 +32,9 @@ enum_QvStatus GetSenseOfStripes(const QvArrayOfStripes& loop, QvSense& sense) {
     const QvgVector2d to = polygon[i + 1 < polygon.GetSize() ? i + 1 : 0];
     const QvgVector2d middle = (from + to) * 0.5 - origin;
     area += stCross(from - origin, middle) + stCross(middle, to - origin);
+    if (edges) edges->AddSegment(from, to);
   }
+  if (twiceArea) *twiceArea = area;
   if (area == 0.0) return kStatusSevere;
   sense = area > 0.0 ? QvSense::kSame : QvSense::kOpposite;
   return kStatusOk;

@@ -7,12 +7,15 @@
 
 class QvArrayOfStripes;
 class QvSolidFaceTessData;
+class QvgListOfIntersect;
 
 // How the loops of a face lie in its parameter plane.
 
 /// Which way a loop runs: kSame for anticlockwise, kOpposite for clockwise.  -1, with `sense`
-/// untouched, for a loop without area.
-enum_QvStatus GetSenseOfStripes(const QvArrayOfStripes& loop, QvSense& sense);
+/// untouched, for a loop without area.  `twiceArea`, if given, is positive for anticlockwise; `edges`
+/// gets the sides of the loop.
+enum_QvStatus GetSenseOfStripes(const QvArrayOfStripes& loop, QvSense& sense,
+                                double* twiceArea = nullptr, QvgListOfIntersect* edges = nullptr);
 
 /// Whether a place lies inside one of the loops that are closed in the parameter plane.  A place on
 /// the outline may count as either.
