@@ -1,6 +1,9 @@
 /// What the system tells about the memory of this process.
 #pragma once
 
+#include <malloc.h>
+
+#include <climits>
 #include <cstddef>
 #include <fstream>
 #include <string>
@@ -16,3 +19,16 @@ inline std::size_t ProcessMemory(const std::string& name) {
 }
 
 inline void ForgetPeak() { std::ofstream("/proc/self/clear_refs") << 5; }
+
+/// What the program holds on the heap.
+inline std::size_t MemoryInUse() {
+  const struct mallinfo2 memory = mallinfo2();
+  return memory.uordblks + memory.hblkhd;
+}
+
+/// Whether freed memory stays with the process for the next run, or goes back to the system.
+inline void KeepMemory(bool keeps) {
+  mallopt(M_MMAP_MAX, keeps ? 0 : 65536);
+  mallopt(M_TRIM_THRESHOLD, keeps ? INT_MAX : 128 * 1024);
+  if (!keeps) malloc_trim(0);
+}

@@ -10,7 +10,6 @@
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
 #include <benchmark/benchmark.h>
-#include <malloc.h>
 
 #include <algorithm>
 #include <array>
@@ -50,6 +49,23 @@ double Seconds(const Work& work) {
   return now() - start;
 }
 
+/// The memory that some work takes, in bytes: the most at any time, and what is left after it.
+struct Memory {
+  double most = 0;
+  double kept = 0;
+
+  template <class Work>
+  explicit Memory(const Work& work) {
+    KeepMemory(false);
+    ForgetPeak();
+    const std::size_t resident = ProcessMemory("VmRSS"), inUse = MemoryInUse();
+    [[maybe_unused]] const auto result = work();
+    most = static_cast<double>(ProcessMemory("VmHWM") - resident);
+    kept = static_cast<double>(MemoryInUse() - inUse);
+    KeepMemory(true);
+  }
+};
+
 // ---- Meshes ------------------------------------------------------------------------------------
 
 /// What a mesh is worth.  The error is the largest distance between it and the surfaces.
@@ -72,10 +88,15 @@ struct Quality {
 
 QvPtr<QvArrayOfTessData> theFaces;  // of the body that was cut last
 
-/// The first body of a file, cut and meshed as the import does it.
+/// The first body of a file, which Make cuts and meshes as the import does it.
 class OurMesh {
  public:
-  explicit OurMesh(const Bytes& file) : m_read(Read(file)) {
+  explicit OurMesh(const Bytes& file)
+      : m_read(Read(file)),
+        m_item(*m_read->Occurence(0, 0)->Part()->RepresentationItems()[0]),
+        m_body(QvCast<QvBrepModel>(&m_item)->BrepData()) {}
+
+  OurMesh& Make() {
     QvProductTessellation::stSetProcessTessellationFn(
         [](QvRepresentationItem*, const QvGraphicParameters& settings) {
           theFaces = settings.ArrayOfTessData();
@@ -86,12 +107,11 @@ class OurMesh {
     settings.SetForceSameEdgeTessellation(true);
     settings.SetDeliverEachItem(true);
     theTessellatedPoints = 0;
-    QvRepresentationItem& item = *m_read->Occurence(0, 0)->Part()->RepresentationItems()[0];
-    m_body = QvCast<QvBrepModel>(&item)->BrepData();
-    seconds = Seconds([&] { TessellateItem(item, settings); });
+    TessellateItem(m_item, settings);
     m_faces = theFaces;
     theFaces = nullptr;
     QvProductTessellation::stSetProcessTessellationFn(nullptr);
+    return *this;
   }
 
   Quality Judge() const {
@@ -112,8 +132,6 @@ class OurMesh {
     return quality;
   }
 
-  double seconds = 0;
-
  private:
   // An import may have left its function, which would cut the body at once.
   static std::unique_ptr<ModelReader> Read(const Bytes& file) {
@@ -122,15 +140,20 @@ class OurMesh {
   }
 
   const std::unique_ptr<ModelReader> m_read;
-  QvPtr<QvBrepData> m_body;
+  QvRepresentationItem& m_item;
+  const QvPtr<QvBrepData> m_body;
   QvPtr<QvArrayOfTessData> m_faces;
 };
 
 /// A shape that BRepMesh_IncrementalMesh meshes.
 class TheirMesh {
  public:
-  TheirMesh(const TopoDS_Shape& shape, double deflection) : m_shape(shape) {
-    seconds = Seconds([&] { BRepMesh_IncrementalMesh mesh(m_shape, deflection); });
+  TheirMesh(const TopoDS_Shape& shape, double deflection)
+      : m_shape(shape), m_deflection(deflection) {}
+
+  TheirMesh& Make() {
+    BRepMesh_IncrementalMesh(m_shape, m_deflection);
+    return *this;
   }
 
   Quality Judge() const {
@@ -157,11 +180,19 @@ class TheirMesh {
     return quality;
   }
 
-  double seconds = 0;
-
  private:
   TopoDS_Shape m_shape;
+  double m_deflection;
 };
+
+template <class Mesh>
+double SecondsToMake(Mesh&& mesh) {
+  return Seconds([&] { mesh.Make(); });
+}
+template <class Mesh>
+double MemoryToMake(Mesh&& mesh) {
+  return Memory([&] { return &mesh.Make(); }).most;
+}
 
 using MakeShape = std::function<TopoDS_Shape()>;
 
@@ -170,7 +201,7 @@ double DeflectionFor(const MakeShape& make, double error) {
   double fine = error / 10, coarse = error * 10;
   for (int i = 0; i < 20; ++i) {
     const double middle = std::sqrt(fine * coarse);
-    (TheirMesh(make(), middle).Judge().error <= error ? fine : coarse) = middle;
+    (TheirMesh(make(), middle).Make().Judge().error <= error ? fine : coarse) = middle;
   }
   return fine;
 }
@@ -270,13 +301,15 @@ double AreaOfPlate(int holes) {
 static void BM_Primitive(benchmark::State& state, const char* name, const MakeShape& make) {
   const BodyTruths truths(name);
   const Bytes file = truths.File();
-  const Quality ours = OurMesh(file).Judge();
+  const Quality ours = OurMesh(file).Make().Judge();
   const double deflection = DeflectionFor(make, ours.error);
-  const Quality theirs = TheirMesh(make(), deflection).Judge();
+  const Quality theirs = TheirMesh(make(), deflection).Make().Judge();
+  const double ourMemory = MemoryToMake(OurMesh(file));
+  const double theirMemory = MemoryToMake(TheirMesh(make(), deflection));
   double ourTime = HUGE_VAL, theirTime = HUGE_VAL;
   for (auto _ : state) {
-    ourTime = std::min(ourTime, OurMesh(file).seconds);
-    theirTime = std::min(theirTime, TheirMesh(make(), deflection).seconds);
+    ourTime = std::min(ourTime, SecondsToMake(OurMesh(file)));
+    theirTime = std::min(theirTime, SecondsToMake(TheirMesh(make(), deflection)));
   }
   const double chordHeight = truths.bodies[0].box.Diagonal().length() / 2000;
   state.counters["x_time"] = ourTime / theirTime;
@@ -285,6 +318,8 @@ static void BM_Primitive(benchmark::State& state, const char* name, const MakeSh
   state.counters["triangles"] = ours.triangles;
   state.counters["error"] = ours.error / chordHeight;
   state.counters["their_error"] = theirs.error / chordHeight;
+  // Beside a part that is read already.  A mesh of a few triangles takes less than can be measured.
+  state.counters["x_memory"] = ourMemory / theirMemory;
   state.counters["area"] = ours.area / truths.bodies[0].area;
   state.counters["their_area"] = theirs.area / truths.bodies[0].area;
 }
@@ -304,13 +339,14 @@ BENCHMARK_CAPTURE(BM_Primitive, torus, "torus", [] {
 // From bytes to scene, in relation to cutting and meshing the body alone.
 static void BM_Open(benchmark::State& state) {
   const Bytes file = BodyTruths("many-faces").File();
+  KeepMemory(true);
   double opening = HUGE_VAL, meshing = HUGE_VAL;
   int triangles = 0;
   for (auto _ : state) {
     opening = std::min(opening, Seconds([&] {
                          triangles = ImportedScene(file).Meshes()[0]->faceCount;
                        }));
-    meshing = std::min(meshing, OurMesh(file).seconds);
+    meshing = std::min(meshing, SecondsToMake(OurMesh(file)));
   }
   state.counters["x_meshing"] = opening / meshing;
   state.counters["ms"] = 1e3 * opening;
@@ -318,16 +354,54 @@ static void BM_Open(benchmark::State& state) {
 }
 BENCHMARK(BM_Open)->Iterations(20);
 
+// Parts of 106 faces, each in a file structure of its own as assemblies hold them, in relation to
+// one part.
+static Bytes Assembly(int parts) {
+  PrcModel model;
+  PrcExact::Context context;
+  context.bodies = {Plate(100)};
+  for (int i = 0; i < parts; ++i) {
+    PrcFileStructure& file = i == 0 ? model.File() : model.AddFile();
+    PrcPart& part = file.AddPart("plate");
+    part.items.Add<PrcBrepItem>().place = {1, 1};
+    PrcExact::Store(file, {context});
+    file.AddOccurrence("plate", part);
+  }
+  return model.Write();
+}
+
+static void BM_Assembly(benchmark::State& state) {
+  const int parts = static_cast<int>(state.range(0));
+  const Bytes one = Assembly(1), tenth = Assembly(parts / 10), all = Assembly(parts);
+  const auto open = [](const Bytes& file) { return std::make_unique<ImportedScene>(file); };
+  open(all);
+  const Memory ofOne([&] { return open(one); }), ofAll([&] { return open(all); });
+  double tenthTime = HUGE_VAL, time = HUGE_VAL;
+  for (auto _ : state) {
+    tenthTime = std::min(tenthTime, Seconds([&] { open(tenth); }));
+    time = std::min(time, Seconds([&] { open(all); }));
+  }
+  state.counters["meshes"] = static_cast<double>(open(all)->Meshes().size());
+  state.counters["x_tenth"] = time / tenthTime;
+  state.counters["ms"] = 1e3 * time;
+  state.counters["MB_one"] = ofOne.most / 1e6;
+  state.counters["MB_one_kept"] = ofOne.kept / 1e6;
+  state.counters["MB"] = ofAll.most / 1e6;
+  state.counters["MB_kept"] = ofAll.kept / 1e6;
+}
+BENCHMARK(BM_Assembly)->Arg(100)->Iterations(5);
+
 // A plate with many round holes, in relation to one with 1,000.
 static void BM_Plate(benchmark::State& state) {
   const int holes = static_cast<int>(state.range(0));
   const Bytes few = PrcExact::FileOf({Plate(1000)}), many = PrcExact::FileOf({Plate(holes)});
+  KeepMemory(true);
   double fewTime = HUGE_VAL, manyTime = HUGE_VAL;
   for (auto _ : state) {
-    fewTime = std::min(fewTime, OurMesh(few).seconds);
-    manyTime = std::min(manyTime, OurMesh(many).seconds);
+    fewTime = std::min(fewTime, SecondsToMake(OurMesh(few)));
+    manyTime = std::min(manyTime, SecondsToMake(OurMesh(many)));
   }
-  const Quality quality = OurMesh(many).Judge();
+  const Quality quality = OurMesh(many).Make().Judge();
   state.counters["x_1000_holes"] = manyTime / fewTime;
   state.counters["ms"] = 1e3 * manyTime;
   state.counters["triangles"] = quality.triangles;

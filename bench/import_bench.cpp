@@ -1,9 +1,7 @@
 // Whole files, opened as a viewer opens them.  README.md explains the columns.
 #include <benchmark/benchmark.h>
-#include <malloc.h>
 
 #include <algorithm>
-#include <climits>
 #include <cmath>
 #include <cstdio>
 #include <ctime>
@@ -41,23 +39,11 @@ void Inflate(const PrcSections& file, Bytes& piece) {
   }
 }
 
-std::size_t MemoryInUse() {
-  const struct mallinfo2 memory = mallinfo2();
-  return memory.uordblks + memory.hblkhd;
-}
-
 std::unique_ptr<ImportedScene> Open(const Bytes& file) {
   // Reads the bytes where they are, as from a file that the system has at hand.
   auto* bytes = const_cast<unsigned char*>(file.data());
   return std::make_unique<ImportedScene>(
       new headless::FileStream(fmemopen(bytes, file.size(), "rb")));
-}
-
-// Whether freed memory stays with the process for the next import, or goes back to the system.
-void KeepMemory(bool keeps) {
-  mallopt(M_MMAP_MAX, keeps ? 0 : 65536);
-  mallopt(M_TRIM_THRESHOLD, keeps ? INT_MAX : 128 * 1024);
-  if (!keeps) malloc_trim(0);
 }
 
 /// An import that gets all its memory from the system.
