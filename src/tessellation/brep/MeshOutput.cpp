@@ -78,8 +78,10 @@ static void stSetNormals(const FaceMesh& face, QvNormalizedPoolOfPoints& pool,
     int facetIndex = -1;
     for (int k = 0; k < 3; ++k) {
       const float* n = pool.GetNormalAt(normals[k]);
+      const QvgVector3d normal(n[0], n[1], n[2]);
+      if (facet.dot(normal) > 0.0) continue;  // nearly all, without an arc cosine
       double angle = 0.0;
-      if (QvFailed(facet.Angle({n[0], n[1], n[2]}, angle)) || angle <= QvgMath::Pi_2()) continue;
+      if (QvFailed(facet.Angle(normal, angle)) || angle <= QvgMath::Pi_2()) continue;
       if (!stIsSingular(face, *corners.vertices[k], corners.LongestEdge())) continue;
       if (facetIndex < 0) facetIndex = static_cast<int>(pool.AddNormal(facet));
       normals[k] = facetIndex;
