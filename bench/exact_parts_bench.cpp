@@ -1,8 +1,12 @@
 // Parts that are stored as exact geometry alone, until they show: what `import_bench` is for stored
 // triangles.  README.md explains the columns.
+#include <BRepBuilderAPI_MakeEdge.hxx>
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepMesh_IncrementalMesh.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
+#include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
 #include <BRepPrimAPI_MakeTorus.hxx>
 #include <BRep_Tool.hxx>
@@ -10,6 +14,8 @@
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
 #include <benchmark/benchmark.h>
+#include <gp_Circ.hxx>
+#include <gp_Pln.hxx>
 
 #include <algorithm>
 #include <array>
@@ -294,47 +300,81 @@ double AreaOfPlate(int holes) {
   return 2 * size * size + 4 * size * kThickness + holes * PrcExact::kTurn * (kThickness - 1);
 }
 
+TopoDS_Shape TheirPlate(int holes) {
+  const int across = Across(holes);
+  const double size = kPitch * across;
+  BRepBuilderAPI_MakeFace face(gp_Pln(gp::XOY()), 0, size, 0, size);
+  for (int i = 0; i < holes; ++i) {
+    const gp_Pnt centre(kPitch * (i % across + 0.5), kPitch * (i / across + 0.5), 0);
+    const TopoDS_Edge ring = BRepBuilderAPI_MakeEdge(gp_Circ(gp_Ax2(centre, gp::DZ()), 1));
+    face.Add(TopoDS::Wire(BRepBuilderAPI_MakeWire(ring).Wire().Reversed()));
+  }
+  return BRepPrimAPI_MakePrism(face.Face(), gp_Vec(0, 0, kThickness)).Shape();
+}
+
 }  // namespace
 
 // ---- Benchmarks --------------------------------------------------------------------------------
 
-static void BM_Primitive(benchmark::State& state, const char* name, const MakeShape& make) {
+namespace {
+/// A file with one body, and the same shape for the exact kernel.
+struct Part {
+  Bytes file;
+  double size = 0;  // the diagonal of its box
+  double area = 0;
+  MakeShape make;
+};
+
+Part FileWith(const char* name, const MakeShape& make) {
   const BodyTruths truths(name);
-  const Bytes file = truths.File();
-  const Quality ours = OurMesh(file).Make().Judge();
-  const double deflection = DeflectionFor(make, ours.error);
-  const Quality theirs = TheirMesh(make(), deflection).Make().Judge();
-  const double ourMemory = MemoryToMake(OurMesh(file));
-  const double theirMemory = MemoryToMake(TheirMesh(make(), deflection));
-  double ourTime = HUGE_VAL, theirTime = HUGE_VAL;
+  return {truths.File(), truths.bodies[0].box.Diagonal().length(), truths.bodies[0].area, make};
+}
+
+Part PlateWith(int holes) {
+  const double size = kPitch * Across(holes);
+  return {PrcExact::FileOf({Plate(holes)}), std::hypot(size, size, kThickness),
+          AreaOfPlate(holes), [holes] { return TheirPlate(holes); }};
+}
+}  // namespace
+
+static void BM_Mesh(benchmark::State& state, const std::function<Part()>& makePart) {
+  const Part part = makePart();
+  const Quality ours = OurMesh(part.file).Make().Judge();
+  const double deflection = DeflectionFor(part.make, ours.error);
+  const Quality theirs = TheirMesh(part.make(), deflection).Make().Judge();
+  const double ourMemory = MemoryToMake(OurMesh(part.file));
+  const double theirMemory = MemoryToMake(TheirMesh(part.make(), deflection));
+  double ourTime = HUGE_VAL, openTime = HUGE_VAL, theirTime = HUGE_VAL;
   for (auto _ : state) {
-    ourTime = std::min(ourTime, SecondsToMake(OurMesh(file)));
-    theirTime = std::min(theirTime, SecondsToMake(TheirMesh(make(), deflection)));
+    ourTime = std::min(ourTime, SecondsToMake(OurMesh(part.file)));
+    openTime = std::min(openTime, Seconds([&] { ImportedScene scene(part.file); }));
+    theirTime = std::min(theirTime, SecondsToMake(TheirMesh(part.make(), deflection)));
   }
-  const double chordHeight = truths.bodies[0].box.Diagonal().length() / 2000;
   state.counters["x_time"] = ourTime / theirTime;
+  state.counters["x_time_open"] = openTime / theirTime;
   state.counters["us"] = 1e6 * ourTime;
   state.counters["x_triangles"] = static_cast<double>(ours.triangles) / theirs.triangles;
   state.counters["triangles"] = ours.triangles;
-  state.counters["error"] = ours.error / chordHeight;
-  state.counters["their_error"] = theirs.error / chordHeight;
+  state.counters["error"] = ours.error / (part.size / 2000);  // in chord heights
+  state.counters["their_error"] = theirs.error / (part.size / 2000);
   // Beside a part that is read already.  A mesh of a few triangles takes less than can be measured.
   state.counters["x_memory"] = ourMemory / theirMemory;
-  state.counters["area"] = ours.area / truths.bodies[0].area;
-  state.counters["their_area"] = theirs.area / truths.bodies[0].area;
+  state.counters["area"] = ours.area / part.area;
+  state.counters["their_area"] = theirs.area / part.area;
 }
-BENCHMARK_CAPTURE(BM_Primitive, cylinder, "cylinder", [] {
-  return BRepPrimAPI_MakeCylinder(8, 25).Shape();
+BENCHMARK_CAPTURE(BM_Mesh, cylinder, [] {
+  return FileWith("cylinder", [] { return BRepPrimAPI_MakeCylinder(8, 25).Shape(); });
 })->Iterations(200);
-BENCHMARK_CAPTURE(BM_Primitive, cone, "cone", [] {
-  return BRepPrimAPI_MakeCone(10, 4, 15).Shape();
+BENCHMARK_CAPTURE(BM_Mesh, cone, [] {
+  return FileWith("cone", [] { return BRepPrimAPI_MakeCone(10, 4, 15).Shape(); });
 })->Iterations(200);
-BENCHMARK_CAPTURE(BM_Primitive, sphere, "sphere", [] {
-  return BRepPrimAPI_MakeSphere(10).Shape();
+BENCHMARK_CAPTURE(BM_Mesh, sphere, [] {
+  return FileWith("sphere", [] { return BRepPrimAPI_MakeSphere(10).Shape(); });
 })->Iterations(50);
-BENCHMARK_CAPTURE(BM_Primitive, torus, "torus", [] {
-  return BRepPrimAPI_MakeTorus(15, 4).Shape();
+BENCHMARK_CAPTURE(BM_Mesh, torus, [] {
+  return FileWith("torus", [] { return BRepPrimAPI_MakeTorus(15, 4).Shape(); });
 })->Iterations(50);
+BENCHMARK_CAPTURE(BM_Mesh, plate_of_100_holes, [] { return PlateWith(100); })->Iterations(20);
 
 // From bytes to scene, in relation to cutting and meshing the body alone.
 static void BM_Open(benchmark::State& state) {
