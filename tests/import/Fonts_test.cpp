@@ -9,8 +9,10 @@
 #include "tessellation/data/QvMarkupTessData.h"
 #include "tests/support/Json.h"
 #include "tests/support/ModelReader.h"
+#include "tests/support/PrcEveryRecord.h"
 #include "tests/support/Samples.h"
 #include "text/FontLib.h"
+#include "text/yx_Fonts.h"
 
 namespace {
 
@@ -68,4 +70,41 @@ TEST(Fonts, AreThoseThatTheFileAsksFor) {
       EXPECT_EQ(words, drawings.emplace(name, words).first->second) << "another key than before";
     }
   }
+}
+
+TEST(Fonts, AreNumberedThroughTheFamilies) {
+  PrcModel file = PrcEveryRecord();
+  file.File().defaultFont = "Quill of Elsewhere";
+  file.File().fonts = {{"DejaVu Serif", 0, {{13, 0}, {13, kFontBold}}},
+                       {"Quill of Nowhere", 40, {{0, 0}, {11, kFontUnderlined}, {1, 0}}}};
+  const ModelReader read(file.Write());
+  ASSERT_TRUE(read.isRead);
+  const struct {
+    const char* what;
+    const wchar_t* family;
+    int size;
+    int style;
+    bool isStretched = false;
+  } keys[] = {{"plain", L"DejaVu Serif", 12, 0},
+              {"bold", L"DejaVu Serif", 12, kFontBold},
+              {"no font", nullptr, 0, 0},
+              {"ours for one that nobody has", L"DejaVu Sans", 10, kFontUnderlined, true},
+              {"size 0", L"DejaVu Sans", 10, 0, true},
+              {"beyond the table", nullptr, 0, 0}};
+  for (unsigned int i = 0; i < std::size(keys); ++i) {
+    SCOPED_TRACE(keys[i].what);
+    const QvFontKey key = read.helper.GetHelperAtIndex(0)->MarkupHelper().GetFontKey(i);
+    EXPECT_STREQ(keys[i].family, key.GetFontFamilyName());
+    EXPECT_EQ(keys[i].size, key.GetFontSize());
+    EXPECT_EQ(keys[i].style, key.GetStyle());
+    EXPECT_EQ(keys[i].isStretched, key.Has(kFontStretched));
+  }
+}
+
+TEST(Fonts, AreNotAskedForByAFileWithoutTexts) {
+  PrcModel file = PrcEveryRecord();
+  file.File().fonts = {{"DejaVu Sans", 0, {{0, 0}}}};
+  const ModelReader read(file.Write());
+  ASSERT_TRUE(read.isRead);
+  EXPECT_EQ(-1, yx_GetVectorFont(L"DejaVuSans", 10)) << "the system's fonts are in use";
 }
