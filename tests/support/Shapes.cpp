@@ -2,6 +2,8 @@
 
 #include "geometry/analytic/QvgCircle.h"
 #include "geometry/analytic/QvgCompositeCurve.h"
+#include "geometry/analytic/QvgCone.h"
+#include "geometry/analytic/QvgCylinder.h"
 #include "geometry/analytic/QvgEllipse.h"
 #include "geometry/analytic/QvgEquationCurve.h"
 #include "geometry/analytic/QvgHelix.h"
@@ -12,7 +14,10 @@
 #include "geometry/analytic/QvgPolyLine.h"
 #include "geometry/analytic/QvgSphere.h"
 #include "geometry/analytic/QvgSurfOfExtrusion.h"
+#include "geometry/analytic/QvgSurfOfRevolution.h"
+#include "geometry/analytic/QvgTorus.h"
 #include "geometry/analytic/QvgTransfoCurve.h"
+#include "geometry/blends/QvgRuledSurface.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "geometry/nurbs/QvgBSplineSurface.h"
 #include "tests/support/FormulaShapes.h"
@@ -73,6 +78,13 @@ QvgSurface* Extrude(const QvCstPtr<QvgCurve>& profile) {
   QvgSurfOfExtrusion::Create(profile, {1, 2, 2}, surface);
   const QvgInterval u = surface->GetDomain().Range(0);
   surface->Trim({{u.Min(), -1}, {u.Max(), 2}});
+  return surface;
+}
+
+// Cylinders and cones reach far beyond what is of interest.
+QvgSurface* CutDown(QvgSurface* surface) {
+  const QvgInterval u = surface->GetDomain().Range(0);
+  surface->Trim({{u.Min(), -2}, {u.Max(), 6}});
   return surface;
 }
 
@@ -218,6 +230,39 @@ std::vector<SurfaceKind> EverySurface() {
          QvgSphere* sphere = nullptr;
          QvgSphere::Create(kPlace, 5, sphere);
          return sphere;
+       }},
+      {"QvgCylinder",
+       [] {
+         QvgCylinder* cylinder = nullptr;
+         QvgCylinder::Create(kPlace, 4, cylinder);
+         return CutDown(cylinder);
+       }},
+      {"QvgCone",
+       [] {
+         QvgCone* cone = nullptr;
+         QvgCone::Create(kPlace, 4, 25, /*insideOut=*/false, cone);
+         return CutDown(cone);
+       }},
+      {"QvgTorus",
+       [] {
+         QvgTorus* torus = nullptr;
+         QvgTorus::Create(kPlace, 9, 3, torus);
+         return torus;
+       }},
+      {"QvgSurfOfRevolution",
+       [] {
+         QvgSurfOfRevolution* surface = nullptr;
+         QvgSurfOfRevolution::Create(QvPtr<const QvgCurve>(MakeSpline(false)), {0, -20, 0},
+                                     {5, 1, 1}, 1e-6, surface);
+         return surface;
+       }},
+      {"QvgRuledSurface",
+       [] {
+         const QvPtr<QvgCurve> first = MakeSpline(false), second = MakeSpline(false);
+         second->Transform({{1, 9, 4}, {6, 1, 1}, {-1, 5, 2}}, nullptr);
+         QvgRuledSurface* surface = nullptr;
+         QvgRuledSurface::Create(first.Value(), second.Value(), surface);
+         return surface;
        }},
   };
 }
