@@ -93,9 +93,7 @@ class CoEdgePlacer {
 
   QvgInterval Range(int axis) const { return m_task.domain.Range(axis); }
   unsigned int Last() const { return m_points.GetSize() - 1; }
-  void SetPlace(unsigned int i, const QvgVector2d& uv) {
-    m_points[i].SetPoint2d(QvPoint2dTess(uv));
-  }
+  void SetPlace(unsigned int i, const QvgVector2d& uv) { m_points[i].SetPoint2d(uv); }
   double DistanceAt(const QvgVector2d& uv, const QvgVector3d& point) const {
     QvgVector3d found;
     return QvFailed(m_task.surface.EvaluatePoint(uv, found)) ? HUGE_VAL : found.Distance(point);

@@ -168,6 +168,8 @@ enum_QvStatus CoEdgeCutter::Run() {
   } else {
     QV_RETURN_IF_FAILED(CutPoint());
   }
+  // As in stripes: a place on a seam is exactly the seam's bound in single precision.
+  for (QvTessellatedPoint& point : Points()) point.SetPoint2d(point.Point2dTess());
   if (!m_keepOrder) Points().ReverseArray(0, Points().GetSize());
   m_cut.reversed = m_keepOrder != m_sameAsEdge;
   return kStatusOk;

@@ -14,11 +14,11 @@ struct CoEdgeCutting {
   const QvgDomain& domain;  // the face's
   bool closedU = false;     // the directions in which the face goes round its surface
   bool closedV = false;
-  double tolerance = 0.0;   // within which curves and surface meet, as the context or the loop has it
+  double tolerance = 0.0;   // within which curves and surface meet: the context's, or the loop's
   /// Points beyond the domain come back into it; see OutputTessellatedArraysFromUV.
   bool intoDomain = false;
-  /// Decides on which side of a seam each point lies.  Without it points stay on the side from which
-  /// the loop arrives.
+  /// Decides on which side of a seam each point lies.  Without it points stay on the side from
+  /// which the loop arrives.
   bool seamTreatment = false;
 };
 

@@ -125,6 +125,7 @@ class BodyCutter {
       QvgVector3d onSurface;
       ASSERT_EQ(kStatusOk, how.loop.Surface()->EvaluatePoint(uv, onSurface));
       EXPECT_LE(onSurface.Distance(point.Point3d()), tolerance);
+      EXPECT_EQ(static_cast<float>(uv.x), uv.x) << "seams are found by exact comparison";
       if (coEdge.Curve3d()) {  // a pole is a whole line there
         EXPECT_FALSE(how.closedU && std::fabs(uv.x - before.x) >= size.x / 2);
         EXPECT_FALSE(how.closedV && std::fabs(uv.y - before.y) >= size.y / 2);

@@ -62,7 +62,8 @@ struct Piece {
   ESplitStatus status;
 };
 
-// Kept for the next curve: most are short, and would take longer to get their memory than to be cut.
+// Kept for the next curve: most are short, and would take longer to get their memory than to be
+// cut.
 struct SpareLists {
   std::vector<Piece> pieces, newPieces;
   stPoints middles, newPoints;
@@ -404,8 +405,8 @@ enum_QvStatus CurveTesselateIsoUVArrays(const QvgSurface& surface, const QvgDoma
 
 // ---- Places in a domain -------------------------------------------------------------------------
 
-// Into [min, max].  Steps of one period, so that a value a few periods away comes back exactly as it
-// always has; one that is farther away takes all but the last steps at once.
+// Into [min, max].  By steps of one period, so that a value a few periods away is rounded as in
+// single steps; one that is farther away takes all but the last steps at once.
 static void stBringIn(double min, double max, bool wrap, double& x) {
   if (!wrap) {
     x = QvgInterval(min, max).ClosestPoint(x);

@@ -8,9 +8,9 @@ class QvgDomain;
 class QvgInterval;
 class QvgSurface;
 
-// Curves are cut into pieces that stay within the chord height of the settings, and whose two halves
-// turn by at most half of their angle.  Kinks get a point of their own, and a curve at most 1,999
-// points.  `points` is replaced; each point knows its parameter, and stands in no pool yet.
+// Curves are cut into pieces that stay within the chord height of the settings, and whose two
+// halves turn by at most half of their angle.  Kinks get a point of their own, and a curve at most
+// 1,999 points.  `points` is replaced; each point knows its parameter, and stands in no pool yet.
 
 /// A curve in space, over `interval` or all of it; an interval may run backwards.  Points have no
 /// place on a face.
@@ -33,6 +33,6 @@ enum_QvStatus CurveTesselateIsoUVArrays(const QvgSurface& surface, const QvgDoma
                                         const QvGraphicParameters& settings,
                                         QvTStructArray<QvTessellatedPoint>& points);
 
-/// Brings a place into a domain: by whole periods where it wraps, else to the nearer bound.  -1, with
-/// `uv` untouched, for an empty domain and for what is no number.
+/// Brings a place into a domain: by whole periods where it wraps, else to the nearer bound.  -1,
+/// with `uv` untouched, for an empty domain and for what is no number.
 enum_QvStatus MyClampPoint2d(QvgVector2d& uv, const QvgDomain& domain, bool wrapU, bool wrapV);
