@@ -55,6 +55,29 @@ class QvPoolOfPoints : public QvKind<QvPoolOfPoints, QvMemoryManageableObject, k
   /// The box of the points, moved by `matrix` when there is one.
   void EvaluateBox(QvgBoundingBox& box, const QvMatrix* matrix) const;
 
+  // ---- Merging -------------------------------------------------------------------------------
+  //
+  // Points are one when they fall into the same cell of a grid as fine as the tolerance: so two
+  // that are very close, on either side of a cell's border, stay apart.  With a tolerance of 0 or
+  // less only equal points are one.
+
+  /// Gives each point the id of the first one in its cell.
+  void HashVertexPool(float tolerance, int* ids) const;
+  /// The number of that first point, for each one.  True when every point is alone.
+  bool GetCoincidentPoints(float tolerance, QvTArray<int>& map) const;
+  /// `result` is a new pool of the points that stand for themselves in `map`; `newIndex` tells
+  /// their indexes there, and -1 for the others.
+  void MakeNewPoolOfPoints(const QvTArray<int>& map, QvTArray<int>& newIndex,
+                           QvPtr<QvPoolOfPoints>& result) const;
+  /// `result` is a new pool of the different points, and this one loses its own; or this very pool,
+  /// when every point is alone.  `newIndex` tells where each point is there.
+  void MakeNewPoolOfPointsWithHashTable(float tolerance, QvTArray<int>& newIndex,
+                                        QvPtr<QvPoolOfPoints>& result);
+  /// The same for a plain list.  A tolerance that is not below `referenceTolerance` becomes a tenth
+  /// of it, unless that is 0.
+  static void st_HashPoolOfPoint(float tolerance, QvTArray<float>& coordinates,
+                                 QvTArray<int>& newIndex, double referenceTolerance);
+
  protected:
   static int Append(QvTArray<float>& list, float x, float y, float z) {
     const unsigned int index = list.Add(x);
@@ -97,6 +120,15 @@ class QvNormalizedPoolOfPoints
   void ReverseNormal(unsigned int index);
 
   // See QvPoolOfPoints.
+  void HashNormalPool(float tolerance, int* ids) const;
+  bool GetCoincidentNormals(float tolerance, QvTArray<int>& map) const;
+  /// Merges points and normals, each with a tolerance of its own.
+  void MakeNewNormalizedPoolOfPointsWithHashTable(float pointTolerance, float normalTolerance,
+                                                  QvTArray<int>& pointIndex,
+                                                  QvTArray<int>& normalIndex,
+                                                  QvPtr<QvNormalizedPoolOfPoints>& result);
+
+  // See QvPoolOfPoints.
   QvNormalizedPoolOfPoints* Clone() const override { return new QvNormalizedPoolOfPoints(*this); }
   void ReSet() override;
   void AdjustSize() override;
@@ -105,3 +137,13 @@ class QvNormalizedPoolOfPoints
  private:
   QvTArray<float> m_normals;
 };
+
+/// See QvPoolOfPoints::HashVertexPool.
+void HashVertex(float tolerance, const QvTStructArray<QvgVector3d>& points, int* ids);
+
+/// Coordinates as whole numbers of `bits` bits: 0 is the minimum of the box, the largest number its
+/// maximum.  `values` holds x, y and z in turn.
+void QvGridFromPool(const float* values, int count, const QvgBoundingBox& box, unsigned int bits,
+                    unsigned int* out);
+void QvPoolFromGrid(const unsigned int* values, unsigned int count, const QvgBoundingBox& box,
+                    unsigned int bits, float* out);
