@@ -4,6 +4,7 @@
 #include <cstdint>
 
 #include "brep/QvBrepData.h"
+#include "fuzz/KnownLeaks.h"
 #include "geometry/shape/QvgSurface.h"
 #include "prc/model/QvBrepModel.h"
 #include "prc/model/QvFileStructure.h"

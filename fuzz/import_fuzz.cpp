@@ -9,6 +9,7 @@
 #include <random>
 #include <vector>
 
+#include "fuzz/KnownLeaks.h"
 #include "host/headless/SceneJson.h"
 #include "host/headless/SceneTree.h"
 #include "tests/support/ImportedScene.h"
