@@ -13,6 +13,7 @@
 #include "prc/model/QvCurve.h"
 #include "prc/model/QvPartDefinition.h"
 #include "prc/model/QvSet.h"
+#include "tessellation/data/Qv3DTessData.h"
 #include "tessellation/data/QvArrayOfTessData.h"
 #include "tessellation/data/QvProductTessellation.h"
 #include "tessellation/data/QvSolidFaceTessData.h"
@@ -83,9 +84,8 @@ TEST_F(ItemTessellation, TheUserHearsOfFacesThatFail) {
   const struct {
     int failing;
     const wchar_t* warning;
-  } cases[] = {{0, L""},
-               {2, L"Skip %d faces during tessellation\n"},
-               {3, L"Tessellation failed\n"}};
+  } cases[] = {
+      {0, L""}, {2, L"Skip %d faces during tessellation\n"}, {3, L"Tessellation failed\n"}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.failing);
     theWarning.clear();
@@ -117,11 +117,12 @@ TEST_F(ItemTessellation, NoContextMakesAPartCoarse) {
   values.granularity = 1.0;
   body->TopoContext()->SetCharacteristicValues(values);
   ASSERT_EQ(kStatusOk, TessellateItem(*Model(body), ImportSettings()));
-  EXPECT_NEAR(std::sqrt(14.0) / ImportSettings().ChordHeightRatio(),
-              theDelivered[0].chordHeight, 1e-9);
+  EXPECT_NEAR(std::sqrt(14.0) / ImportSettings().ChordHeightRatio(), theDelivered[0].chordHeight,
+              1e-9);
 }
 
-// A set's whole size tells how finely its items are cut; whoever comes after it has the old settings.
+// A set's whole size tells how finely its items are cut; whoever comes after it has the old
+// settings.
 TEST_F(ItemTessellation, SetsLendTheirSettings) {
   const QvPtr<QvSet> set = new QvSet;
   const QvPtr<QvBrepModel> near = Model(MakeBox()), far = Model(MakeBox({3, 2, 1}, {6, 4, 2}));
@@ -156,6 +157,33 @@ TEST_F(ItemTessellation, GeometryStaysAsLongAsAPartNeedsIt) {
   EXPECT_EQ(2u, theDelivered.size());
   EXPECT_EQ(0u, first->NbConnexes());
   EXPECT_EQ(0u, second->NbConnexes());
+}
+
+TEST_F(ItemTessellation, ItemsOfAnyPartHaveChordHeightsOfTheirOwn) {
+  const QvPtr<QvBrepModel> small = Model(MakeBox({0, 0, 0}, {1, 1, 1})), large = Model(MakeBox());
+  large->SetBaseTessData(new Qv3DTessData);
+  QvSArray<QvPtr<QvRepresentationItem>> items;
+  QvTArray<const QvModelFile*> files;
+  QvTArray<double> heights;
+  for (const QvPtr<QvBrepModel>& item : {large, small}) {
+    items.Add(item);
+    files.Add(nullptr);
+    heights.Add(0.01 * items.GetSize());
+  }
+  QvProductTessellation product(ImportSettings());
+  EXPECT_EQ(kStatusOk, product.Populate(items, files, heights));
+  ASSERT_EQ(2u, theDelivered.size()) << "a stored tessellation does not count here";
+  EXPECT_EQ(0.01, theDelivered[0].chordHeight);
+  EXPECT_EQ(0.02, theDelivered[1].chordHeight);
+
+  QvTArray<int> order;
+  for (int i = 0; i < 6; ++i) order.Add(i);
+  theDelivered[0].faces->SortBoxesBySize(order);
+  QvSArray<QvgBoundingBox> boxes;
+  theDelivered[0].faces->EvaluateBoxes(boxes, nullptr);
+  for (int i = 1; i < 6; ++i) {
+    EXPECT_LE(boxes[order[i - 1]].Diagonal().length(), boxes[order[i]].Diagonal().length());
+  }
 }
 
 TEST_F(ItemTessellation, CurvesBecomeLines) {

@@ -1,5 +1,9 @@
 #include "tessellation/data/QvArrayOfTessData.h"
 
+#include <algorithm>
+#include <utility>
+#include <vector>
+
 #include "geometry/core/QvgBoundingBox.h"
 #include "tessellation/data/QvSolidFaceTessData.h"
 
@@ -26,6 +30,27 @@ enum_QvStatus QvArrayOfTessData::EvaluateBox(QvgBoundingBox& box, const QvMatrix
     box.Union(part);
   }
   return kStatusOk;
+}
+
+void QvArrayOfTessData::EvaluateBoxes(QvSArray<QvgBoundingBox>& boxes,
+                                      const QvMatrix* matrix) const {
+  boxes.SetSize(m_tessData.GetSize());
+  for (unsigned int i = 0; i < m_tessData.GetSize(); ++i) {
+    boxes[i].Destroy();
+    if (m_tessData[i]) m_tessData[i]->EvaluateBox(boxes[i], matrix);
+  }
+}
+
+void QvArrayOfTessData::SortBoxesBySize(QvTArray<int>& entries) const {
+  QvSArray<QvgBoundingBox> boxes;
+  EvaluateBoxes(boxes, nullptr);
+  std::vector<std::pair<double, int>> sizes;
+  for (unsigned int i = 0; i < boxes.GetSize(); ++i) {
+    sizes.emplace_back(boxes[i].IsValid() ? boxes[i].Diagonal().length() : 0.0, entries[i]);
+  }
+  std::stable_sort(sizes.begin(), sizes.end(),
+                   [](const auto& a, const auto& b) { return a.first < b.first; });
+  for (unsigned int i = 0; i < sizes.size(); ++i) entries[i] = sizes[i].second;
 }
 
 enum_QvStatus QvArrayOfTessData::CalculateBSphere(bool force) {

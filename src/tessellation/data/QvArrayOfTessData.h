@@ -32,6 +32,11 @@ class QvArrayOfTessData : public QvMemoryManageableObject {
   /// The box of all faces, moved by `matrix` when there is one.  -1 as soon as one has no box.
   enum_QvStatus EvaluateBox(QvgBoundingBox& box, const QvMatrix* matrix) const;
 
+  /// The box of each face, moved by `matrix` when there is one; empty for one that failed.
+  void EvaluateBoxes(QvSArray<QvgBoundingBox>& boxes, const QvMatrix* matrix) const;
+  /// Brings entries, one for each face, into the order of the sizes of their boxes.
+  void SortBoxesBySize(QvTArray<int>& entries) const;
+
   /// The ball around the boxes of all faces; empty until it is calculated or set.
   QvTessBoundingSphere& GetBSphere() { return m_sphere; }
   const QvTessBoundingSphere& GetBSphere() const { return m_sphere; }

@@ -6,6 +6,7 @@
 #include "foundation/QvScopedValue.h"
 #include "prc/model/QvBrepModel.h"
 #include "prc/model/QvPartDefinition.h"
+#include "prc/model/QvStepSession.h"
 #include "tessellation/data/QvEdgeTessellationMap.h"
 
 static enum_QvStatus stNoTessellateItemFn(QvRepresentationItem&, const QvReadGraphicParameters&) {
@@ -63,21 +64,42 @@ static void stReleaseGeometry(const QvTopoContext& context, QvEdgeTessellationMa
   }
 }
 
+void QvProductTessellation::ReleaseAfter(const QvRepresentationItem& item,
+                                         QvEdgeTessellationMap& edges) const {
+  for (const QvPtr<QvTopoContext>& context : stContextsOf(item)) {
+    const bool isUnused = context->RemoveUser();
+    if (isUnused && m_parameters.KeepGeometryOption() >= kReleaseTessellatedGeometry) {
+      stReleaseGeometry(*context, edges);
+    }
+  }
+}
+
+// Bodies that share an edge get the same points on it.
+static QvReadGraphicParameters stWithNewEdges(QvReadGraphicParameters parameters) {
+  parameters.SetEdgeTessellationMap(new QvEdgeTessellationMap);
+  return parameters;
+}
+
 enum_QvStatus QvProductTessellation::Populate(const QvPartDefinition& part) {
-  // Bodies that share an edge get the same points on it.
-  const QvPtr<QvEdgeTessellationMap> edges = new QvEdgeTessellationMap;
-  QvReadGraphicParameters parameters = m_parameters;
-  parameters.SetEdgeTessellationMap(edges);
-  const QvScopedValue current(m_parameters, parameters);
+  const QvScopedValue current(m_parameters, stWithNewEdges(m_parameters));
   for (const QvPtr<QvRepresentationItem>& item : part.RepresentationItems()) {
     if (!item) continue;
     PopulateItem(*item, /*force=*/false);
-    for (const QvPtr<QvTopoContext>& context : stContextsOf(*item)) {
-      const bool isUnused = context->RemoveUser();
-      if (isUnused && m_parameters.KeepGeometryOption() >= kReleaseTessellatedGeometry) {
-        stReleaseGeometry(*context, *edges);
-      }
-    }
+    ReleaseAfter(*item, *m_parameters.GetEdgeTessellationMap());
+  }
+  return kStatusOk;
+}
+
+enum_QvStatus QvProductTessellation::Populate(const QvSArray<QvPtr<QvRepresentationItem>>& items,
+                                              const QvTArray<const QvModelFile*>& modelFiles,
+                                              const QvTArray<double>& chordHeights) {
+  const QvScopedValue current(m_parameters, stWithNewEdges(m_parameters));
+  for (unsigned int i = 0; i < items.GetSize(); ++i) {
+    if (!items[i]) continue;
+    m_parameters.SetChordHeight(chordHeights[i]);
+    thepStepSession->SetCurrentModelFile(modelFiles[i]);
+    PopulateItem(*items[i], /*force=*/true);
+    ReleaseAfter(*items[i], *m_parameters.GetEdgeTessellationMap());
   }
   return kStatusOk;
 }

@@ -4,6 +4,8 @@
 #include "geometry/core/QvMemoryManageableObject.h"
 #include "prc/reading/QvReadParameters.h"
 
+class QvEdgeTessellationMap;
+class QvModelFile;
 class QvPartDefinition;
 class QvRepresentationItem;
 
@@ -26,6 +28,11 @@ class QvProductTessellation : public QvMemoryManageableObject {
   /// Asks each item of the part in turn, and then lets go of the geometry that no other item needs,
   /// if the settings want it.  Always 0: an item that can't be cut shows nothing.
   enum_QvStatus Populate(const QvPartDefinition& part);
+  /// The same for items of any parts, each with a model file and a chord height of its own; also those
+  /// that have a tessellation are cut.
+  enum_QvStatus Populate(const QvSArray<QvPtr<QvRepresentationItem>>& items,
+                         const QvTArray<const QvModelFile*>& modelFiles,
+                         const QvTArray<double>& chordHeights);
   /// One item; whatever it throws costs no other.
   void PopulateItem(QvRepresentationItem& item, bool force);
 
@@ -46,6 +53,8 @@ class QvProductTessellation : public QvMemoryManageableObject {
                                                    const QvGraphicParameters& parameters);
 
  private:
+  // Lets go of the contexts that only this item still needed.
+  void ReleaseAfter(const QvRepresentationItem& item, QvEdgeTessellationMap& edges) const;
   static TessellateItemFn stm_PFTessellateItemFn;
   static ProcessTessellationFn stm_PFProcessTessellationFn;
   QvReadGraphicParameters m_parameters;
