@@ -191,15 +191,13 @@ enum_QvStatus QvgCompositeCurve::AnalyticPointSolve(bool closestOnly, const QvgV
   const int count = static_cast<int>(m_curves.GetSize());
   if (count == 0) return QvReported(kStatusInvalidInput);
   // The nearest point of a trimmed chain lies on what is left of it.
-  QvgInterval part(0.0, count);
+  QvTStructArray<QvgInterval> parts;
   if (closestOnly && !onExtension) {
-    const double a = ConvParamToAnalyticParam(GetInterval().Min());
-    const double b = ConvParamToAnalyticParam(GetInterval().Max());
-    part = {std::min(a, b), std::max(a, b)};
+    QV_RETURN_IF_FAILED(
+        ConvParamIntervalToAnalyticParamInterval(GetInterval(), parts, /*keepWhole=*/false));
+  } else {
+    parts.Add({0.0, double(count)});
   }
-  Place from, to;
-  QV_RETURN_IF_FAILED(PlaceAt(part.Min(), /*onExtension=*/false, from));
-  QV_RETURN_IF_FAILED(PlaceAt(part.Max(), /*onExtension=*/false, to));
 
   double nearest = DBL_MAX;
   const auto add = [&](int piece, double parameter, double away) {
@@ -210,25 +208,30 @@ enum_QvStatus QvgCompositeCurve::AnalyticPointSolve(bool closestOnly, const QvgV
     nearest = std::min(nearest, away);
     solutions.Add(piece + (m_senses[piece] ? share : 1.0 - share));
   };
-  for (int i = from.index; i <= to.index; ++i) {
-    if (!m_curves[i]) return QvReported(kStatusNullPointer);
-    const QvgCurve& curve = *m_curves[i];
-    const QvgInterval all = CutPiece(i, from, to);
-    QvgBoundingBox box;
-    if (closestOnly && !QvFailed(curve.GetAABox(all, box)) &&
-        box.MinimumDistanceTo(point) > nearest) {
-      continue;
-    }
-    QvTStructArray<QvgProjPtOnCrv> feet;
-    const bool beyond = onExtension && (i == 0 || i + 1 == count);
-    curve.ProjectPoint(all, point, closestOnly, distance, tol, beyond, feet, limit);
-    for (const QvgProjPtOnCrv& foot : feet) add(i, foot.parameter, foot.distance);
-    // No way stands upright on a corner, yet it may be the nearest point.
-    for (const double end : {all.Min(), all.Max()}) {
-      QvgVector3d corner;
-      if (closestOnly && !QvFailed(curve.EvaluatePoint(end, tol, false, corner)) &&
-          corner.Distance(point) < nearest) {
-        add(i, end, corner.Distance(point));
+  for (const QvgInterval& part : parts) {
+    Place from, to;
+    QV_RETURN_IF_FAILED(PlaceAt(part.Min(), /*onExtension=*/false, from));
+    QV_RETURN_IF_FAILED(PlaceAt(part.Max(), /*onExtension=*/false, to));
+    for (int i = from.index; i <= to.index; ++i) {
+      if (!m_curves[i]) return QvReported(kStatusNullPointer);
+      const QvgCurve& curve = *m_curves[i];
+      const QvgInterval all = CutPiece(i, from, to);
+      QvgBoundingBox box;
+      if (closestOnly && !QvFailed(curve.GetAABox(all, box)) &&
+          box.MinimumDistanceTo(point) > nearest) {
+        continue;
+      }
+      QvTStructArray<QvgProjPtOnCrv> feet;
+      const bool beyond = onExtension && (i == 0 || i + 1 == count);
+      curve.ProjectPoint(all, point, closestOnly, distance, tol, beyond, feet, limit);
+      for (const QvgProjPtOnCrv& foot : feet) add(i, foot.parameter, foot.distance);
+      // No way stands upright on a corner, yet it may be the nearest point.
+      for (const double end : {all.Min(), all.Max()}) {
+        QvgVector3d corner;
+        if (closestOnly && !QvFailed(curve.EvaluatePoint(end, tol, false, corner)) &&
+            corner.Distance(point) < nearest) {
+          add(i, end, corner.Distance(point));
+        }
       }
     }
   }

@@ -1,0 +1,277 @@
+#include "geometry/analytic/QvgCompositeCurve.h"
+
+#include <gtest/gtest.h>
+
+#include "geometry/analytic/QvgCircle.h"
+#include "geometry/analytic/QvgLine.h"
+#include "geometry/analytic/QvgTransfoCurve.h"
+#include "geometry/core/QvgBoundingBox.h"
+#include "geometry/nurbs/QvgApproxParameters.h"
+#include "geometry/nurbs/QvgBSplineCurve.h"
+#include "tests/support/Random.h"
+
+namespace {
+
+QvgVector3d PointAt(const QvgCurve& curve, double t) {
+  QvgVector3d point(NAN, NAN, NAN);
+  EXPECT_EQ(kStatusOk, curve.EvaluatePoint(t, 1e-9, /*onExtension=*/false, point)) << t;
+  return point;
+}
+
+QvPtr<QvgCurve> Segment(const QvgVector3d& start, const QvgVector3d& end) {
+  QvgLine* line = nullptr;
+  EXPECT_EQ(kStatusOk, QvgLine::CreateSegment(start, end, 3, line));
+  return line;
+}
+
+QvPtr<QvgCurve> AnyPiece(Random& random) {
+  const int kind = random.Whole(0, 2);
+  if (kind == 0) return Segment(random.Vector(), random.Vector());
+  if (kind == 1) {
+    const QvgAxis2Placement place = random.Placement();
+    const double start = random(0, 3);
+    return new QvgCircle(place.GetLocation(), place.GetXDirection(), place.GetYDirection(),
+                         {start, start + random(0.5, 3)}, random(0.5, 3), 3);
+  }
+  QvTStructArray<QvgVector3d> poles;
+  for (int i = 0; i < 5; ++i) poles.Add(random.Vector());
+  QvTArray<double> knots;
+  for (const double knot : {0, 0, 0, 0, 1, 2, 2, 2, 2}) knots.Add(knot);
+  QvgBSplineCurve* spline = nullptr;
+  EXPECT_EQ(kStatusOk, QvgBSplineCurve::Create(poles, nullptr, knots, 3, 3, nullptr, spline));
+  return spline;
+}
+
+// Pieces of every kind, end to end, in either sense and over intervals of very different length.
+struct AnyChain {
+  explicit AnyChain(Random& random) {
+    QvTArray<QvgCurve*> curves;
+    QvgVector3d at = random.Vector();
+    for (int i = random.Whole(2, 6); i > 0; --i) {
+      const QvPtr<QvgCurve> piece = AnyPiece(random);
+      const double start = random(-10, 10);
+      EXPECT_EQ(kStatusOk, piece->Reparametrize({start, start + std::pow(10, random(-2, 2))}));
+      const bool sense = random.Whole(0, 1);
+      QvgVector3d from, to;
+      EXPECT_EQ(kStatusOk, piece->GetEnds(from, to));
+      if (!sense) std::swap(from, to);
+      EXPECT_EQ(kStatusOk, piece->Transform({at - from, {0, 0, 1}, {1, 0, 0}}, nullptr));
+      at = at + to - from;
+      pieces.push_back(piece);
+      senses.Add(sense);
+      curves.Add(piece);
+    }
+    EXPECT_EQ(kStatusOk, QvgCompositeCurve::Create(curves, false, &senses, 3, QvOut(chain)));
+  }
+
+  std::vector<QvPtr<QvgCurve>> pieces;
+  QvTArray<bool> senses;
+  QvPtr<QvgCompositeCurve> chain;
+};
+
+// `many` points of the curve are never nearer than what it finds itself.
+void ExpectNearest(const QvgCurve& curve, Random& random, int points, int many) {
+  const QvgInterval all = curve.GetInterval();
+  std::vector<QvgVector3d> samples;
+  for (int i = 0; i <= many; ++i) {
+    samples.push_back(PointAt(curve, all.ParameterAt(i / double(many))));
+  }
+  for (int i = 0; i < points; ++i) {
+    QvgVector3d point = samples[random.Whole(0, many)];
+    if (i % 4) point = point + random.Vector(-2, 2);
+    if (i % 8 == 0) point = PointAt(curve, std::ceil(all.Mid()));  // often a corner
+    double nearest = HUGE_VAL;
+    for (const QvgVector3d& sample : samples) nearest = std::min(nearest, sample.Distance(point));
+    QvTStructArray<QvgProjPtOnCrv> found;
+    ASSERT_EQ(kStatusOk, curve.ProjectPoint(all, point, /*closestOnly=*/true, nullptr, 1e-9,
+                                            /*onExtension=*/false, found));
+    ASSERT_GT(found.GetSize(), 0u) << "point " << i;
+    EXPECT_LT(found[0].distance, nearest + 1e-7) << "point " << i;
+    EXPECT_LT(PointAt(curve, found[0].parameter).Distance(found[0].Point()), 1e-9);
+    EXPECT_NEAR(found[0].distance, found[0].Point().Distance(point), 1e-12);
+  }
+}
+
+}  // namespace
+
+TEST(QvgCompositeCurve, GivesEachPieceOneUnitOfItsParameter) {
+  Random random;
+  for (int i = 0; i < 100; ++i) {
+    SCOPED_TRACE(i);
+    const AnyChain any(random);
+    const int count = static_cast<int>(any.pieces.size());
+    double sum = 0;
+    for (int k = 0; k < count; ++k) {
+      const QvgInterval own = any.pieces[k]->GetInterval();
+      for (const double f : {0.0, random(0, 1)}) {
+        const QvgVector3d expected =
+            PointAt(*any.pieces[k], own.ParameterAt(any.senses[k] ? f : 1 - f));
+        EXPECT_LT(PointAt(*any.chain, k + f).Distance(expected), 1e-11);
+      }
+      double length = 0;
+      EXPECT_EQ(kStatusOk, any.pieces[k]->Length(own, 1e-9, length));
+      sum += length;
+    }
+
+    const double cut = random(0, count);
+    const QvgVector3d mirror(2, 2, -2);
+    for (const double size : {1, 2}) {
+      double length = 0, first = 0, second = 0;
+      EXPECT_EQ(kStatusOk, any.chain->Length(any.chain->GetInterval(), 1e-9, length));
+      EXPECT_EQ(kStatusOk, any.chain->Length({0, cut}, 1e-9, first));
+      EXPECT_EQ(kStatusOk, any.chain->Length({cut, double(count)}, 1e-9, second));
+      EXPECT_NEAR(size * sum, length, 1e-6 * length);
+      EXPECT_NEAR(length, first + second, 1e-2 * length);  // measured by chords
+      any.chain->Transform(random.Placement(), &mirror);
+    }
+  }
+}
+
+TEST(QvgCompositeCurve, KeepsItsParameterAsABSpline) {
+  Random random;
+  QvgApproxParameters settings;
+  settings.Tolerance = 1e-5;
+  for (int i = 0; i < 60; ++i) {
+    SCOPED_TRACE(i);
+    const AnyChain any(random);
+    for (const QvgInterval& part : {any.chain->GetInterval(), QvgInterval(0.4, 1.7)}) {
+      QvPtr<QvgBSplineCurve> spline;
+      double error = 0;
+      ASSERT_EQ(kStatusOk, any.chain->MakeQvNurb(&part, settings, error, QvOut(spline)));
+      EXPECT_TRUE(spline->GetInterval().IncludesTol(part, false));
+      for (int k = 0; k <= 50; ++k) {
+        const double t = part.ParameterAt(k / 50.0);
+        EXPECT_LT(PointAt(*spline, t).Distance(PointAt(*any.chain, t)), 2e-5) << t;
+      }
+    }
+  }
+}
+
+TEST(QvgCompositeCurve, FindsTheNearestPointAlsoAtACorner) {
+  Random random;
+  for (int i = 0; i < 30; ++i) {
+    SCOPED_TRACE(i);
+    const AnyChain any(random);
+    const QvgVector3d twice(2, 2, 2);
+    if (i % 3 == 1) any.chain->Transform(random.Placement(), &twice);
+    if (i % 3 == 2) {
+      const double end = (any.pieces.size() - 1) / 2.0;
+      ASSERT_EQ(kStatusOk, any.chain->SetParam(QvgParam1d({-0.5, end}, 2, 1)));
+    }
+    ExpectNearest(*any.chain, random, 34, 1000);
+  }
+
+  // What is left of a square when its window runs over the seam.
+  const QvgVector3d corners[] = {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}};
+  QvTArray<QvgCurve*> sides;
+  for (int i = 0; i < 4; ++i) sides.Add(Segment(corners[i], corners[(i + 1) % 4]).Release());
+  QvPtr<QvgCompositeCurve> square;
+  ASSERT_EQ(kStatusOk, QvgCompositeCurve::Create(sides, true, nullptr, 3, QvOut(square)));
+  ExpectNearest(*square, random, 50, 1000);
+  ASSERT_EQ(kStatusOk, square->SetInterval({3.5, 4.75}));
+  ExpectNearest(*square, random, 50, 1000);
+}
+
+TEST(QvgCompositeCurve, AnswersForWhatIsMissing) {
+  const QvPtr<QvgCurve> line = Segment({0, 0, 0}, {1, 0, 0});
+  QvTArray<QvgCurve*> none, gap;
+  gap.Add(nullptr);
+  gap.Add(line);
+  QvPtr<QvgCompositeCurve> empty, chain;
+  ASSERT_EQ(kStatusOk, QvgCompositeCurve::Create(none, false, nullptr, 3, QvOut(empty)));
+  ASSERT_EQ(kStatusOk, QvgCompositeCurve::Create(gap, false, nullptr, 3, QvOut(chain)));
+  const QvPtr<QvgTransfoCurve> mapped = new QvgTransfoCurve;
+  ASSERT_EQ(kStatusOk, mapped->SetParam(QvgParam1d({0, 1}, 1, 0)));
+  const struct {
+    const char* what;
+    const QvgCurve& curve;
+    enum_QvStatus status;
+  } cases[] = {{"no pieces", *empty, kStatusInvalidInput},
+               {"a piece is missing", *chain, kStatusNullPointer},
+               {"nothing to map", *mapped, kStatusNullPointer}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    QvgVector3d at[3];
+    double number = 0;
+    QvgBoundingBox box;
+    QvPtr<QvgBSplineCurve> spline;
+    QvTStructArray<QvgProjPtOnCrv> found;
+    const QvgInterval part(0, 1);
+    EXPECT_EQ(c.status, c.curve.EvaluatePoint(0.5, 1e-9, false, at[0]));
+    EXPECT_EQ(c.status, c.curve.Evaluate(0.5, 2, 1e-9, false, at));
+    EXPECT_EQ(c.status, c.curve.Length(part, 1e-9, number));
+    EXPECT_EQ(c.status, c.curve.GetAABox(part, box));
+    EXPECT_EQ(c.status, c.curve.MakeQvNurb(&part, {}, number, QvOut(spline)));
+    c.curve.ProjectPoint(part, {}, true, nullptr, 1e-9, false, found);
+    EXPECT_EQ(0u, found.GetSize());
+  }
+  QvgVector3d point;
+  for (const double t : {-1e300, 1e300, -7.0}) {
+    for (const bool onExtension : {false, true}) {
+      chain->EvaluatePoint(t, 1e-9, onExtension, point);
+    }
+  }
+  EXPECT_NE(kStatusOk, chain->EvaluatePoint(NAN, 1e-9, true, point));
+}
+
+TEST(QvgTransfoCurve, IsTheImageOfAnotherCurve) {
+  Random random;
+  for (int i = 0; i < 30; ++i) {
+    SCOPED_TRACE(i);
+    const QvgAxis2Placement place = random.Placement();
+    const QvgVector3d axes[] = {place.GetXDirection(), place.GetYDirection(),
+                                place.GetZDirection()};
+    const QvgVector3d move = random.Vector();
+    const QvgVector3d size = i % 3 == 2 ? QvgVector3d(2, 0.5, -1) : QvgVector3d(1, 1, 1);
+    const double factors[] = {size.x, size.y, size.z}, vector[] = {move.x, move.y, move.z};
+    double matrix[3][3];
+    for (int k = 0; k < 3; ++k) {
+      const QvgVector3d row = i % 3 ? factors[k] * axes[k]
+                                    : QvgVector3d(k == 0, k == 1, k == 2);  // moves alone
+      matrix[k][0] = row.x, matrix[k][1] = row.y, matrix[k][2] = row.z;
+    }
+    const QvPtr<QvgCurve> base = AnyPiece(random);
+    QvPtr<QvgTransfoCurve> mapped;
+    ASSERT_EQ(kStatusOk, QvgTransfoCurve::Create(base, new QvgLinearTransfo3d(matrix, vector),
+                                                 QvOut(mapped)));
+    for (const double f : {0.0, 0.3, 1.0}) {
+      const double t = base->GetInterval().ParameterAt(f);
+      const QvgVector3d p = PointAt(*base, t);
+      QvgVector3d expected = p + move;
+      if (i % 3) {
+        expected = move;
+        expected += p.x * size.x * axes[0] + p.y * size.y * axes[1] + p.z * size.z * axes[2];
+      }
+      EXPECT_LT(PointAt(*mapped, t).Distance(expected), 1e-12);
+    }
+    ExpectNearest(*mapped, random, 30, 1000);
+  }
+}
+
+TEST(QvgTransfoCurve, WindsALineIntoAHelix) {
+  Random random;
+  const double same[3][3] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}}, none[] = {0, 0, 0};
+  for (const double factor : {1.0, 3.0, -0.5, 0.0}) {
+    SCOPED_TRACE(factor);
+    // Radius 2, an angle that grows with t, and a height of a half for each radian.
+    const QvPtr<QvgCurve> line = QvgLine::Create({2, 0, 0}, {0, 1, 0.5}, {-7, 9}, 3);
+    QvPtr<QvgTransfoCurve> helix;
+    ASSERT_EQ(kStatusOk,
+              QvgTransfoCurve::Create(
+                  line,
+                  new QvgNonLinearTransfo3d(new QvgLinearTransfo3d(same, none),
+                                            new QvgLinearTransfo3d(same, none), 0, 0, 0, 0, factor),
+                  QvOut(helix)));
+    for (double t = -7; t <= 9; t += 0.5) {
+      const double c = std::cos(factor * t), s = std::sin(factor * t);
+      QvgVector3d at[3];
+      ASSERT_EQ(kStatusOk, helix->Evaluate(t, 2, 1e-9, false, at));
+      EXPECT_LT(at[0].Distance({2 * c, 2 * s, 0.5 * t}), 1e-13);
+      EXPECT_LT(at[1].Distance({-2 * factor * s, 2 * factor * c, 0.5}), 1e-13);
+      EXPECT_LT(at[2].Distance({-2 * factor * factor * c, -2 * factor * factor * s, 0}), 1e-12);
+    }
+    ExpectNearest(*helix, random, 200, 2000);
+    QvgVector3d many[21];
+    EXPECT_EQ(kStatusSevere, helix->Evaluate(0, 20, 1e-9, false, many));
+  }
+}
