@@ -1,6 +1,7 @@
 #include "geometry/analytic/QvgCompositeCurve.h"
 
 #include <cfloat>
+#include <deque>
 
 #include "geometry/core/QvgBoundingBox.h"
 #include "geometry/core/QvgOrientedBox.h"
@@ -37,10 +38,17 @@ enum_QvStatus QvgCompositeCurve::CountPieces() {
   return SetParam(QvgPeriodicParam1d(all, 0.0, m_curves.GetSize()));
 }
 
+bool QvgCompositeCurve::IsPlain() const {
+  const QvgParam1d* const param = GetParam();
+  return !HaveTransform() && param && param->GetCoeffA() == 1.0 && param->GetCoeffB() == 0.0 &&
+         param->GetMin() == 0.0 && param->GetMax() == m_curves.GetSize();
+}
+
 enum_QvStatus QvgCompositeCurve::AddCurve(const QvPtr<const QvgCurve>& curve, bool sense,
                                           bool atFront, bool closed) {
   if (!curve) return QvReported(kStatusNullPointer);
-  if (const auto* chain = QvCast<QvgCompositeCurve>(curve.Value())) {
+  const auto* const chain = QvCast<QvgCompositeCurve>(curve.Value());
+  if (chain && chain->IsPlain()) {
     // In front, the last one of them goes first.
     const unsigned int count = chain->m_curves.GetSize();
     for (unsigned int i = 0; i < count; ++i) {
@@ -59,6 +67,114 @@ enum_QvStatus QvgCompositeCurve::AddCurve(const QvPtr<const QvgCurve>& curve, bo
 
 enum_QvStatus QvgCompositeCurve::GetSubGeometry(QvTArray<const QvgGeometry*>& parts) const {
   for (const QvPtr<const QvgCurve>& curve : m_curves) parts.Add(curve.Value());
+  return kStatusOk;
+}
+
+// ---- Chaining loose curves
+// -------------------------------------------------------------------------------
+
+namespace {
+
+// A loose curve, or the chain that it has grown into, with its free ends.
+struct QvTopoCurve {
+  QvgCurve* curve = nullptr;      // null once it is part of another chain
+  QvPtr<QvgCompositeCurve> made;  // the same, where the chain was made here
+  QvgVector3d ends[2];
+  bool isIsolated = false;
+};
+
+// Which end of a curve meets which end of another one.
+struct Meeting {
+  int partner = -1;
+  int end = 0, partnerEnd = 0;
+};
+
+// The last one of several that are as near.  Whoever follows partners from one to the next thus
+// comes to two that have each other.
+Meeting stFindClosest(QvSArray<QvTopoCurve>& curves, int own, double tol) {
+  Meeting found;
+  if (curves[own].isIsolated) return found;
+  double closest = tol;
+  for (int i = 0; i < static_cast<int>(curves.GetSize()); ++i) {
+    if (i == own || !curves[i].curve || curves[i].isIsolated) continue;
+    for (const int end : {0, 1}) {
+      for (const int partnerEnd : {0, 1}) {
+        const double distance = curves[own].ends[end].Distance(curves[i].ends[partnerEnd]);
+        if (!(distance <= closest)) continue;
+        closest = distance;
+        found = {i, end, partnerEnd};
+      }
+    }
+  }
+  curves[own].isIsolated = found.partner < 0;
+  return found;
+}
+
+enum_QvStatus stMakeChain(QvTopoCurve& loose, bool closed) {
+  QvTArray<QvgCurve*> single;
+  single.Add(loose.curve);
+  QV_RETURN_IF_FAILED(QvgCompositeCurve::Create(single, closed, nullptr, 3, QvOut(loose.made)));
+  loose.curve = loose.made;
+  return kStatusOk;
+}
+
+}  // namespace
+
+enum_QvStatus QvgCompositeCurve::CreateCompositesFromCurves(
+    const QvTArray<QvgCurve*>& curves, double tol, QvTArray<QvgCompositeCurve*>& composites) {
+  composites.ReSet();
+  std::deque<QvPtrProtect> alive;  // a chain that fails takes no curve of the caller with it
+  QvSArray<QvTopoCurve> loose;
+  for (QvgCurve* const curve : curves) {
+    if (!curve) return QvReported(kStatusNullPointer);
+    alive.emplace_back(curve);
+    QvTopoCurve next;
+    next.curve = curve;
+    QV_RETURN_IF_FAILED(curve->GetEnds(next.ends[0], next.ends[1]));
+    loose.Add(next);
+  }
+
+  const auto join = [&](int index, const Meeting& meeting) {
+    QvTopoCurve& own = loose[index];
+    QvTopoCurve& other = loose[meeting.partner];
+    const auto* const grown = QvCast<QvgCompositeCurve>(own.curve);
+    if (!grown || !grown->IsPlain()) QV_RETURN_IF_FAILED(stMakeChain(own, own.curve->IsClosed()));
+    const QvgVector3d free = other.ends[1 - meeting.partnerEnd];
+    const bool closed = own.ends[1 - meeting.end].Distance(free) < tol;
+    QV_RETURN_IF_FAILED(QvCast<QvgCompositeCurve>(own.curve)->AddCurve(
+        QvPtr<const QvgCurve>(other.curve), meeting.end != meeting.partnerEnd,
+        /*atFront=*/meeting.end == 0, closed));
+    own.ends[meeting.end] = free;
+    other.curve = nullptr;
+    other.made = nullptr;
+    return kStatusOk;
+  };
+  for (bool joined = true; joined;) {
+    joined = false;
+    for (int i = 0; i < static_cast<int>(loose.GetSize()); ++i) {
+      if (!loose[i].curve) continue;
+      int own = i;
+      Meeting meeting = stFindClosest(loose, own, tol);
+      while (meeting.partner >= 0) {
+        const Meeting next = stFindClosest(loose, meeting.partner, tol);
+        if (next.partner == own) {
+          QV_RETURN_IF_FAILED(join(own, meeting));
+          joined = true;
+          break;
+        }
+        own = meeting.partner;
+        meeting = next;
+      }
+    }
+  }
+
+  for (QvTopoCurve& left : loose) {
+    if (!left.curve) continue;
+    if (!QvCast<QvgCompositeCurve>(left.curve)) {
+      QV_RETURN_IF_FAILED(stMakeChain(left, /*closed=*/false));
+    }
+    composites.Add(left.made ? left.made.Release() : QvCast<QvgCompositeCurve>(left.curve));
+  }
   return kStatusOk;
 }
 

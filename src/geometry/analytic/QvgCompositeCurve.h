@@ -21,11 +21,17 @@ class QvgCompositeCurve
   static enum_QvStatus Create(const QvTArray<QvgCurve*>& curves, bool closed,
                               const QvTArray<bool>* senses, unsigned int dim,
                               QvgCompositeCurve*& out);
+  /// Chains loose curves whose ends lie at most `tol` apart, the nearest ends first; one that meets
+  /// no other is a chain of its own.  The caller owns the chains, which share the curves.  A chain
+  /// among the curves grows itself, unless it is placed or trimmed, and is then handed out again.
+  static enum_QvStatus CreateCompositesFromCurves(const QvTArray<QvgCurve*>& curves, double tol,
+                                                  QvTArray<QvgCompositeCurve*>& composites);
 
   unsigned int CurveCount() const { return m_curves.GetSize(); }
   bool IsClosedChain() const { return m_closed; }
   /// Adds a piece at the end, or in front of all others; a chain adds all of its own, the other way
-  /// round without `sense`.  The parameterisation becomes that of the new count.  200 for null.
+  /// round without `sense`, or itself when it is placed or trimmed.  The parameterisation becomes
+  /// that of the new count.  200 for null.
   enum_QvStatus AddCurve(const QvPtr<const QvgCurve>& curve, bool sense, bool atFront, bool closed);
   /// The same without touching the parameterisation, for readers.
   void AppendStored(const QvPtr<const QvgCurve>& curve, bool sense);
@@ -65,6 +71,8 @@ class QvgCompositeCurve
   // The piece's share of a stretch of s.
   QvgInterval CutPiece(int index, const Place& from, const Place& to) const;
   enum_QvStatus CountPieces();
+  // Whether the chain is no more than its pieces: all of them, and where they are.
+  bool IsPlain() const;
 
   QvSArray<QvPtr<const QvgCurve>> m_curves;
   QvTArray<bool> m_senses;

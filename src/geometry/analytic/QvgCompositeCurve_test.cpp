@@ -214,6 +214,78 @@ TEST(QvgCompositeCurve, AnswersForWhatIsMissing) {
   EXPECT_NE(kStatusOk, chain->EvaluatePoint(NAN, 1e-9, true, point));
 }
 
+TEST(QvgCompositeCurve, ChainsLooseCurvesByTheirEnds) {
+  const QvgVector3d o(0, 0, 0), x(1, 0, 0), xy(1, 1, 0), y(0, 1, 0), far(9, 9, 9);
+  const QvgVector3d near(1, 0.005, 0), off(1, 0.02, 0);
+  using Ends = std::pair<QvgVector3d, QvgVector3d>;
+  const struct {
+    const char* what;
+    std::vector<Ends> segments;
+    std::vector<std::vector<QvgVector3d>> chains;  // the points that each one passes
+    bool closed;
+  } cases[] = {
+      {"the last one backwards", {{y, xy}, {o, x}, {x, xy}}, {{o, x, xy, y}}, false},
+      {"a square", {{o, x}, {x, xy}, {xy, y}, {y, o}}, {{o, x, xy, y, o}}, true},
+      {"one too far away", {{o, x}, {far, far + x}, {x, xy}}, {{o, x, xy}, {far, far + x}}, false},
+      {"a gap within the tolerance", {{o, x}, {near, xy}}, {{o, near, xy}}, false},
+      {"a gap beyond it", {{o, x}, {off, xy}}, {{o, x}, {off, xy}}, false},
+      {"none", {}, {}, false},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    std::vector<QvPtr<QvgCurve>> held;
+    QvTArray<QvgCurve*> curves;
+    for (const Ends& ends : c.segments) {
+      held.push_back(Segment(ends.first, ends.second));
+      curves.Add(held.back());
+    }
+    QvTArray<QvgCompositeCurve*> made;
+    ASSERT_EQ(kStatusOk, QvgCompositeCurve::CreateCompositesFromCurves(curves, 0.01, made));
+    const std::vector<QvPtr<QvgCompositeCurve>> chains(made.begin(), made.end());
+    ASSERT_EQ(c.chains.size(), chains.size());
+    for (size_t i = 0; i < chains.size(); ++i) {
+      const QvgCompositeCurve& chain = *chains[i];
+      const std::vector<QvgVector3d>& points = c.chains[i];
+      EXPECT_EQ(c.closed, chain.GetParam()->IsPeriodic());
+      ASSERT_EQ(points.size(), chain.CurveCount() + 1);
+      for (int k = 0; k < static_cast<int>(points.size()); ++k) {
+        EXPECT_LT(PointAt(chain, k).Distance(points[k]), 1e-12) << k;
+      }
+    }
+  }
+
+  // Chains among them grow, and stay where they were placed.
+  for (const bool isPlaced : {false, true}) {
+    QvTArray<QvgCurve*> curves;
+    const QvPtr<QvgCurve> first = Segment(o, x), second = Segment(x, xy), third = Segment(xy, y);
+    curves.Add(first);
+    curves.Add(second);
+    QvPtr<QvgCompositeCurve> chain;
+    ASSERT_EQ(kStatusOk, QvgCompositeCurve::Create(curves, false, nullptr, 3, QvOut(chain)));
+    if (isPlaced) {
+      ASSERT_EQ(kStatusOk, chain->Transform({y, {0, 0, 1}, {0, -1, 0}}, nullptr));  // y, o, x
+    }
+    curves.ReSet();
+    curves.Add(chain);
+    curves.Add(third);
+    QvTArray<QvgCompositeCurve*> made;
+    ASSERT_EQ(kStatusOk, QvgCompositeCurve::CreateCompositesFromCurves(curves, 0.01, made));
+    ASSERT_EQ(1u, made.GetSize());
+    const QvPtr<QvgCompositeCurve> grown = made[0];
+    EXPECT_EQ(isPlaced, grown != chain);
+    double length = 0;
+    EXPECT_EQ(kStatusOk, grown->Length(grown->GetInterval(), 1e-9, length));
+    EXPECT_NEAR(3, length, 1e-12);
+    EXPECT_LT(PointAt(*grown, 0).Distance(isPlaced ? xy : o), 1e-12);
+    EXPECT_LT(PointAt(*grown, grown->CurveCount()).Distance(isPlaced ? x : y), 1e-12);
+  }
+  QvTArray<QvgCurve*> missing;
+  missing.Add(nullptr);
+  QvTArray<QvgCompositeCurve*> made;
+  EXPECT_EQ(kStatusNullPointer,
+            QvgCompositeCurve::CreateCompositesFromCurves(missing, 0.01, made));
+}
+
 TEST(QvgTransfoCurve, IsTheImageOfAnotherCurve) {
   Random random;
   for (int i = 0; i < 30; ++i) {
