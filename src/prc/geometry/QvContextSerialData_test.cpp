@@ -334,6 +334,25 @@ class SectionWriter {
   PrcBits bits;
 };
 
+// A level takes some 20 bits, so that a small file could run the stack over.
+TEST(ExactGeometry, RefusesWhatNestsTooDeep) {
+  constexpr int levels = 100000;
+  SectionWriter bodies(kPrcWireBody, 1);
+  for (int i = 0; i < levels; ++i) {
+    bodies.BeginItem(kPrcSingleWireBody);
+    bodies.bits.Char(0);
+  }
+  EXPECT_FALSE(SectionReader(bodies.bits.Bytes()).isRead);
+
+  SectionWriter curves(kPrcWireBody, 1);
+  curves.BeginItem(kPrcWireEdge);
+  for (int i = 0; i < levels; ++i) {
+    curves.Begin(kPrcGeomCompositeCurve);
+    curves.bits.UInt(1);
+  }
+  EXPECT_FALSE(SectionReader(curves.bits.Bytes()).isRead);
+}
+
 TEST(ExactGeometry, SharesCurvesByNumber) {
   SectionWriter out(kPrcWireBody, 9);
   out.AddEdge([&] {
@@ -474,6 +493,36 @@ std::vector<const QvgSurface*> Surfaces(const ModelReader& read) {
   return surfaces;
 }
 
+// Each chain names the one before twice, or itself.
+TEST(ExactGeometry, HasNoShapeOfTooManyPieces) {
+  constexpr int chains = 40;
+  SectionWriter out(kPrcWireBody, chains + 1);
+  const auto addChain = [&](unsigned int part) {
+    out.AddEdge([&] {
+      out.Begin(kPrcGeomCompositeCurve);
+      out.bits.UInt(2);
+      for (int i = 0; i < 2; ++i) {
+        out.Refer(part);
+        out.bits.Bit(true);
+      }
+      out.bits.Bit(false);
+    });
+  };
+  out.AddEdge([&] { out.Begin(kPrcGeomLine); });
+  for (unsigned int i = 1; i < chains; ++i) addChain(i);
+  addChain(chains + 1);
+  out.bits.UInt(0);
+
+  SectionReader read(out.bits.Bytes());
+  ASSERT_TRUE(read.isRead);
+  const auto* const body = QvCast<QvWireBody>(read.reader.Helper().ContextHelper().GetBodyPtr(1, 1));
+  const auto curve = [&](int i) { return body->WireEdges()[i]->Curve(); };
+  EXPECT_EQ("composite curve", KindOf(curve(19)));  // 2^19 pieces
+  EXPECT_EQ("none", KindOf(curve(20)));
+  EXPECT_EQ("none", KindOf(curve(chains - 1)));
+  EXPECT_EQ("none", KindOf(curve(chains)));
+}
+
 // Bits as another writer made them, from the type code on.
 QvPtr<QvgSurface> ReadSurface(const std::string& stored) {
   PrcBits bits;
@@ -511,7 +560,7 @@ TEST(ExactGeometry, GivesStoredParametersTheirPoints) {
   }
 }
 
-TEST(ExactGeometry, IsThatOfAnotherWriter) {
+TEST(ExactGeometry, HasTheBallAndTheConeOfAnotherWriter) {
   const ModelReader solidsFile(Sample("solids-analytic"));
   const std::vector<const QvgSurface*> solids = Surfaces(solidsFile);
   ASSERT_EQ(10u, solids.size());
@@ -527,18 +576,19 @@ TEST(ExactGeometry, IsThatOfAnotherWriter) {
   }
   EXPECT_EQ(4, onBall);
   EXPECT_EQ(4, onCone);
+}
 
-  const ModelReader torusFile(Sample("torus-exact"));
-  const std::vector<const QvgSurface*> torus = Surfaces(torusFile);
+TEST(ExactGeometry, HasTheTorusOfAnotherWriter) {
+  const ModelReader file(Sample("torus-exact"));
+  const std::vector<const QvgSurface*> torus = Surfaces(file);
   ASSERT_EQ(96u, torus.size());
-  for (const QvgSurface* surface : torus) {
-    EXPECT_LT(Farthest(*surface,
-                       [](QvgVector3d p) {
-                         return std::hypot(std::hypot(p.x, p.y) - 2, p.z) - 1;
-                       }),
-              0.0018);
-  }
+  const auto distance = [](QvgVector3d p) {
+    return std::hypot(std::hypot(p.x, p.y) - 2, p.z) - 1;
+  };
+  for (const QvgSurface* surface : torus) EXPECT_LT(Farthest(*surface, distance), 0.0018);
+}
 
+TEST(ExactGeometry, HasTheLinesOfAnotherWriter) {
   const ModelReader lines(Sample("lines-thin"));
   int curves = 0;
   for (const QvRepresentationItem* item : Items(lines)) {
