@@ -65,6 +65,9 @@ static const QvgVector2d& stNearestUVPoint(const QvgVector2d& to, const stPlaces
   return *nearest;
 }
 
+// Kept for the next coedge.
+static stPlaces s_sparePlaces;
+
 // ---- A coedge -----------------------------------------------------------------------------------
 
 namespace {
@@ -78,7 +81,11 @@ class CoEdgePlacer {
                                        task.closedV)),
         // The parameters may be degrees or lengths: then the one says nothing about the other.
         m_projectionTolerance(TessFromPrc() ? task.tolerance : std::min(task.tolerance, m_tolUV)),
-        m_sign(task.keepOrder == task.loopForward ? 1.0 : -1.0) {}
+        m_sign(task.keepOrder == task.loopForward ? 1.0 : -1.0),
+        m_places(std::move(s_sparePlaces)) {}
+  ~CoEdgePlacer() { s_sparePlaces = std::move(m_places); }
+  CoEdgePlacer(const CoEdgePlacer&) = delete;
+  CoEdgePlacer& operator=(const CoEdgePlacer&) = delete;
 
   enum_QvStatus Follow();
   enum_QvStatus FollowSeam(int axis, bool& seamUncertain);
@@ -121,6 +128,7 @@ class CoEdgePlacer {
   double m_tolUV;
   double m_projectionTolerance;
   double m_sign;
+  stPlaces m_places;  // of the present point
 };
 
 enum_QvStatus CoEdgePlacer::Project(const QvgVector3d& point, const QvgVector2d* guess,
@@ -171,7 +179,7 @@ bool CoEdgePlacer::ClampIntoDomain(QvgVector2d& uv) const {
 }
 
 enum_QvStatus CoEdgePlacer::Follow() {
-  stPlaces places, firstPlaces;
+  stPlaces &places = m_places, firstPlaces;
   QvgVector2d previous, step;
   const QvgVector2d* guess = m_task.guess;
   for (unsigned int i = 0; i <= Last(); ++i) {
@@ -297,7 +305,7 @@ enum_QvStatus CoEdgePlacer::FollowSeam(int axis, bool& seamUncertain) {
   QvgVector2d periods;
   periods[axis] = range.Length();
 
-  stPlaces places;
+  stPlaces& places = m_places;
   QV_RETURN_IF_FAILED(FindPlaces(0, m_task.guess, places));
   bool wasOnSeam = stIsAnyOnBound(places, axis, m_task.domain, m_tolUV);
   if (places.GetSize() > 4) {  // a pole: it lies on every line
@@ -367,7 +375,7 @@ double CoEdgePlacer::MotionAlongSeam(int axis, const Found& previous, const Foun
 }
 
 enum_QvStatus CoEdgePlacer::FollowBothSeams() {
-  stPlaces places;
+  stPlaces& places = m_places;
   const auto see = [&](Found& found) {
     found.place = places[0];
     for (int axis = 0; axis < 2; ++axis) {

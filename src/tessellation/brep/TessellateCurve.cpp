@@ -67,6 +67,8 @@ struct Piece {
 struct SpareLists {
   std::vector<Piece> pieces, newPieces;
   stPoints middles, newPoints;
+  QvTArray<double> knots;
+  QvTArray<unsigned int> mults;
 };
 SpareLists s_spare;
 
@@ -97,10 +99,13 @@ class Subdivision {
 
   unsigned int PieceCount() const { return static_cast<unsigned int>(m_lists.pieces.size()); }
 
-  /// A point on every kink, where a knot counts as often as the degree.
-  void CutAtSharpKnots(const QvTArray<double>& knots, const QvTArray<unsigned int>& mults,
-                       unsigned int degree) {
-    if (knots.GetSize() <= 2) return;
+  /// A point on every kink, where a knot counts as often as the degree.  `getKnots` fills the two
+  /// lists.
+  template <class GetKnots>
+  enum_QvStatus CutAtSharpKnots(unsigned int degree, GetKnots getKnots) {
+    QvTArray<double>& knots = m_lists.knots;
+    QvTArray<unsigned int>& mults = m_lists.mults;
+    QV_RETURN_IF_FAILED(getKnots(knots, mults));
     const double start = m_points.begin()->Param(), end = m_points.end()[-1].Param();
     const bool forward = end > start;
     for (unsigned int i = 1; i + 1 < knots.GetSize(); ++i) {
@@ -109,6 +114,7 @@ class Subdivision {
       const bool isInside = forward ? start < t && t < end : end < t && t < start;
       if (isInside && mults[knot] >= degree) CutLastPiece(t, /*testIt=*/false);
     }
+    return kStatusOk;
   }
 
   /// Equal pieces to begin with: the middle of a whole turn would say nothing.  False when all
@@ -315,11 +321,11 @@ static enum_QvStatus stSubdivideCurve(const QvgCurve& curve, const QvgInterval& 
   Subdivision<Evaluate> subdivision(settings, evaluate, points);
   QV_RETURN_IF_FAILED(subdivision.AddEnds(interval.Min(), interval.Max()));
   if (const auto* spline = QvCast<QvgBSplineCurve>(&curve)) {
-    QvTArray<double> knots;
-    QvTArray<unsigned int> mults;
-    QV_RETURN_IF_FAILED(spline->GetKnots(knots));
-    QV_RETURN_IF_FAILED(spline->GetMult(mults));
-    subdivision.CutAtSharpKnots(knots, mults, spline->GetDegree());
+    const auto getKnots = [&](QvTArray<double>& knots, QvTArray<unsigned int>& mults) {
+      QV_RETURN_IF_FAILED(spline->GetKnots(knots));
+      return spline->GetMult(mults);
+    };
+    QV_RETURN_IF_FAILED(subdivision.CutAtSharpKnots(spline->GetDegree(), getKnots));
   }
   if (subdivision.PieceCount() == 1 && !stIsStraight(curve, surface)) {
     if (!surface && QvCast<QvgLine>(&curve)) return kStatusOk;
@@ -387,10 +393,10 @@ enum_QvStatus CurveTesselateIsoUVArrays(const QvgSurface& surface, const QvgDoma
 
   const auto* patch = QvCast<QvgBSplineSurface>(&surface);
   if (patch) {
-    QvTArray<double> knots;
-    QvTArray<unsigned int> mults;
-    QV_RETURN_IF_FAILED(patch->GetKnots(alongU, knots, &mults));
-    subdivision.CutAtSharpKnots(knots, mults, patch->GetDegree(alongU));
+    const auto getKnots = [&](QvTArray<double>& knots, QvTArray<unsigned int>& mults) {
+      return patch->GetKnots(alongU, knots, &mults);
+    };
+    QV_RETURN_IF_FAILED(subdivision.CutAtSharpKnots(patch->GetDegree(alongU), getKnots));
   }
   const bool isStraight = QvCast<QvgPlane>(&surface) ||
                           (patch && patch->GetDegree(true) <= 1 && patch->GetDegree(false) <= 1);
