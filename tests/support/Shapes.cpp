@@ -20,6 +20,7 @@
 #include "geometry/blends/QvgRuledSurface.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "geometry/nurbs/QvgBSplineSurface.h"
+#include "geometry/solvers/QvgSatCrvOnSurf.h"
 #include "tests/support/FormulaShapes.h"
 #include "tests/support/Random.h"
 
@@ -142,6 +143,24 @@ QvgCurve* MakeChain() {
   return chain;
 }
 
+// A bent way about a torus, whose parameters are degrees.
+QvgCurve* MakeCurveOnTorus() {
+  QvPtr<QvgTorus> torus;
+  QvgTorus::Create(kPlace, 9, 3, QvOut(torus));
+  QvTStructArray<QvgVector3d> poles;
+  poles.Add({40, 30, 0});
+  poles.Add({100, 200, 0});
+  poles.Add({190, 20, 0});
+  poles.Add({260, 80, 0});
+  poles.Add({300, 200, 0});
+  const Knots knots(2, 3);
+  QvPtr<QvgBSplineCurve> way;
+  QvgBSplineCurve::Create(poles, nullptr, knots.values, knots.mults, 3, 2, nullptr, QvOut(way));
+  QvgSatCrvOnSurf* curve = nullptr;
+  QvgSatCrvOnSurf::CreateSimple(torus, way, curve);
+  return curve;
+}
+
 // The exact B-splines of conics run with another speed than the conics themselves.
 constexpr unsigned kConic = kEverything & ~kConverted;
 
@@ -192,6 +211,7 @@ std::vector<CurveKind> EveryCurve() {
          return new QvgPolyLine(3, points);
        }},
       {"QvgCompositeCurve", MakeChain},
+      {"QvgSatCrvOnSurf", MakeCurveOnTorus},
       {"QvgTransfoCurve",
        [] {
          const double matrix[3][3] = {{0, 2, 0}, {-1, 0, 0.5}, {0, 0, 3}}, vector[] = {4, 5, 6};

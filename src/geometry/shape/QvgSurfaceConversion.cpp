@@ -10,6 +10,7 @@
 #include "geometry/nurbs/QvgBSplineSurface.h"
 #include "geometry/shape/QvgCurve.h"
 #include "geometry/shape/QvgSurface.h"
+#include "geometry/solvers/QvgSatCrvOnSurf.h"
 
 // Lets the curve run with the user parameter t of `mapping`, where it now runs with the analytic
 // one, s = A t + B.  Only for a curve that itself repeats as s does: it needs no cut at the seam.
@@ -168,9 +169,16 @@ enum_QvStatus QvgSurface::MakeQvNurb(const QvgDomain* domain, const QvgApproxPar
   return kStatusOk;
 }
 
-enum_QvStatus QvgSurface::CurveOnSurf(const QvgCurve&, const QvgInterval&, const double&,
-                                      QvgCurve*&) const {
-  return kStatusUndefinedFunction;
+enum_QvStatus QvgSurface::CurveOnSurf(const QvgCurve& curve, const QvgInterval& interval,
+                                      const double& tol, QvgCurve*& out) const {
+  out = nullptr;
+  const QvPtrProtect keepSurface(this), keepCurve(&curve);  // perhaps nobody holds them
+  QvPtr<QvgSatCrvOnSurf> drawn;
+  QvPtr<QvgBSplineCurve> spline;
+  QV_RETURN_IF_FAILED(QvgSatCrvOnSurf::CreateSimple(this, &curve, QvOut(drawn), &tol));
+  QV_RETURN_IF_FAILED(drawn->Approximate(&interval, tol, QvOut(spline)));
+  out = spline.Release();
+  return kStatusOk;
 }
 
 enum_QvStatus QvgSurface::CreateUnscaledCanonique(QvgSurface*& out, bool& changed, double& uFactor,
