@@ -14,6 +14,7 @@
 #include "geometry/analytic/QvgTransfoCurve.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "geometry/shape/QvgSurface.h"
+#include "geometry/solvers/QvgSatCrvOnSurf.h"
 #include "prc/geometry/QvShapeRecord.h"
 #include "prc/reading/QvKindTable.h"
 
@@ -240,12 +241,18 @@ int ReadOffsetCurve(CurveRecord& record, CurvePtr&) {
   return record.Read(record.param, base, normal, distance);
 }
 
-int ReadCurveOnSurface(CurveRecord& record, CurvePtr&) {
+int ReadCurveOnSurface(CurveRecord& record, CurvePtr& curve) {
   double tolerance = 0.0;
   CurvePtr curveUV;
   QvPtr<QvgSurface> surface;
-  QvgDomain domain;
-  return record.Read(record.param, tolerance, curveUV, surface, domain);
+  QvgDomain domain;  // the surface knows its own
+  if (!record.Read(record.param, tolerance, curveUV, surface, domain)) return 0;
+  if (!curveUV || !surface) return 1;
+  if (const auto drawn = record.Make<QvgSatCrvOnSurf>(kTypeParam1d, surface, curveUV)) {
+    drawn->Initialize(tolerance, /*setParameterMapping=*/false);  // without one it still has points
+    curve = drawn;
+  }
+  return 1;
 }
 
 // ---- Read past ---------------------------------------------------------------------------------

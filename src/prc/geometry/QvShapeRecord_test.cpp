@@ -134,6 +134,19 @@ TEST(ShapeRecords, HelicesAgreeWithTheirFormulas) {
   }
 }
 
+// With s = 3 - 2 t; a 2D curve that is missing costs the edge alone.
+TEST(ShapeRecords, CurvesOnSurfacesRunWithTheirOwnParameter) {
+  const Ptr line = PrcExact::In2d(PrcExact::Line({0, 5})),
+            cylinder = PrcExact::Cylinder(2, {{0, 0}, {6, 3}});
+  const ReadShapes read({PrcExact::CurveOnSurface(line, cylinder, 0.1, {0, 1, -2, 3}),
+                         PrcExact::CurveOnSurface({}, cylinder, 0.1, {0, 1}), PrcExact::Circle(5)});
+  ExpectPoints(read.Curve(0), [](double t) {
+    return QvgVector3d(2 * std::cos(3 - 2 * t), 2 * std::sin(3 - 2 * t), 0);
+  });
+  EXPECT_FALSE(read.Curve(1));
+  ExpectPoints(read.Curve(2), kCircle);
+}
+
 // Whatever is read past ends where the next record begins.
 TEST(ShapeRecords, WhatNobodyKnowsYetLeavesTheNextWhole) {
   const PrcExact::Domain domain;
