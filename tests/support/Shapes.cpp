@@ -21,6 +21,7 @@
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "geometry/nurbs/QvgBSplineSurface.h"
 #include "geometry/solvers/QvgSatCrvOnSurf.h"
+#include "geometry/solvers/QvgSatOffIntCur.h"
 #include "tests/support/FormulaShapes.h"
 #include "tests/support/Random.h"
 
@@ -212,6 +213,14 @@ std::vector<CurveKind> EveryCurve() {
        }},
       {"QvgCompositeCurve", MakeChain},
       {"QvgSatCrvOnSurf", MakeCurveOnTorus},
+      {"QvgSatOffIntCur",
+       [] {
+         QvPtr<QvgEllipse> ellipse;
+         QvgEllipse::CreateDeg(kPlace, 7, 3, QvOut(ellipse));
+         QvgSatOffIntCur* curve = nullptr;
+         QvgSatOffIntCur::CreateOffsetCurve(ellipse, 2, kPlace.GetZDirection(), curve);
+         return curve;
+       }},
       {"QvgTransfoCurve",
        [] {
          const double matrix[3][3] = {{0, 2, 0}, {-1, 0, 0.5}, {0, 0, 3}}, vector[] = {4, 5, 6};

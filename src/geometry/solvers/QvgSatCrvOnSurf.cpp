@@ -110,19 +110,6 @@ enum_QvStatus QvgSatCrvOnSurf::DeriveTolerance(double& tolerance) const {
   return kStatusOk;
 }
 
-enum_QvStatus QvgSatCrvOnSurf::Init() const {
-  QV_RETURN_IF_FAILED(QvgSatIntCur::Init());
-  if (HasCurve()) return kStatusOk;
-  // It follows the canonical shape by s: that of a curve which is neither placed nor stretched.
-  QvgSatCrvOnSurf canonical(*this);
-  QV_RETURN_IF_FAILED(canonical.SetTransform(QvgTransform()));
-  QV_RETURN_IF_FAILED(canonical.SetParam(QvgParam1d(AnalyticInterval(), 1.0, 0.0)));
-  QvPtr<QvgBSplineCurve> made;
-  QV_RETURN_IF_FAILED(canonical.Approximate(nullptr, GetTolerance(), QvOut(made)));
-  SetCurve(made);
-  return kStatusOk;
-}
-
 // ---- Points ------------------------------------------------------------------------------------
 
 enum_QvStatus QvgSatCrvOnSurf::AnalyticEvaluatePoint(double s, double tol, bool onExtension,

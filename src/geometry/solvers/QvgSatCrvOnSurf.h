@@ -44,8 +44,7 @@ class QvgSatCrvOnSurf
   /// the approximation: without a positive one, a thousandth of the surface about the curve.
   enum_QvStatus Initialize(double tolerance, bool setParameterMapping);
 
-  /// Also without parameters given: within the tolerance of the curve at the same s.
-  enum_QvStatus Init() const override;
+  enum_QvStatus Init() const override { return InitFromShape(); }
 
   // See QvgCurve.
   enum_QvStatus AnalyticEvaluatePoint(double s, double tol, bool onExtension,

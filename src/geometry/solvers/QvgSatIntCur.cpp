@@ -98,6 +98,20 @@ enum_QvStatus QvgSatIntCur::Init() const {
   return kStatusOk;
 }
 
+enum_QvStatus QvgSatIntCur::InitFromShape() const {
+  QV_RETURN_IF_FAILED(QvgSatIntCur::Init());
+  if (m_approximation) return kStatusOk;
+  // It follows the canonical shape by s: that of a curve which is neither placed nor stretched.
+  QvPtr<QvgCurve> canonical;
+  QV_RETURN_IF_FAILED(Copy(QvOut(canonical)));
+  QV_RETURN_IF_FAILED(canonical->SetTransform(QvgTransform()));
+  QV_RETURN_IF_FAILED(canonical->SetParam(QvgParam1d(AnalyticInterval(), 1.0, 0.0)));
+  QvPtr<QvgBSplineCurve> made;
+  QV_RETURN_IF_FAILED(canonical->Approximate(nullptr, m_tolerance, QvOut(made)));
+  m_approximation = made;
+  return kStatusOk;
+}
+
 // ---- What begins with it -----------------------------------------------------------------------
 
 enum_QvStatus QvgSatIntCur::AnalyticBoundingBox(const QvgInterval& interval,

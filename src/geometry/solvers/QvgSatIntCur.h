@@ -60,10 +60,8 @@ class QvgSatIntCur : public QvKind<QvgSatIntCur, QvgCurve, kTypeGeomSatIntCur> {
   const QvCstPtr<QvgBSplineCurve>& PCurve(int index) const { return m_pCurves[index]; }
   /// The s of the trimmed interval.
   QvgInterval AnalyticInterval() const;
-  bool HasCurve() const { return bool(m_approximation); }
-  void SetCurve(const QvCstPtr<QvgBSplineCurve>& approximation) const {
-    m_approximation = approximation;
-  }
+  /// Init for kinds that need no parameters given: within the tolerance of the curve at the same s.
+  enum_QvStatus InitFromShape() const;
   /// For approximations that are still to be made.
   void SetTolerance(double tolerance);
 

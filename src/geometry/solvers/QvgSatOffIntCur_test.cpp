@@ -1,0 +1,121 @@
+#include "geometry/solvers/QvgSatOffIntCur.h"
+
+#include <gtest/gtest.h>
+
+#include <Geom_Circle.hxx>
+#include <Geom_OffsetCurve.hxx>
+
+#include "geometry/analytic/QvgCircle.h"
+#include "geometry/core/QvgBoundingBox.h"
+#include "geometry/nurbs/QvgBSplineCurve.h"
+#include "geometry/shape/QvgSurface.h"
+#include "tests/support/Random.h"
+#include "tests/support/Shapes.h"
+
+namespace {
+
+QvPtr<QvgSatOffIntCur> Beside(const QvCstPtr<QvgCurve>& base, double distance,
+                              const QvgVector3d& normal) {
+  QvPtr<QvgSatOffIntCur> curve;
+  EXPECT_EQ(kStatusOk, QvgSatOffIntCur::CreateOffsetCurve(base, distance, normal, QvOut(curve)));
+  return curve;
+}
+
+void ExpectNear(const gp_XYZ& expected, const QvgVector3d& v) {
+  EXPECT_LT(v.Distance({expected.X(), expected.Y(), expected.Z()}),
+            1e-9 * (1 + expected.Modulus()));
+}
+
+}  // namespace
+
+TEST(QvgSatOffIntCur, AgreesWithTheExactKernel) {
+  const QvgAxis2Placement place({1, -2, 3}, {1, 2, 0.5}, {-1, 1, 2});
+  const QvgVector3d normal = place.GetZDirection();
+  QvPtr<QvgCircle> circle;
+  ASSERT_EQ(kStatusOk, QvgCircle::CreateRad(place, 5, QvOut(circle)));
+  QvPtr<QvgCurve> spline;
+  for (const CurveKind& kind : EveryCurve()) {
+    if (kind.name == "QvgBSplineCurveWithWeights") spline = kind.make();
+  }
+  const auto& exactSpline = QvCast<QvgBSplineCurve>(spline.Value())->GetOccCurve();
+  const struct {
+    const char* what;
+    QvPtr<QvgCurve> ours;
+    Handle(Geom_Curve) exact;
+  } bases[] = {{"circle", circle, new Geom_Circle(place.Ax2(), 5)},
+               {"B-spline", spline, exactSpline.get()}};
+  Random random;
+  for (const auto& base : bases) {
+    for (const double distance : {2.0, -2.0, -1.0}) {
+      SCOPED_TRACE(testing::Message() << base.what << " by " << distance);
+      const auto ours = Beside(base.ours, distance, normal);
+      const Handle(Geom_OffsetCurve) exact =
+          new Geom_OffsetCurve(base.exact, distance, gp_Dir(normal.x, normal.y, normal.z));
+      for (int i = 0; i < 200; ++i) {
+        const double t = ours->GetInterval().ParameterAt(random(0, 1));
+        QvgVector3d d[3];
+        gp_Pnt p;
+        gp_Vec d1, d2;
+        ASSERT_EQ(kStatusOk, ours->Evaluate(t, 2, 1e-9, /*onExtension=*/false, d));
+        exact->D2(t, p, d1, d2);
+        ExpectNear(p.XYZ(), d[0]);
+        ExpectNear(d1.XYZ(), d[1]);
+        ExpectNear(d2.XYZ(), d[2]);
+      }
+    }
+  }
+}
+
+TEST(QvgSatOffIntCur, ACircleStaysOneInDegrees) {
+  QvPtr<QvgCircle> circle;
+  ASSERT_EQ(kStatusOk, QvgCircle::CreateDeg(QvgAxis2Placement(), 5, QvOut(circle)));
+  const auto wider = Beside(circle, 2, {0, 0, 3}), again = Beside(wider, -4, {0, 0, 1});
+  EXPECT_EQ(360, wider->GetInterval().Max());
+  const double perDegree = QvgMath::Pi() / 180;
+  for (const double t : {0.0, 90.0, 200.0, 360.0}) {
+    SCOPED_TRACE(t);
+    const QvgVector3d out(std::cos(t * perDegree), std::sin(t * perDegree), 0);
+    QvgVector3d d[3];
+    ASSERT_EQ(kStatusOk, wider->Evaluate(t, 2, 1e-9, false, d));
+    EXPECT_LT(d[0].Distance(out * 7), 1e-12);
+    ASSERT_EQ(kStatusOk, again->Evaluate(t, 2, 1e-9, false, d));
+    EXPECT_LT(d[0].Distance(out * 3), 1e-12);
+    EXPECT_LT(d[2].Distance(out * -3 * perDegree * perDegree), 1e-8);
+  }
+
+  // A quarter turn about the tangent leads below the plane.
+  QvPtr<QvgBSplineCurve> approximation;
+  ASSERT_EQ(kStatusOk, circle->Approximate(nullptr, 1e-3, QvOut(approximation)));
+  const double twist = QvgMath::Pi_2();
+  QvPtr<QvgSatOffIntCur> below;
+  ASSERT_EQ(kStatusOk,
+            QvgSatOffIntCur::Create(nullptr, nullptr, approximation, nullptr, nullptr, 1e-3, 0, {},
+                                    circle, 2, &twist, {0, 0, 3}, QvOut(below)));
+  QvgVector3d point;
+  ASSERT_EQ(kStatusOk, below->EvaluatePoint(90, 1e-9, false, point));
+  EXPECT_LT(point.Distance({0, 5, -2}), 1e-12);
+}
+
+TEST(QvgSatOffIntCur, WhatIsMissingGivesAStatus) {
+  QvPtr<QvgBSplineCurve> line, still;
+  ASSERT_EQ(kStatusOk, QvgBSplineCurve::CreateLineSegment({0, 0, 0}, {1, 0, 0}, 3, QvOut(line)));
+  ASSERT_EQ(kStatusOk, QvgBSplineCurve::CreateDegenerate({1, 2, 0}, 3, QvOut(still)));
+  QvgSatOffIntCur* none = nullptr;
+  const auto create = [&](const QvCstPtr<QvgCurve>& base, double distance, const QvgVector3d& n) {
+    return QvgSatOffIntCur::CreateOffsetCurve(base, distance, n, none);
+  };
+  EXPECT_EQ(kStatusNullPointer, create(nullptr, 1, {0, 0, 1}));
+  EXPECT_EQ(kStatusSevere, create(line, 1, {0, 0, 0}));
+  EXPECT_EQ(kStatusInvalidInput, create(line, NAN, {0, 0, 1}));
+  EXPECT_EQ(nullptr, none);
+  QvgVector3d d[11];
+  EXPECT_EQ(kStatusNullPointer, QvPtr<QvgCurve>(new QvgSatOffIntCur)->AnalyticEvaluate(
+                                    0, 1, false, 1e-9, false, d));
+  EXPECT_EQ(kStatusSevere, Beside(line, 1, {0, 0, 1})->Evaluate(0, 10, 1e-9, false, d));
+
+  const auto point = Beside(still, 0, {0, 0, 1});
+  QvgBoundingBox box;
+  EXPECT_EQ(5e-9, point->GetTolerance());
+  EXPECT_EQ(kStatusOk, point->GetAABox({0, 1}, box));
+  EXPECT_TRUE(box.IsPointIn({1, 2, 0}, 0, false));
+}
