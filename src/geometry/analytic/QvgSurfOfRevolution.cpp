@@ -14,6 +14,7 @@
 #include "geometry/shape/QvgCurve.h"
 #include "geometry/shape/QvgDerivatives.h"
 #include "geometry/solvers/QvgLocalPointSolve.h"
+#include "geometry/solvers/QvgSatOffIntCur.h"
 
 // The point at the angle u is along + cos u away + sin u (Z x away): only what stands away from the
 // axis turns.
@@ -512,6 +513,27 @@ enum_QvStatus QvgSurfOfRevolution::AnalyticTrimSubGeometryWithDomain(
   if (!own) return QvReported(kStatusNullPointer);
   QV_RETURN_IF_FAILED(own->Trim(range));
   return Initialize();
+}
+
+enum_QvStatus QvgSurfOfRevolution::CreateOffset(const double& distance, QvgSurface*& out) const {
+  if (!m_isOnPlane) return kStatusSevere;
+  if (!m_genCurve) return kStatusUndefinedFunction;
+  // The profile moves within its plane, to the side that the surface's normal points to.
+  const double canonical = distance * GetTransform().GetCanonicalLengthFactor();
+  const bool isTurned = IsSwapUV() != (IsReversed(true) != IsReversed(false));
+  const QvgVector3d y = m_axis.GetYDirection();
+  QvgBoundingBox box;
+  QV_RETURN_IF_FAILED(m_genCurve->GetAABox(m_genCurve->GetInterval(), box));
+  const double tolerance = 0.001 * (box.Diagonal().length() + std::fabs(canonical));
+  QvPtr<QvgSatOffIntCur> profile;
+  QV_RETURN_IF_FAILED(QvgSatOffIntCur::CreateOffsetCurve(m_genCurve, canonical, isTurned ? y : -y,
+                                                         QvOut(profile), &tolerance));
+  QvPtr<QvgSurfOfRevolution> offset;
+  QV_RETURN_IF_FAILED(QvgGuarded([&] { offset = new QvgSurfOfRevolution(*this); }));
+  offset->m_genCurve = profile;
+  QV_RETURN_IF_FAILED(offset->Initialize());
+  out = offset.Release();
+  return kStatusOk;
 }
 
 enum_QvStatus QvgSurfOfRevolution::AnalyticExtendTo(const QvgDomain& adomain, bool& changed) {

@@ -86,6 +86,8 @@ class QvgSurfOfRevolution
                                  QvgBSplineSurface*& out, double& deviation) const override;
   enum_QvStatus ConvertToNurbSubGeometry(const QvgApproxParameters& params,
                                          double& deviation) override;
+  /// -1 for a profile that leaves its plane.
+  enum_QvStatus CreateOffset(const double& distance, QvgSurface*& out) const override;
   enum_QvStatus AnalyticTrimSubGeometryWithDomain(
       const QvTStructArray<QvgDomain>& adomains) override;
   enum_QvStatus AnalyticExtendTo(const QvgDomain& adomain, bool& changed) override;

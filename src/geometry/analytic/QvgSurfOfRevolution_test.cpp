@@ -221,6 +221,34 @@ TEST(QvgSurfOfRevolution, BoundsWhatLeavesThePlaneOfItsAxis) {
   }
 }
 
+TEST(QvgSurfOfRevolution, AnOffsetRunsAlongTheNormal) {
+  QvPtr<QvgCircle> circle;
+  QvgAxis2Placement upright;
+  ASSERT_EQ(kStatusOk, upright.Init({9, 0, 0}, {1, 0, 0}, {0, 0, 1}, false));
+  ASSERT_EQ(kStatusOk, QvgCircle::CreateRad(upright, 4, QvOut(circle)));
+  const QvgVector3d scale(2, 2, 2);
+  for (const bool isReversed : {false, true}) {
+    const QvPtr<QvgSurface> surface = Revolved(circle);
+    surface->SetTransform(QvgTransform(QvgAxis2Placement(), &scale));
+    if (isReversed) surface->Reverse(/*analyticU=*/true);
+    for (const double distance : {-2.0, -1.0, 1.0}) {
+      SCOPED_TRACE(testing::Message() << distance << (isReversed ? ", reversed" : ""));
+      QvPtr<QvgSurface> offset;
+      ASSERT_EQ(kStatusOk, surface->CreateOffset(distance, QvOut(offset)));
+      for (int i = 0; i < 50; ++i) {
+        const QvgVector2d uv = surface->GetDomain().PointAt(i % 7 / 7.0, i / 50.0);
+        QvgVector3d from, normal, to;
+        ASSERT_EQ(kStatusOk, surface->EvaluatePoint(uv, from));
+        ASSERT_EQ(kStatusOk, surface->EvaluateNormal(uv, 1e-9, /*onExtension=*/false, normal));
+        ASSERT_EQ(kStatusOk, offset->EvaluatePoint(uv, to));
+        EXPECT_LT(to.Distance(from + distance * normal), 1e-12);
+      }
+    }
+  }
+  QvgSurface* none = nullptr;
+  EXPECT_EQ(kStatusSevere, Revolved(Line({1, -3, 0}, {1, 3, 2}))->CreateOffset(1, none));
+}
+
 TEST(QvgSurfOfRevolution, RefusesWhatCannotBeTurned) {
   QvPtr<QvgSurfOfRevolution> out;
   const QvPtr<const QvgCurve> line = Line({1, 0, 0}, {1, 0, 4}), onAxis = Line({0, 0, 0}, {0, 0, 4});
