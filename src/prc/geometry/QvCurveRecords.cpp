@@ -15,6 +15,7 @@
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "geometry/shape/QvgSurface.h"
 #include "geometry/solvers/QvgSatCrvOnSurf.h"
+#include "geometry/solvers/QvgSatOffIntCur.h"
 #include "prc/geometry/QvShapeRecord.h"
 #include "prc/reading/QvKindTable.h"
 
@@ -234,11 +235,16 @@ int ReadTransfoCurve(CurveRecord& record, CurvePtr& curve) {
   return 1;
 }
 
-int ReadOffsetCurve(CurveRecord& record, CurvePtr&) {
+int ReadOffsetCurve(CurveRecord& record, CurvePtr& curve) {
   CurvePtr base;
   QvgVector3d normal;
   double distance = 0.0;
-  return record.Read(record.param, base, normal, distance);
+  if (!record.Read(record.param, base, normal, distance)) return 0;
+  record.Count(base);
+  if (!base || QvShapeRecord::IsTooLarge(record.Size(/*isChain=*/false))) return 1;
+  const auto offset = record.Make<QvgSatOffIntCur>(kTypeParam1d, base, distance, normal);
+  if (offset && !QvFailed(offset->Initialize(/*tolerance=*/0.0))) curve = offset;
+  return 1;
 }
 
 int ReadCurveOnSurface(CurveRecord& record, CurvePtr& curve) {

@@ -39,6 +39,9 @@ class QvShapeRecord {
     });
   }
 
+  /// Adds what a part costs.  Read does it once for each; a part that the shape evaluates twice for
+  /// one point is counted again.
+  void Count(const QvgGeometry* part);
   /// How much the shape costs.  One point of a chain lies on one of its parts; any other shape
   /// evaluates all that it holds.
   QvContextSerialData::ShapeSize Size(bool isChain) const;
@@ -60,7 +63,6 @@ class QvShapeRecord {
   int ReadField(QvPtr<QvgSurface>& surface);
   int ReadField(QvPtr<QvgMathFunction1d>& function);
   int ReadField(QvPtr<QvgMathFunction3d>& function);
-  void Count(const QvgGeometry* part);
 
   QvDeserialization& m_reader;
   QvPtr<QvArrayOfModellerAttributes> m_attributes;

@@ -147,6 +147,29 @@ TEST(ShapeRecords, CurvesOnSurfacesRunWithTheirOwnParameter) {
   ExpectPoints(read.Curve(2), kCircle);
 }
 
+// Part of a circle, backwards.
+TEST(ShapeRecords, OffsetCurvesRunWithTheirOwnParameter) {
+  const Ptr circle = PrcExact::Circle(5);
+  const ReadShapes read({PrcExact::OffsetCurve(circle, {0, 0, 1}, -1, {0, 1, -2, 3}),
+                         PrcExact::OffsetCurve({}, {0, 0, 1}, 2, {0, 1}),
+                         PrcExact::OffsetCurve(circle, {0, 0, 0}, 2, {0, 1}), circle});
+  ExpectPoints(read.Curve(0), [](double t) { return kCircle(3 - 2 * t) * 0.8; });
+  EXPECT_FALSE(read.Curve(1));
+  EXPECT_FALSE(read.Curve(2));
+  ExpectPoints(read.Curve(3), kCircle);
+}
+
+// Each of them asks the one before it twice.
+TEST(ShapeRecords, OffsetsOfOffsetsEndInTime) {
+  std::vector<Ptr> curves = {PrcExact::Circle(5)};
+  for (int i = 0; i < 40; ++i) {
+    curves.push_back(PrcExact::OffsetCurve(curves.back(), {0, 0, 1}, 1, {0, 6}));
+  }
+  const ReadShapes read(curves);
+  ExpectPoints(read.Curve(2), [](double t) { return kCircle(t) * 1.4; });
+  EXPECT_FALSE(read.Curve(40));
+}
+
 // Whatever is read past ends where the next record begins.
 TEST(ShapeRecords, WhatNobodyKnowsYetLeavesTheNextWhole) {
   const PrcExact::Domain domain;
@@ -182,7 +205,6 @@ TEST(ShapeRecords, WhatNobodyKnowsYetLeavesTheNextWhole) {
       {"surface from curves", PrcExact::FromCurves({}, line, line, domain)},
       {"transformed surface", PrcExact::TransformedSurface(plane, mapping, domain)},
       {"transformed curve", PrcExact::TransformedCurve(line, mapping, {0, 2})},
-      {"offset curve", PrcExact::OffsetCurve(line, {0, 0, 1}, 2, {0, 1})},
       {"curve on a surface",
        PrcExact::CurveOnSurface(PrcExact::In2d(PrcExact::Line()), plane, 0.1, {0, 1})},
       {"composite", PrcExact::Composite({{line, true}, {line, false}}, false, {0, 2})},
