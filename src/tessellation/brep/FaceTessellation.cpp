@@ -160,9 +160,7 @@ class BodyTessellation {
  public:
   BodyTessellation(QvBrepData& body, const QvGraphicParameters& settings, QvArrayOfTessData& out)
       : m_body(body), m_settings(settings), m_out(out) {
-    QvSArray<QvPtr<QvFace>> faces;
-    body.GetFaces(faces, &m_senses);
-    m_faces = faces;
+    body.GetFaces(m_faces, &m_senses);
     if (!settings.GetEdgeTessellationMap()) {
       settings.SetEdgeTessellationMap(new QvEdgeTessellationMap);
     }

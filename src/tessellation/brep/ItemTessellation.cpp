@@ -43,13 +43,15 @@ static enum_QvStatus stComputeTessellationParameters(QvRepresentationItem& item,
 
 // ---- Bodies ------------------------------------------------------------------------------------
 
-static void stReportFailures(int failures, unsigned int faces) {
+static void stReportFailures(int failures, unsigned int faces, QvGraphicParameters& settings) {
+  settings.SetTessStatus(QvGraphicParameters::kTessDone);
   if (failures == 0) return;
   if (static_cast<unsigned int>(std::abs(failures)) > faces / 5) {
     qv_io_and_progress.warning(nullptr, vrel_gettxt(L"STEP:101", L"Tessellation failed\n"));
   } else {
     qv_io_and_progress.warning(
         nullptr, vrel_gettxt(L"STEP:102", L"Skip %d faces during tessellation\n"), failures);
+    settings.SetTessStatus(QvGraphicParameters::kTessFacesSkipped);
   }
 }
 
@@ -91,7 +93,7 @@ static enum_QvStatus stTessellateBody(QvBrepModel& item, QvGraphicParameters& se
   QvArrayOfTessData& records = *settings.ArrayOfTessData();
   const int failures = TessellateFaces(body, settings, records);
   if (failures < 0) return QvReported(kStatusSevere);
-  stReportFailures(failures, records.GetNumberOfTessData());
+  stReportFailures(failures, records.GetNumberOfTessData(), settings);
   stFindSenses(body, records);
 
   QvSArray<QvPtr<QvFace>> faces;

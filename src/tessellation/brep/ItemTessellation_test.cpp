@@ -34,6 +34,7 @@ struct Delivered {
   double chordHeight;
   QvPtr<QvArrayOfTessData> faces;
   QvPtr<QvWireframeTessData> line;
+  QvGraphicParameters::ETessStatus status;
 };
 std::vector<Delivered> theDelivered;
 
@@ -54,8 +55,8 @@ class ItemTessellation : public testing::Test {
     QvProductTessellation::stSetTessellateItemFn(TessellateItem);
     QvProductTessellation::stSetProcessTessellationFn(
         [](QvRepresentationItem* item, const QvGraphicParameters& settings) {
-          theDelivered.push_back(
-              {item, settings.ChordHeight(), settings.ArrayOfTessData(), settings.TessData()});
+          theDelivered.push_back({item, settings.ChordHeight(), settings.ArrayOfTessData(),
+                                  settings.TessData(), settings.TessStatus()});
           return kStatusOk;
         });
   }
@@ -84,8 +85,11 @@ TEST_F(ItemTessellation, TheUserHearsOfFacesThatFail) {
   const struct {
     int failing;
     const wchar_t* warning;
+    QvGraphicParameters::ETessStatus status;
   } cases[] = {
-      {0, L""}, {2, L"Skip %d faces during tessellation\n"}, {3, L"Tessellation failed\n"}};
+      {0, L"", QvGraphicParameters::kTessDone},
+      {2, L"Skip %d faces during tessellation\n", QvGraphicParameters::kTessFacesSkipped},
+      {3, L"Tessellation failed\n", QvGraphicParameters::kTessDone}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.failing);
     theWarning.clear();
@@ -93,6 +97,7 @@ TEST_F(ItemTessellation, TheUserHearsOfFacesThatFail) {
     for (int i = 0; i < c.failing; ++i) body->GetFace(3 * i)->SetSurface(nullptr);
     EXPECT_EQ(kStatusOk, TessellateItem(*Model(body), ImportSettings()));
     EXPECT_EQ(c.warning, theWarning);
+    EXPECT_EQ(c.status, theDelivered.back().status);
     int shown = 0;
     for (const auto& face : theDelivered.back().faces->TessData()) {
       shown += face && face->HasTriangles();
