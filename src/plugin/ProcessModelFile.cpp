@@ -4,6 +4,7 @@
 
 #include "foundation/QvMatrix.h"
 #include "plugin/AxisSprites.h"
+#include "plugin/OccurenceLook.h"
 #include "plugin/QvE3Node.h"
 #include "plugin/QvNuvoCascadedAttributes.h"
 #include "plugin/QvNuvoGlobalHelper.h"
@@ -11,7 +12,6 @@
 #include "plugin/SceneMeshes.h"
 #include "plugin/SceneNodes.h"
 #include "plugin/ScenePasses.h"
-#include "prc/graphics/QvFilter.h"
 #include "prc/graphics/QvTransformation3d.h"
 #include "prc/model/QvCoordinateSystem.h"
 #include "prc/model/QvModelFile.h"
@@ -23,7 +23,6 @@
 namespace {
 
 using Items = QvSArray<QvPtr<QvRepresentationItem>>;
-using Occurences = QvSArray<QvPtr<QvProductOccurence>>;
 
 QvNuvoGlobalHelper& Helper() { return *QvNuvoCascadedAttributes::stm_psGlobalHelper; }
 
@@ -112,11 +111,9 @@ void ProcessPartDefinition(e3_NODE& node, const QvPartDefinition& part,
 void ProcessProductOccurence(e3_NODE* parent, QvProductOccurence& occurence,
                              const QvNuvoCascadedAttributes& above) {
   if (occurence.IsSuppressed()) return;
-  QvNuvoCascadedAttributes attributes;
-  attributes.Push(occurence, above);
+  const OccurenceLook look(occurence, above);
+  const QvNuvoCascadedAttributes& attributes = look.attributes;
   if (attributes.Removed()) return;
-  attributes.ComputeUniqueNameID(occurence);
-  attributes.SetUnitScale(occurence.Unit());
   NoteForTheEnd(occurence);
 
   e3_NODE& node = *gCreateChildWithUniqueID(parent, occurence, attributes);
@@ -126,46 +123,12 @@ void ProcessProductOccurence(e3_NODE* parent, QvProductOccurence& occurence,
     node.SetMatrix(MatrixToE3Matrix(matrix));
   }
 
-  // What holds for all that stands below.
-  if (occurence.DisplayFilters().GetSize() > 0) {
-    attributes.SetArrayOfFilter(occurence.DisplayFilters());
-  }
-  const QvSArray<QvPtr<QvStepEntityReference>>& references = occurence.StepEntityReferences();
-  if (references.GetSize() > 0) {
-    const auto known = Helper().entityReferences.try_emplace(&references, references).first;
-    attributes.SetStepEntityReferences(&known->second);
-  }
-  const QvPtr<QvFilter>& filter = occurence.EntityFilter();
-  QvEntityFilters filters;
-  if (filter && filter->EntityReferences().GetSize() > 0) {
-    const auto known = Helper().entityFilters.try_emplace(filter, occurence, *filter).first;
-    filters = {&known->second, attributes.EntityFilters()};
-    attributes.SetEntityFilters(&filters);
-  }
-
   if (occurence.Part()) ProcessPartDefinition(node, *occurence.Part(), attributes);
-  Occurences sons;
+  QvSArray<QvPtr<QvProductOccurence>> sons;
   occurence.Sons(sons);
   for (const QvPtr<QvProductOccurence>& son : sons) {
     if (son) ProcessProductOccurence(&node, *son, attributes);
   }
-}
-
-// The occurrences at the top of the scene.  A file may have several views of its product, with the
-// product's occurrences below each: then one view is shown, the default one if there is any.
-void FindRoots(const QvModelFile& modelFile, Occurences& roots, bool& hasView) {
-  roots = modelFile.ProductOccurences();
-  QvPtr<QvProductOccurence> shown;
-  for (const QvPtr<QvProductOccurence>& root : roots) {
-    bool isDefault = false;
-    if (!root->DeepestProductOccurenceStatus().IsView(&isDefault)) continue;
-    hasView = true;
-    if (isDefault && !shown) shown = root;
-  }
-  if (!hasView) return;
-  if (!shown) shown = roots[0];
-  roots = Occurences();
-  shown->Sons(roots);
 }
 
 }  // namespace
@@ -175,10 +138,8 @@ void ProcessModelFile(const QvModelFile& modelFile, const QvNuvoCascadedAttribut
   e3_SCENE& scene = *getScene();
   CreateMaterials();
   scene.BeforeWalk(0);
-  Occurences roots;
-  bool hasView = false;
-  FindRoots(modelFile, roots, hasView);
-  for (const QvPtr<QvProductOccurence>& root : roots) {
+  const ShownRoots roots(modelFile);
+  for (const QvPtr<QvProductOccurence>& root : roots.occurences) {
     if (root) ProcessProductOccurence(nullptr, *root, attributes);
   }
   if (scale != 0) ScaleRoots(scene, static_cast<float>(scale));
@@ -187,7 +148,7 @@ void ProcessModelFile(const QvModelFile& modelFile, const QvNuvoCascadedAttribut
   FitToSomething(scene);
   scene.AfterWalk(0);
   scene.SetParam(kParamFog, false, kValueHost);
-  if (hasView || Helper().hasMarkupsOrViews) gSetExtendedStyle(scene, kSceneHasViews);
+  if (roots.view || Helper().hasMarkupsOrViews) gSetExtendedStyle(scene, kSceneHasViews);
 
   if (Helper().hasAxes) DrawAxes(scene);
   if (!Helper().infiniteNodes.empty()) CutInfiniteItems(Helper().infiniteNodes);

@@ -1,9 +1,11 @@
 #include "plugin/SceneNodes.h"
 
+#include <algorithm>
 #include <cfloat>
 #include <cmath>
 #include <cstdio>
 #include <cwchar>
+#include <string>
 
 #include "foundation/QvLimits.h"
 #include "foundation/QvMatrix.h"
@@ -39,6 +41,11 @@ void setName(e3_NODE& node, const wchar_t* name) {
   node.SetName(beginsWithLastPoint ? (L"node" + QvString(name)).val() : name);
 }
 
+void setUniqueNodeName(e3_NODE& node, const wchar_t* name) {
+  setName(node, name);
+  node.uniqueName = true;
+}
+
 e3_NODE* gCreateChildWithUniqueID(e3_NODE* parent, const QvStep& entity,
                                   const QvNuvoCascadedAttributes& attributes) {
   e3_NODE* node = s_scene->CreateNode(0, 0, nullptr);
@@ -47,6 +54,35 @@ e3_NODE* gCreateChildWithUniqueID(e3_NODE* parent, const QvStep& entity,
   node->uniqueName = true;
   node->SetParam(kParamEntity, e3_Address(&entity), kValueInt);
   setAttribOnNode(*node, entity);
+  return node;
+}
+
+e3_NODE* gCreateSignedChildWithUniqueID(e3_NODE* parent, const QvStep& entity,
+                                        const QvNuvoCascadedAttributes& attributes,
+                                        unsigned int bits) {
+  e3_NODE* node = gCreateChildWithUniqueID(parent, entity, attributes);
+  gSetExtendedStyle(*node, bits);
+  return node;
+}
+
+std::wstring NameOf(e3_GENERIC& object) {
+  wchar_t nothing;
+  std::wstring name(object.GetName(&nothing, 1), L'\0');
+  object.GetName(name.data(), static_cast<int>(name.size()) + 1);
+  return name;
+}
+
+e3_NODE* gCreateSignedUIChildWithUniqueID(e3_NODE& parent, unsigned int bits, const wchar_t* name) {
+  e3_NODE* node = s_scene->CreateNode(0, 0, nullptr);
+  gSetExtendedStyle(*node, bits);
+  parent.AddChild(node);
+  std::wstring fullName = NameOf(parent);
+  if (fullName.empty()) {
+    fullName = name;
+  } else {
+    fullName.insert(std::min(fullName.rfind(L'.'), fullName.size()), std::wstring(L".") + name);
+  }
+  setUniqueNodeName(*node, fullName.c_str());
   return node;
 }
 

@@ -2,6 +2,8 @@
 /// that they show.
 #pragma once
 
+#include <string>
+
 #include "host/interface/e3_SCENE.h"
 #include "host/scene/MATRIX3D.h"
 
@@ -39,20 +41,32 @@ enum EExtendedStyle : unsigned int {
   kNodeTessellationCompressed = 0x08000000,
   kNodeTessellationComputed = 0x40000000,
 
-  kSceneHasViews = 0x8000  // of the scene
+  kSceneHasViews = 0x8000,            // of the scene
+  kSceneHasAnnotationViews = 0x40000  // of the scene, too
 };
 unsigned int GetExtendedStyle(e3_GENERIC& object);
 /// Adds bits to the extended style, or replaces it.
 void gSetExtendedStyle(e3_GENERIC& object, unsigned int bits, bool replace = false);
 
+std::wstring NameOf(e3_GENERIC& object);
+
 /// The host tells nodes by what stands before the last point of their names, so a name that
 /// begins with its last point is given something there.
 void setName(e3_NODE& node, const wchar_t* name);
+/// The same for a name that must stay.
+void setUniqueNodeName(e3_NODE& node, const wchar_t* name);
 
 /// A new node below `parent`, or at the root, for an entity, with the name that the attributes
 /// have for it.
 e3_NODE* gCreateChildWithUniqueID(e3_NODE* parent, const QvStep& entity,
                                   const QvNuvoCascadedAttributes& attributes);
+/// The same with more bits in its extended style.
+e3_NODE* gCreateSignedChildWithUniqueID(e3_NODE* parent, const QvStep& entity,
+                                        const QvNuvoCascadedAttributes& attributes,
+                                        unsigned int bits);
+/// A new node below `parent` that stands for no entity.  Its name is made of the parent's and its
+/// own, and ends with the parent's identifier.
+e3_NODE* gCreateSignedUIChildWithUniqueID(e3_NODE& parent, unsigned int bits, const wchar_t* name);
 
 /// Marks the node with the kind of its entity, and copies the entity's attributes to the node's
 /// metadata.  False when the host refused any of them.
