@@ -6,6 +6,7 @@
 #include <cstdlib>
 #include <string>
 
+#include "host/headless/Camera.h"
 #include "host/headless/Material.h"
 #include "host/headless/Matrix.h"
 #include "host/headless/Mesh.h"
@@ -13,6 +14,7 @@
 #include "host/headless/PlugIn.h"
 #include "host/headless/Scene.h"
 #include "host/headless/Sprite.h"
+#include "host/headless/Text.h"
 #include "tests/draw/Canvas.h"
 
 using namespace headless;
@@ -26,14 +28,18 @@ const char kUsage[] =
     "--up X,Y,Z     what shall point up; 0,0,1 when not given\n"
     "--size N       pixels in a row and in a column; 800 when not given\n"
     "--edges        draws the edges of all triangles too\n"
+    "--view NAME    draws what a view of the file shows, through its camera; with --from, all of it\n"
+    "               from there.  A number from 1 names a view too\n"
     "\n"
-    "Triangles seen from behind are blue, corners with a wrong normal dark.\n";
+    "Triangles seen from behind are blue, corners with a wrong normal dark.  Notes are drawn as they\n"
+    "are; what keeps its size on the screen is as large as its lengths say.\n";
 
 using Vector = std::array<double, 3>;
 
 struct Options {
-  std::string file, picture;
+  std::string file, picture, view;
   Vector from = {2, -3, 2}, up = {0, 0, 1};
+  bool isFromGiven = false;
   int size = 800;
   bool edges = false;
 };
@@ -54,8 +60,11 @@ bool ReadOptions(int count, char** arguments, Options& options) {
     if (isVector && i + 1 < count) {
       Vector& v = argument == "--from" ? options.from : options.up;
       if (std::sscanf(arguments[++i], "%lf,%lf,%lf", &v[0], &v[1], &v[2]) != 3) return false;
+      options.isFromGiven |= argument == "--from";
     } else if (argument == "--size" && i + 1 < count) {
       options.size = std::clamp(std::atoi(arguments[++i]), 16, 8000);
+    } else if (argument == "--view" && i + 1 < count) {
+      options.view = arguments[++i];
     } else if (argument == "--edges") {
       options.edges = true;
     } else if (argument[0] == '-' || !options.picture.empty()) {
@@ -67,24 +76,45 @@ bool ReadOptions(int count, char** arguments, Options& options) {
   return !options.picture.empty();
 }
 
-// The whole scene, seen from far away.
+Vector VectorOf(const plain::POINT3D& p) { return {p.x, p.y, p.z}; }
+Vector Minus(const plain::POINT3D& a, const plain::POINT3D& b) {
+  return {double(a.x) - b.x, double(a.y) - b.y, double(a.z) - b.z};
+}
+
+// Bits of a node's extended style.
+enum : e3_WORD { kTurnsToViewer = 8, kKeepsSize = 16, kOnTop = 0x4000, kOfNote = 0x10000000 };
+
+// The whole scene seen from far away, or what a camera sees.
 class Painter {
  public:
   Painter(const Options& options, const plain::BOX3D& box)
       : m_options(options), m_canvas(options.size, options.size) {
-    m_back = Unit(options.from);
-    m_right = Cross(options.up, m_back);
-    if (Dot(m_right, m_right) < 1e-12) m_right = Cross({0, 1, 0}, m_back);
-    if (Dot(m_right, m_right) < 1e-12) m_right = {1, 0, 0};
-    m_right = Unit(m_right);
-    m_up = Cross(m_back, m_right);
+    LookFrom(options.from, options.up);
     FitTo(box);
   }
 
+  Painter(const Options& options, const plain::BOX3D& box, const Camera& camera)
+      : m_options(options), m_canvas(options.size, options.size) {
+    const plain::POINT3D eye = camera.position.value_or(plain::POINT3D{});
+    const plain::POINT3D target = camera.target.value_or(plain::POINT3D{});
+    LookFrom(Minus(eye, target), camera.upPoint ? Minus(*camera.upPoint, eye) : Vector{0, 1, 0});
+    m_middle = {Dot(VectorOf(eye), m_right), Dot(VectorOf(eye), m_up)};
+    m_eye = Dot(VectorOf(eye), m_back);
+    const float* zoom = camera.parameters.Find<float>(kParamZoom);
+    m_isPerspective = !camera.orthographic;
+    const Vector middle = {(box.min.x + box.max.x) / 2, (box.min.y + box.max.y) / 2,
+                           (box.min.z + box.max.z) / 2};
+    m_distance = std::fabs(m_eye - Dot(middle, m_back));
+    m_scale = m_isPerspective ? m_options.size / 2 / std::tan(camera.fieldOfView.value_or(0.6f) / 2)
+                              : m_options.size * (zoom ? *zoom : 1);
+  }
+
   void Draw(Node& node) {
-    const plain::MATRIX3D place = node.GetWorldMatrix();
+    const plain::MATRIX3D place = Multiply(node.GetAnchor(), node.GetWorldMatrix());
+    m_style = node.parameters.Word(kParamExtendedStyle);
     if (e3_GENERIC* mesh = node.GetObject(kClassMesh)) {
-      DrawMesh(static_cast<const Mesh&>(*mesh), place);
+      const bool isFacing = m_style & kOfNote && m_style & (kTurnsToViewer | kKeepsSize);
+      DrawMesh(static_cast<const Mesh&>(*mesh), isFacing ? OnScreen(place) : place);
     } else if (e3_GENERIC* sprite = node.GetObject(kClassSprite)) {
       const auto& drawing = static_cast<const Sprite&>(*sprite);
       for (const e3_SPRITELINE& line : drawing.lines) {
@@ -97,6 +127,25 @@ class Painter {
 
  private:
   static Colour ColourOf(const plain::POINT3D& p) { return {p.x, p.y, p.z}; }
+
+  void LookFrom(const Vector& from, const Vector& up) {
+    m_back = Unit(from);
+    m_right = Cross(up, m_back);
+    if (Dot(m_right, m_right) < 1e-12) m_right = Cross({0, 1, 0}, m_back);
+    if (Dot(m_right, m_right) < 1e-12) m_right = {1, 0, 0};
+    m_right = Unit(m_right);
+    m_up = Cross(m_back, m_right);
+  }
+
+  // The same origin, with the axes of the picture.
+  plain::MATRIX3D OnScreen(plain::MATRIX3D place) const {
+    for (int i = 0; i < 3; ++i) {
+      place.m[0][i] = m_right[i];
+      place.m[1][i] = m_up[i];
+      place.m[2][i] = m_back[i];
+    }
+    return place;
+  }
 
   void FitTo(const plain::BOX3D& box) {
     double least[2] = {HUGE_VAL, HUGE_VAL}, most[2] = {-HUGE_VAL, -HUGE_VAL};
@@ -115,11 +164,20 @@ class Painter {
   }
 
   Canvas::Point See(const plain::POINT3D& p) const {
-    const Vector v = {p.x, p.y, p.z};
-    return {(Dot(v, m_right) - m_middle[0]) * m_scale + m_options.size / 2.0,
-            (m_middle[1] - Dot(v, m_up)) * m_scale + m_options.size / 2.0,
-            Dot(v, m_back) * m_scale};
+    const Vector v = VectorOf(p);
+    double scale = m_scale, near = Dot(v, m_back) * m_scale;
+    if (m_isPerspective) {
+      const double distance = m_eye - Dot(v, m_back);
+      if (!(distance > 0)) return {NAN, NAN, NAN};  // which the canvas leaves out
+      scale /= distance;
+      near = m_distance * scale;  // straight along straight lines, as the canvas needs it
+    }
+    return {(Dot(v, m_right) - m_middle[0]) * scale + m_options.size / 2.0,
+            (m_middle[1] - Dot(v, m_up)) * scale + m_options.size / 2.0, near + Lift()};
   }
+
+  // Notes lie on what they are about.
+  double Lift() const { return !(m_style & kOfNote) ? 0 : m_style & kOnTop ? 1e9 : 1; }
 
   void DrawLine(const plain::POINT3D& from, const plain::POINT3D& to, const plain::MATRIX3D& place,
                 const Colour& colour) {
@@ -176,7 +234,8 @@ class Painter {
       }
       const Colour colour =
           mesh.faceColours ? ColourOf(mesh.colours[mesh.faceColours[face].points[i]]) : looks;
-      corners[i] = {See(points[ends[i]]), Shade(colour, normal, isBack)};
+      corners[i] = {See(points[ends[i]]),
+                    m_style & kOfNote ? colour : Shade(colour, normal, isBack)};
     }
     m_canvas.Triangle(corners, alpha);
     for (int i = 0; m_options.edges && i < 3; ++i) {
@@ -197,8 +256,25 @@ class Painter {
   Canvas m_canvas;
   Vector m_back, m_right, m_up;  // m_back points to the viewer
   std::array<double, 2> m_middle;
-  double m_scale = 1;
+  double m_scale = 1;  // pixels in a length; with perspective, at a distance of 1
+  double m_eye = 0, m_distance = 0;  // of the eye along m_back, and from the middle of all
+  bool m_isPerspective = false;
+  e3_WORD m_style = 0;  // of the node that is drawn
 };
+
+// The camera of a view, by its name or its number from 1; null for none.
+Camera* FindCamera(Scene& scene, const std::string& view) {
+  int number = 0;
+  for (e3_NODE* node : scene.nodes) {
+    auto* camera = static_cast<Camera*>(node->GetObject(kClassCamera));
+    if (!camera) continue;
+    ++number;
+    if (Utf8(static_cast<Node*>(node)->name) == view || std::to_string(number) == view) {
+      return camera;
+    }
+  }
+  return nullptr;
+}
 
 int Fail(const std::string& message) {
   std::fprintf(stderr, "%s\n", message.c_str());
@@ -217,9 +293,16 @@ int main(int count, char** arguments) {
   const std::string file = program.substr(0, program.rfind('/') + 1) + "prc_import.so";
   if (!plugIn.Load(file, fault) || !plugIn.Import(options.file, scene, fault)) return Fail(fault);
 
+  Camera* camera = nullptr;
+  if (!options.view.empty()) {
+    camera = FindCamera(scene, options.view);
+    if (!camera) return Fail("There is no view " + options.view + ".");
+    if (camera->linkedTemplate) scene.RestoreTemplate(camera->linkedTemplate);
+  }
   plain::BOX3D box;
   if (!scene.GetBoundingBox(box, {}, 0, kBoxShown)) return Fail("The scene shows nothing.");
-  Painter painter(options, box);
+  Painter painter = camera && !options.isFromGiven ? Painter(options, box, *camera)
+                                                   : Painter(options, box);
   WalkNodes(
       scene.FirstNode(),
       [&](Node& node) {

@@ -23,7 +23,8 @@ inline const char* Kind(Node& node) {
   } kMarkups[] = {
       {0x80000, "annotation view"}, {0x20000, "group of annotation views"},
       {0x10000, "group of views"},  {0x2000, "group of markups"},
-      {0x800, "view"},              {0x400, "markup"},
+      {0x800, "view"},              {0x1000, "part of a markup"},
+      {0x400, "markup"},
       {0x200, "text"},              {0x100, "dimension"},
       {0x80, "geometric tolerance"}, {0x40, "roughness"},
       {0x20, "datum"}};
