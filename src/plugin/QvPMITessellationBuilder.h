@@ -9,12 +9,12 @@
 #include "host/scene/POINT3D.h"
 #include "markup/QvMarkupEnvironment.h"
 #include "plugin/HostPtr.h"
+#include "plugin/MarkupMeshes.h"
 #include "plugin/QvNuvoCascadedAttributes.h"
 
 class QvAnnotationEntity;
 class QvMarkup;
 class QvMarkupLinkedItem;
-class QvMarkupTessData;
 class QvModelFile;
 class QvPartDefinition;
 class QvProductOccurence;
@@ -80,12 +80,10 @@ class QvPMITessellationBuilder {
   void BuildMarkup(e3_NODE& node, QvMarkup& markup, const QvNuvoCascadedAttributes& above,
                    Boxes* boxes);
 
-  // --- Drawings.  Meshes that come back are the caller's; null for none.  `boxes`, if there are any,
-  // get the box of what was drawn.
-  HostPtr<e3_MESH> CreateLeaderFromMarkupTessData(const QvMarkupTessData& tessellation);
-  /// `leaders` is the mesh of all leaders of the markup, or null.
-  void CreateWireMeshFromMarkupTessData(e3_NODE& node, const QvMarkupTessData& tessellation,
-                                        HostPtr<e3_MESH> leaders, Boxes* boxes);
+  // --- Drawings
+  /// With the leaders.  Drawn when a markup is first asked for, and shared by all its nodes: each gets
+  /// it by Attach, and Boxes tells where it stands, also when another view has the markup already.
+  const MarkupMeshes& DrawingOf(const QvMarkup& markup);
 
   // --- Cameras
   /// A frame around the notes of an annotation view; null without a plane or notes.
@@ -104,6 +102,7 @@ class QvPMITessellationBuilder {
   void ClearPDVTemplate();
 
   const QvModelFile& m_model;
+  std::unordered_map<const QvMarkup*, MarkupMeshes> m_drawings;
   QvMarkupEnvironment m_environment;  // where the occurrence stands whose views are processed
 
   // The view that is being processed.
