@@ -8,6 +8,7 @@
 #include "plugin/QvE3Node.h"
 #include "plugin/QvNuvoCascadedAttributes.h"
 #include "plugin/QvNuvoGlobalHelper.h"
+#include "plugin/QvPMITessellationBuilder.h"
 #include "plugin/SceneMaterials.h"
 #include "plugin/SceneMeshes.h"
 #include "plugin/SceneNodes.h"
@@ -108,6 +109,16 @@ void ProcessPartDefinition(e3_NODE& node, const QvPartDefinition& part,
   ProcessItems(node, part.RepresentationItems(), attributes);
 }
 
+void ProcessMarkups(e3_NODE& node, const QvProductOccurence& occurence,
+                    const QvNuvoCascadedAttributes& attributes) {
+  QvPMITessellationBuilder& builder = *QvNuvoCascadedAttributes::stm_psPMITessellationBuilder;
+  QvMarkupRoots roots;
+  builder.BuildMarkupAndViews(node, occurence.ViewsRecurse(), occurence.AnnotationEntities(),
+                              attributes, roots);
+  const QvPtr<QvPartDefinition>& part = occurence.Part();
+  if (part) builder.BuildMarkupAndViewsPartDefinition(node, *part, attributes, roots);
+}
+
 void ProcessProductOccurence(e3_NODE* parent, QvProductOccurence& occurence,
                              const QvNuvoCascadedAttributes& above) {
   if (occurence.IsSuppressed()) return;
@@ -129,6 +140,7 @@ void ProcessProductOccurence(e3_NODE* parent, QvProductOccurence& occurence,
   for (const QvPtr<QvProductOccurence>& son : sons) {
     if (son) ProcessProductOccurence(&node, *son, attributes);
   }
+  ProcessMarkups(node, occurence, attributes);
 }
 
 }  // namespace

@@ -20,21 +20,22 @@ class QvPartDefinition;
 class QvProductOccurence;
 class QvView;
 
-/// The nodes below an occurrence that hold its notes and views, and those of its part.  Each is made
-/// when something is to stand in it.
+/// What stands below the node of an occurrence for its notes and views, and for those of its part.
+/// Each group is made when something is to stand in it.
 struct QvMarkupRoots {
   e3_NODE* markups = nullptr;          // "3D PMI"
   e3_NODE* views = nullptr;            // "PRODUCT VIEWS"
   e3_NODE* annotationViews = nullptr;  // "ANNOTATIONS VIEWS", below the views
+
+  /// The node of each note that was built here: a note in two views has one.
+  std::unordered_map<const QvMarkup*, e3_NODE*> notes;
 };
 
 /// Shows the notes, dimensions and saved views of a model.  It works in two passes.  During the walk
 /// over the model each occurrence gets the nodes of its notes and views:
 ///
 ///     QvMarkupRoots roots;
-///     builder.StartBuildMarkup(occurence);
 ///     builder.BuildMarkupAndViews(node, views, annotations, attributes, roots);
-///     builder.EndBuildMarkup();
 ///     if (part) builder.BuildMarkupAndViewsPartDefinition(node, *part, attributes, roots);
 ///
 /// Once the whole scene stands, each view becomes a camera, linked to a template of the scene that
@@ -53,11 +54,9 @@ class QvPMITessellationBuilder {
   QvPMITessellationBuilder(const QvPMITessellationBuilder&) = delete;
   QvPMITessellationBuilder& operator=(const QvPMITessellationBuilder&) = delete;
 
-  void StartBuildMarkup(const QvProductOccurence& occurence);
   void BuildMarkupAndViews(e3_NODE& node, const QvSArray<QvPtr<QvView>>& views,
                            const QvSArray<QvPtr<QvAnnotationEntity>>& entities,
                            const QvNuvoCascadedAttributes& attributes, QvMarkupRoots& roots);
-  void EndBuildMarkup();
   void BuildMarkupAndViewsPartDefinition(e3_NODE& node, const QvPartDefinition& part,
                                          const QvNuvoCascadedAttributes& attributes,
                                          QvMarkupRoots& roots);
@@ -72,12 +71,17 @@ class QvPMITessellationBuilder {
   using Boxes = std::vector<QvgBoundingBox>;
 
   // --- Nodes of notes and views
-  void StartBuildMarkup(const QvPartDefinition& part);
-  void BuildAnnotationEntity(e3_NODE& node, QvAnnotationEntity& entity,
-                             const QvNuvoCascadedAttributes& above, Boxes& boxes, bool hide);
-  void BuildAnnotationEntityNoView(e3_NODE& node, QvAnnotationEntity& entity,
-                                   const QvNuvoCascadedAttributes& above, bool hideUnlessDefault);
-  void BuildMarkup(e3_NODE& node, QvMarkup& markup, const QvNuvoCascadedAttributes& above,
+  void BuildView(QvView& view, const QvNuvoCascadedAttributes& attributes, QvMarkupRoots& roots,
+                 bool hide);
+  /// The notes that belong to a view.
+  void BuildAnnotationEntity(QvAnnotationEntity& entity, const QvNuvoCascadedAttributes& above,
+                             QvMarkupRoots& roots, Boxes& boxes, bool hide);
+  /// The notes that no view has built.  Those of the annotations in `hidden` start hidden.
+  void BuildAnnotationEntityNoView(QvAnnotationEntity& entity,
+                                   const QvNuvoCascadedAttributes& above, QvMarkupRoots& roots,
+                                   const std::unordered_set<const QvAnnotationEntity*>& hidden);
+  /// `boxes`, if there are any, get the box of the note's drawing.
+  void BuildMarkup(QvMarkup& markup, const QvNuvoCascadedAttributes& above, QvMarkupRoots& roots,
                    Boxes* boxes);
 
   // --- Drawings
