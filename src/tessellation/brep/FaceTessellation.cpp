@@ -242,8 +242,9 @@ class BodyTessellation {
     if (!face.Surface()) return QvReported(kStatusSevere);
     QvPtr<QvSolidFaceTessData> record = new QvSolidFaceTessData(m_out.PoolOfPoints());
     const auto& loops = face.Loops();
+    // One that runs round the domain says no more than none.
     const bool hasOutline = std::any_of(loops.begin(), loops.end(), [](const QvPtr<QvLoop>& loop) {
-      return !loop->IsSingleVertexLoop();
+      return !loop->IsSingleVertexLoop() && !loop->IsKindOf(kTypeOuterLoop);
     });
     if (!hasOutline || IsWholeClosedSurface(face)) {
       QV_RETURN_IF_FAILED(stTessellateWholeDomain(*face.Surface(), m_settings, *record));
