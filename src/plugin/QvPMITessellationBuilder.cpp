@@ -4,7 +4,6 @@
 
 #include "markup/QvAnnotationEntity.h"
 #include "markup/QvMarkup.h"
-#include "plugin/HostPoints.h"
 #include "plugin/QvE3Node.h"
 #include "plugin/QvNuvoGlobalHelper.h"
 #include "plugin/SceneNodes.h"
@@ -185,6 +184,12 @@ static unsigned int stKindOfMarkup(const QvMarkup& markup) {
   }
 }
 
+// What turns to the viewer has nodes of its own below that of the note.
+static void stShow(e3_NODE& note, bool isVisible) {
+  note.Show(isVisible);
+  for (e3_NODE* part = note.firstChild; part; part = part->nextSibling) part->Show(isVisible);
+}
+
 void QvPMITessellationBuilder::BuildMarkup(QvMarkup& markup, const QvNuvoCascadedAttributes& above,
                                            QvMarkupRoots& roots, Boxes* boxes) {
   QvNuvoCascadedAttributes attributes;
@@ -197,12 +202,12 @@ void QvPMITessellationBuilder::BuildMarkup(QvMarkup& markup, const QvNuvoCascade
                                           kNodeOfMarkup | stKindOfMarkup(markup));
     gWriteNodeRef(node, markup);
     node->Refresh(0);
-    node->Show(attributes.IsVisible());
+    DrawingOf(markup).Attach(*node);
+    stShow(*node, attributes.IsVisible());
   } else if (attributes.IsVisible()) {
-    node->Show(true);  // what one view hides another may show
+    stShow(*node, true);  // what one view hides another may show
   }
-  const auto* mesh = static_cast<e3_MESH*>(node->GetObject(kClassMesh));
-  if (boxes && mesh && mesh->vertexCount > 0) {
-    boxes->emplace_back(FromHost(mesh->box.min), FromHost(mesh->box.max));
-  }
+  if (!boxes) return;
+  const Boxes drawn = DrawingOf(markup).Boxes();
+  boxes->insert(boxes->end(), drawn.begin(), drawn.end());
 }

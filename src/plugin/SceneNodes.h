@@ -54,6 +54,11 @@ enum EExtendedStyle : unsigned int {
   kNodeMarkupGroup = 0x2000,
   kNodeViewGroup = 0x10000,
   kNodeAnnotationViewGroup = 0x20000,
+  // How notes show.
+  kNodePartOfMarkup = 0x1000,
+  kNodeFacesViewer = 0x8,
+  kNodeKeepsSize = 0x10,  // on the screen, and faces the viewer
+  kNodeOnTop = 0x4000,  // of all that stands before it
 
   kSceneHasViews = 0x8000,            // of the scene
   kSceneHasAnnotationViews = 0x40000  // of the scene, too
