@@ -10,8 +10,6 @@
 #include "prc/graphics/QvView.h"
 #include "prc/model/QvPartDefinition.h"
 
-QvPMITessellationBuilder::~QvPMITessellationBuilder() = default;
-
 // A part with a thousand notes may show in a hundred thousand places.  Whatever is listed there is
 // paid for before it is walked; false when there is too much of it.
 static bool stTakeNodes(unsigned int count) {
