@@ -161,6 +161,13 @@ void ProcessModelFile(const QvModelFile& modelFile, const QvNuvoCascadedAttribut
   scene.AfterWalk(0);
   scene.SetParam(kParamFog, false, kValueHost);
   if (roots.view || Helper().hasMarkupsOrViews) gSetExtendedStyle(scene, kSceneHasViews);
+  if (Helper().hasMarkupsOrViews) {
+    QvPMITessellationBuilder& builder = *QvNuvoCascadedAttributes::stm_psPMITessellationBuilder;
+    if (scale != 0) builder.ScaleViews(static_cast<float>(scale));
+    builder.StoreNodesWithNominalVisibilities();
+    builder.ProcessVisibilitiesPerView();
+    builder.RestoreNominalVisibilities();
+  }
 
   if (Helper().hasAxes) DrawAxes(scene);
   if (!Helper().infiniteNodes.empty()) CutInfiniteItems(Helper().infiniteNodes);

@@ -128,6 +128,12 @@ void QvPMITessellationBuilder::BuildView(QvView& view, const QvNuvoCascadedAttri
   for (const QvPtr<QvAnnotationEntity>& entity : view.AnnotationChildren()) {
     if (entity) BuildAnnotationEntity(*entity, attributes, roots, boxes, hide);
   }
+  if (view.AnnotationView()) {
+    if (const HostPtr<e3_MESH> frame = CreateMeshForViewWithBox(view, boxes)) {
+      node.SetObject(frame.get());
+      node.style |= kStyleNoFit;
+    }
+  }
   node.Show(attributes.IsVisible());
 }
 

@@ -62,7 +62,11 @@ TEST(QvPMITessellationBuilder, NotesOfAnOccurrenceAndItsPartShareOneGroup) {
               "      plan\n"
               "    start\n"
               "    last\n"
-              "    of part\n",
+              "    of part\n"
+              "plan\n"  // the cameras
+              "start\n"
+              "last\n"
+              "of part\n",
               Tree(scene.Scene()));
   }
 }
@@ -74,7 +78,7 @@ TEST(QvPMITessellationBuilder, AGroupWithoutNotesIsRemoved) {
   removed.graphics.behaviour = 0x2001;
   AddView(root.views, "view", {root.markups.annotations.Add(PrcAnnotationItem(removed))});
   root.markups.annotations.Add<PrcAnnotationSet>();
-  EXPECT_EQ("root\n  root.PRODUCT VIEWS\n    view\n", Tree(ImportedScene(model.Write()).Scene()));
+  EXPECT_EQ("root\n  root.PRODUCT VIEWS\n    view\nview\n", Tree(ImportedScene(model.Write()).Scene()));
 }
 
 TEST(QvPMITessellationBuilder, NotesBeyondTheLimitAreLeftOut) {
