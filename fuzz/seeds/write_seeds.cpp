@@ -1,8 +1,9 @@
-// Writes the kept inputs that have names: a small file for each kind of exact record.
+// Writes the kept inputs that have names:
 //
 //     write_seeds fuzz/corpus
 //
-// import_fuzz gets the whole files, exact_bodies_fuzz their section of exact geometry.
+// For each kind of exact record import_fuzz gets a small file, and exact_bodies_fuzz the section of exact
+// geometry in it.  How the others read their bytes is told where they do.
 #include <cmath>
 #include <fstream>
 #include <string>
@@ -14,8 +15,8 @@
 namespace {
 
 using Bytes = std::vector<unsigned char>;
-using PrcExact::Ptr;
 using PrcExact::kTurn;
+using PrcExact::Ptr;
 
 std::string theFolder;
 
@@ -99,19 +100,16 @@ void WriteCurves() {
   WriteCurve("polyline", Polyline(kPoints));
   WriteCurve("spline", Spline(2, kPoints, kKnots));
   WriteCurve("spline-weights", Spline(2, kPoints, kKnots, kWeights));
-  WriteCurve("composite",
-             Composite({{Line({0, 1}), true}, {Moved(Line({0, 1}), kX), true}}, false, {0, 2}));
+  WriteCurve("composite", Composite({{Line({0, 1}), true}, {Moved(Line({0, 1}), kX), true}}, false, {0, 2}));
   WriteCurve("transformed", TransformedCurve(Circle(5), Mapping(), {0, kTurn}));
-  WriteCurve("equation",
-             EquationCurve({0, 3}, Fraction(Polynomial({1, 2, 3}), Polynomial({1, 1})),
-                           Combination({{2, Trigonometric(1, 2, 3, 4)}, {1, Polynomial({0, 1})}}),
-                           ArcTangentOfCosine(1, 2, 3, 4), {0, 3}));
+  WriteCurve("equation", EquationCurve({0, 3}, Fraction(Polynomial({1, 2, 3}), Polynomial({1, 1})),
+                                       Combination({{2, Trigonometric(1, 2, 3, 4)}, {1, Polynomial({0, 1})}}),
+                                       ArcTangentOfCosine(1, 2, 3, 4), {0, 3}));
   WriteCurve("helix", Helix({3, 0, 1}, {0, 0, 7}, kZ, 0.5, 0.1, true, {0, 9}));
-  WriteCurve("helix-laws", HelixWithLaws({0, 0, 0}, kZ, kX, {}, Polynomial({2, 0.1}),
-                                         Polynomial({0, 0.5}), Polynomial({0, 1}), {0, 9}));
+  WriteCurve("helix-laws", HelixWithLaws({0, 0, 0}, kZ, kX, {}, Polynomial({2, 0.1}), Polynomial({0, 0.5}),
+                                         Polynomial({0, 1}), {0, 9}));
   WriteCurve("offset", OffsetCurve(Ellipse(5, 3), kZ, 1, {0, kTurn}));
-  WriteCurve("on-surface",
-             CurveOnSurface(In2d(Line({0, 5})), Cylinder(2, {{0, 0}, {6, 3}}), 0.01, {0, 5}));
+  WriteCurve("on-surface", CurveOnSurface(In2d(Line({0, 5})), Cylinder(2, {{0, 0}, {6, 3}}), 0.01, {0, 5}));
 
   IntersectionCurve section;
   section.surface1 = Plane({{-9, -9}, {9, 9}});
@@ -147,21 +145,18 @@ void WriteSurfaces() {
   std::vector<double> weights(16, 1);
   weights[5] = 2;
   WriteSurface("spline-weights", SplineSurface(2, 2, 4, net, kKnots, kKnots, weights));
-  WriteSurface("revolution", Revolution(Moved(Spline(2, kPoints, kKnots), {}), {0, -3, 0}, kY, kZ,
-                                        {{0, 0}, {kTurn, 2}}));
+  WriteSurface("revolution",
+               Revolution(Moved(Spline(2, kPoints, kKnots), {}), {0, -3, 0}, kY, kZ, {{0, 0}, {kTurn, 2}}));
   WriteSurface("extrusion", Extrusion(Spline(2, kPoints, kKnots), kZ, {{0, 0}, {2, 3}}));
-  WriteSurface("from-curves", FromCurves({0, 0, 0}, Spline(2, kPoints, kKnots), Line({0, 3}),
-                                         {{0, 0}, {2, 3}}));
+  WriteSurface("from-curves",
+               FromCurves({0, 0, 0}, Spline(2, kPoints, kKnots), Line({0, 3}), {{0, 0}, {2, 3}}));
   WriteSurface("ruled", Ruled(Circle(2, {0, 3}), Moved(Circle(3, {0, 3}), kZ), {{0, 0}, {3, 1}}));
-  WriteSurface("blend-of-curves",
-               BlendOfCurves(Moved(Line({0, 5}), kZ), Line({0, 5}), Moved(Line({0, 5}), kY),
-                             {{0, 0}, {5, 1}}));
+  WriteSurface("blend-of-curves", BlendOfCurves(Moved(Line({0, 5}), kZ), Line({0, 5}),
+                                                Moved(Line({0, 5}), kY), {{0, 0}, {5, 1}}));
   WriteSurface("transformed", TransformedSurface(Sphere(2, round), Mapping(), {{0, 0}, {3, 1}}));
-  WriteSurface("twisted",
-               TransformedSurface(Plane({{1, 0}, {3, 3}}),
-                                  NonLinearMapping(Mapping(), Mapping(), 0.1), {{1, 0}, {3, 3}}));
-  WriteSurface("cylindrical",
-               CylindricalCoordinates(Plane({{1, 0}, {3, 3}}), 0.001, {{1, 0}, {3, 3}}));
+  WriteSurface("twisted", TransformedSurface(Plane({{1, 0}, {3, 3}}),
+                                             NonLinearMapping(Mapping(), Mapping(), 0.1), {{1, 0}, {3, 3}}));
+  WriteSurface("cylindrical", CylindricalCoordinates(Plane({{1, 0}, {3, 3}}), 0.001, {{1, 0}, {3, 3}}));
   WriteSurface("offset", OffsetSurface(Sphere(3, {{0, -1}, {3, 1}}), 0.5, {{0, -1}, {3, 1}}));
   WriteSurface("rolling-ball", Ball());
 
@@ -190,10 +185,10 @@ PrcExact::Context Pipe() {
   const Ptr seam = Edge(Polyline({{2, 0, 0}, {2, 0, 3}}), low, high);
   const Ptr along = In2d(Spline(1, {{0, 0, 0}, {kTurn, 0, 0}}, {0, 0, kTurn, kTurn}));
   const Ptr onWall = CoEdge(ring, along, 1, 1), onFloor = CoEdge(ring, {}, 0, 2);
-  const Ptr wall = Face(Cylinder(2, {{0, 0}, {kTurn, 3}}),
-                        {Loop({onWall, CoEdge(seam, {}, 1, 2), CoEdge(rim, {}, 0, 2),
-                               CoEdge(seam, {}, 0, 2)})},
-                        0, {{0, 0, kTurn, 3}}, 0.001);
+  const Ptr wall =
+      Face(Cylinder(2, {{0, 0}, {kTurn, 3}}),
+           {Loop({onWall, CoEdge(seam, {}, 1, 2), CoEdge(rim, {}, 0, 2), CoEdge(seam, {}, 0, 2)})}, 0,
+           {{0, 0, kTurn, 3}}, 0.001);
   const Ptr floor = Face(Plane({{-3, -3}, {3, 3}}), {Loop({{onFloor, onWall}}, 0)});
   wall->base = Record::Base{{}, "wall", 7};
   Context context;
@@ -238,8 +233,8 @@ void WriteCompact() {
   const auto write = [](const std::string& name, const Face& face) {
     WriteSeed("compact-" + name, Body({face}));
   };
-  const std::vector<Edge> square = {{{0, 0, 0}, {4, 0, 0}}, {{4, 0, 0}, {4, 3, 0}},
-                                    {{4, 3, 0}, {0, 3, 0}}, {{0, 3, 0}, {0, 0, 0}}};
+  const std::vector<Edge> square = {
+      {{0, 0, 0}, {4, 0, 0}}, {{4, 0, 0}, {4, 3, 0}}, {{4, 3, 0}, {0, 3, 0}}, {{0, 3, 0}, {0, 0, 0}}};
   write("plane-patch", {kPlanePatch, {square}, kZ});
   write("cylinder-patch", Patch(kCylinderPatch, {2, 0, 0}, {2, 0, 3}));
   write("cone-patch", Patch(kConePatch, {3, 0, 0}, {1, 0, 2}));
@@ -248,14 +243,49 @@ void WriteCompact() {
   const Spline spline = {1, 2, {{0, 0, 0}, {0, 2, 1}, {0, 3, 0}, {4, 0, 0}, {4, 2, 1}, {4, 3, 0}}};
   write("spline-patch", {kSplinePatch, {square}, {}, spline});
   const Edge hole = {{2, 1, 0}, {2, 1, 0}, Circle({1.5, 1, 0}, {0, 0, -1})};
-  write("plane", {kPlane,
-                  {{{{0, 0, 0}, {4, 0, 0}, ArcThrough({2, -2, 0})},
-                    {{4, 0, 0},
-                     {0, 3, 0},
-                     Chain({{{4, 0, 0}, {4, 3, 0}}, {{4, 3, 0}, {0, 3, 0}, Arc({2, 3, 0})}})},
-                    {{0, 3, 0}, {0, 0, 0}}},
-                   {hole}},
-                  kZ});
+  write("plane",
+        {kPlane,
+         {{{{0, 0, 0}, {4, 0, 0}, ArcThrough({2, -2, 0})},
+           {{4, 0, 0}, {0, 3, 0}, Chain({{{4, 0, 0}, {4, 3, 0}}, {{4, 3, 0}, {0, 3, 0}, Arc({2, 3, 0})}})},
+           {{0, 3, 0}, {0, 0, 0}}},
+          {hole}},
+         kZ});
+}
+
+// Three bytes for each point.  A loop ends where the first is 0.
+void AddLoop(Bytes& bytes, const std::vector<std::array<unsigned char, 2>>& points) {
+  for (const auto& [u, v] : points) bytes.insert(bytes.end(), {1, u, v});
+  bytes[bytes.size() - 3] = 0;
+}
+
+// A square with a hole, and points inside it.
+void WriteMeshes() {
+  const std::string surfaces[] = {"plane", "cylinder", "cone", "sphere", "torus"};
+  for (unsigned char kind = 0; kind < 5; ++kind) {
+    Bytes bytes = {static_cast<unsigned char>(0x18 | kind)};
+    AddLoop(bytes, {{20, 20}, {230, 20}, {230, 230}, {20, 230}});
+    AddLoop(bytes, {{100, 100}, {100, 160}, {160, 160}, {160, 100}});
+    for (const unsigned char u : {60, 200}) {
+      for (const unsigned char v : {40, 80, 120, 160, 200}) bytes.insert(bytes.end(), {1, u, v});
+    }
+    WriteFile("mesh_fuzz/" + surfaces[kind], bytes);
+    bytes[0] = 0x80 | kind % 4;  // closed along u, v or both
+    if (kind < 4) WriteFile("mesh_fuzz/triangulated-" + std::to_string(kind), bytes);
+  }
+}
+
+void WriteTexts() {
+  for (unsigned char font = 0; font < 4; ++font) {
+    Bytes bytes = {0, font, 12, 0x0A, 30, 20};
+    for (const wchar_t letter : L"M8 \x2300 12,5")
+      bytes.insert(bytes.end(),
+                   {static_cast<unsigned char>(letter), static_cast<unsigned char>(letter >> 8)});
+    WriteFile("text_fuzz/font-" + std::to_string(font), bytes);
+  }
+  const unsigned char line = 8 << 2 | 1, curve = 8 << 2 | 2, start = 8 << 2;
+  WriteFile("text_fuzz/outline",
+            {1,    start, 0,  0,     line, 90, 0,    curve, 99, 40,   curve, 99, 60,   curve, 90, 90,
+             line, 0,     90, start, 20,   20, line, 20,    60, line, 60,    60, line, 60,    20});
 }
 
 }  // namespace
@@ -267,4 +297,6 @@ int main(int count, char** arguments) {
   WriteSurfaces();
   WriteTopology();
   WriteCompact();
+  WriteMeshes();
+  WriteTexts();
 }
