@@ -125,8 +125,9 @@ void QvPMITessellationBuilder::BuildView(QvView& view, const QvNuvoCascadedAttri
       *gCreateSignedChildWithUniqueID(group, view, attributes, kNodeOfMarkup | kind);
   gWriteNodeRef(&node, view);
   Boxes boxes;
+  Boxes* framed = view.AnnotationView() ? &boxes : nullptr;
   for (const QvPtr<QvAnnotationEntity>& entity : view.AnnotationChildren()) {
-    if (entity) BuildAnnotationEntity(*entity, attributes, roots, boxes, hide);
+    if (entity) BuildAnnotationEntity(*entity, attributes, roots, framed, hide);
   }
   if (view.AnnotationView()) {
     if (const HostPtr<e3_MESH> frame = CreateMeshForViewWithBox(view, boxes)) {
@@ -134,12 +135,13 @@ void QvPMITessellationBuilder::BuildView(QvView& view, const QvNuvoCascadedAttri
       node.style |= kStyleNoFit;
     }
   }
-  node.Show(attributes.IsVisible());
+  // A frame around notes that start hidden would enclose nothing.
+  node.Show(attributes.IsVisible() && !(hide && node.object));
 }
 
 void QvPMITessellationBuilder::BuildAnnotationEntity(QvAnnotationEntity& entity,
                                                      const QvNuvoCascadedAttributes& above,
-                                                     QvMarkupRoots& roots, Boxes& boxes,
+                                                     QvMarkupRoots& roots, Boxes* boxes,
                                                      bool hide) {
   QvNuvoCascadedAttributes attributes;
   attributes.Push(entity, above);
@@ -152,7 +154,7 @@ void QvPMITessellationBuilder::BuildAnnotationEntity(QvAnnotationEntity& entity,
     }
   } else if (const auto* item = QvCast<QvAnnotationItem>(&entity)) {
     if (!item->Markup()) return;
-    stTry([&] { BuildMarkup(*item->Markup(), attributes, roots, &boxes); });
+    stTry([&] { BuildMarkup(*item->Markup(), attributes, roots, boxes); });
   }
 }
 
@@ -206,7 +208,8 @@ void QvPMITessellationBuilder::BuildMarkup(QvMarkup& markup, const QvNuvoCascade
                                           kNodeOfMarkup | stKindOfMarkup(markup));
     gWriteNodeRef(node, markup);
     node->Refresh(0);
-    DrawingOf(markup).Attach(*node);
+    const MarkupMeshes& drawing = DrawingOf(markup);
+    if (stTakeNodes(static_cast<unsigned int>(drawing.sprites.size()))) drawing.Attach(*node);
     stShow(*node, attributes.IsVisible());
   } else if (attributes.IsVisible()) {
     stShow(*node, true);  // what one view hides another may show

@@ -73,14 +73,13 @@ class QvPMITessellationBuilder {
   // --- Nodes of notes and views
   void BuildView(QvView& view, const QvNuvoCascadedAttributes& attributes, QvMarkupRoots& roots,
                  bool hide);
-  /// The notes that belong to a view.
+  /// The notes that belong to a view.  Their boxes are added to `boxes`, if there are any.
   void BuildAnnotationEntity(QvAnnotationEntity& entity, const QvNuvoCascadedAttributes& above,
-                             QvMarkupRoots& roots, Boxes& boxes, bool hide);
+                             QvMarkupRoots& roots, Boxes* boxes, bool hide);
   /// The notes that no view has built.  Those of the annotations in `hidden` start hidden.
   void BuildAnnotationEntityNoView(QvAnnotationEntity& entity,
                                    const QvNuvoCascadedAttributes& above, QvMarkupRoots& roots,
                                    const std::unordered_set<const QvAnnotationEntity*>& hidden);
-  /// `boxes`, if there are any, get the box of the note's drawing.
   void BuildMarkup(QvMarkup& markup, const QvNuvoCascadedAttributes& above, QvMarkupRoots& roots,
                    Boxes* boxes);
 

@@ -15,6 +15,9 @@
 static const PrcMarkup& AddNote(PrcMarkups& markups, const char* name) {
   PrcMarkup& note = markups.markups.Add<PrcMarkup>();
   note.name = name;
+  auto drawing = std::make_shared<PrcDrawing>();
+  drawing->Polyline({{0, 0, 0}, {10, 0, 0}});
+  note.tessellation = drawing;
   return note;
 }
 
@@ -59,7 +62,7 @@ TEST(QvPMITessellationBuilder, NotesOfAnOccurrenceAndItsPartShareOneGroup) {
               "    of part\n"
               "  root.PRODUCT VIEWS\n"
               "    root.PRODUCT VIEWS.ANNOTATIONS VIEWS\n"
-              "      plan\n"
+              "      plan" + mark + "\n"  // has a frame
               "    start\n"
               "    last\n"
               "    of part\n"
