@@ -11,6 +11,7 @@ static enum_QvStatus stMeshFace(const QvgSurface& surface, QvSolidFaceTessData& 
   if (face.mesh.FirstTriangle().IsOuter()) return kStatusOk;
   stInsertLoopSegments(face);
   stCarveOutside(face);
+  stRefine(face);
   return stOutputTriangles(face);
 }
 

@@ -10,6 +10,7 @@ struct FaceDomain {
   QvgDomain domain;
   bool closedU = false;
   bool closedV = false;
+  bool isEndless = false;  // its bounds say nothing
 };
 
 /// The mesh takes a face's parameters times these, so that a step along u and one along v are
@@ -21,6 +22,12 @@ struct MeshScales {
 
 /// One face while it is meshed; DelaunayMesh runs the steps below in their order.
 struct FaceMesh {
+  /// The surface's parameters at a place in the mesh.
+  QvgVector2d ParametersAt(const QvgVector2d& uv) const {
+    const QvgVector2d own = QvgVector2d(uv.x / scales.u, uv.y / scales.v) + record.UVOffset();
+    return domain.isEndless ? own : domain.domain.ClosestPoint(own);
+  }
+
   const QvgSurface& surface;
   QvSolidFaceTessData& record;
   FaceDomain domain;
@@ -47,5 +54,8 @@ void stAddVertices(FaceMesh& face);
 void stInsertLoopSegments(FaceMesh& face);
 void stCarveOutside(FaceMesh& face);
 
-// MeshOutput.cpp: the other triangles go into the record.  Answers -1 when there are none.
+// MeshRefining.cpp: the other triangles get vertices between them where they leave the surface.
+void stRefine(FaceMesh& face);
+
+// MeshOutput.cpp: what is left goes into the record.  Answers -1 when there are none.
 enum_QvStatus stOutputTriangles(FaceMesh& face);

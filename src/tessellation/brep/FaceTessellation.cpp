@@ -242,7 +242,7 @@ class BodyTessellation {
     if (!face.Surface()) return QvReported(kStatusSevere);
     QvPtr<QvSolidFaceTessData> record = new QvSolidFaceTessData(m_out.PoolOfPoints());
     const auto& loops = face.Loops();
-    // One that runs round the domain says no more than none.
+    // The border of the surface, stored or made, is no outline of its own.
     const bool hasOutline = std::any_of(loops.begin(), loops.end(), [](const QvPtr<QvLoop>& loop) {
       return !loop->IsSingleVertexLoop() && !loop->IsKindOf(kTypeOuterLoop);
     });
@@ -252,6 +252,7 @@ class BodyTessellation {
       QV_RETURN_IF_FAILED(TessellateLoops(face, *m_body.TopoContext(), m_settings, record));
       Complete(face, *record);
     }
+    record->SetChordHeight(m_settings.ChordHeight());
     record->SetSense(m_senses[i] != QvSense::kOpposite);
     if (const QvSource* const source = face.Source()) {
       record->SetInitialLineAttr(source->Graphics().InitialLineAttr());

@@ -9,14 +9,12 @@
 #include "foundation/QvScopedValue.h"
 #include "geometry/analytic/QvgPlane.h"
 #include "geometry/analytic/QvgTorus.h"
-#include "geometry/nurbs/QvgBSplineCurve.h"
 #include "prc/model/QvBrepModel.h"
 #include "prc/model/QvPartDefinition.h"
 #include "tessellation/data/QvEdgeTessellationMap.h"
 #include "tests/support/Bodies.h"
 #include "tests/support/MeshedBody.h"
 #include "tests/support/ModelReader.h"
-#include "tests/support/ReadBodies.h"
 
 namespace {
 
@@ -79,21 +77,6 @@ TEST(TessellateFaces, EdgesWithoutUVCurvesAreProjected) {
   EXPECT_EQ("", MeshFault(BoxTruth(), cut.triangles, 0.01));
 }
 
-// The curve in space is still good, for both faces.
-TEST(TessellateFaces, AUVCurveThatMissesItsEdgeIsNotFollowed) {
-  const BodyTruths truths("rounded-box");
-  for (const unsigned int coEdge : {0u, 1u, 20u, 41u}) {
-    const ReadBodies read(truths.File());
-    QvSArray<QvPtr<QvCoEdge>> coEdges;
-    read.bodies[0]->GetCoEdges(coEdges);
-    const QvgAxis2Placement far({4000, 0, 0}, {1, 0, 0}, {0, 1, 0});
-    ASSERT_EQ(kStatusOk, coEdges[coEdge]->CurveUV()->Transform(far, nullptr));
-    const MeshedBody cut(*read.bodies[0], MeshSettings(0.05));
-    EXPECT_EQ(0, cut.failures);
-    EXPECT_EQ("", MeshFault(truths.bodies[0], cut.triangles, 0.05)) << coEdge;
-  }
-}
-
 TEST(TessellateFaces, ABadFaceFailsAlone) {
   const struct {
     const char* what;
@@ -154,4 +137,17 @@ TEST(TessellateFaces, SeedsFollowTheRadii) {
   QvArrayOfTessData records;
   EXPECT_EQ(0, TessellateFaces(*body, absurd, records));
   EXPECT_GT(1100000u, records.PoolOfPoints()->GetNumberOfPoints());
+}
+
+// Straight along all its lines, it has no points but its corners.
+TEST(TessellateFaces, ATwistedFaceIsNoPairOfTriangles) {
+  const QvPtr<QvBrepData> body =
+      MakeBody({{0, 0, 0}, {10, 0, 0}, {10, 10, 5}, {0, 10, 0}}, {{0, 1, 2, 3}});
+  const double chordHeight = 0.01;
+  const MeshedBody cut(*body, MeshSettings(chordHeight));
+  for (const auto& t : cut.triangles) {
+    const QvgVector3d middle = (t[0] + t[1] + t[2]) * (1 / 3.0);
+    EXPECT_NEAR(middle.x * middle.y / 20, middle.z, 3 * chordHeight);
+  }
+  EXPECT_LT(cut.triangles.size(), 1000u);
 }

@@ -42,7 +42,7 @@ class ParameterRange {
 FaceDomain stInitFaceDomain(const QvgSurface& surface, double tolerance) {
   const QvgDomain domain = surface.GetDomain();
   return {domain, TessClosedSurface(surface, domain, /*alongU=*/true, tolerance),
-          TessClosedSurface(surface, domain, /*alongU=*/false, tolerance)};
+          TessClosedSurface(surface, domain, /*alongU=*/false, tolerance), surface.IsInfinite()};
 }
 
 // How many units of v one of u is worth, judged by the inner points that each direction asked for.
@@ -177,7 +177,8 @@ static void stAddCollapsedLoop(const QvStripe& side, const QvPoolOfPoints& pool,
 void stAddVertices(FaceMesh& face) {
   // In a closed direction the mesh has the surface's period, in the other one the range of its
   // points.
-  const auto& [domain, closedU, closedV] = face.domain;
+  const QvgDomain& domain = face.domain.domain;
+  const bool closedU = face.domain.closedU, closedV = face.domain.closedV;
   QvgVector2d min(domain.Min().x * face.scales.u, domain.Min().y * face.scales.v);
   QvgVector2d max(domain.Max().x * face.scales.u, domain.Max().y * face.scales.v);
   face.mesh.SetDomain({min, max}, closedU, closedV);

@@ -35,8 +35,7 @@ struct Corners {
 // The surface's parameters at a vertex.  Points have theirs in single precision: just beyond a pole
 // the normal would point inwards.
 static QvgVector2d stParameters(const FaceMesh& face, const DlVertex& vertex) {
-  const QvgVector2d uv(vertex.uv.x / face.scales.u, vertex.uv.y / face.scales.v);
-  return face.domain.domain.ClosestPoint(uv + face.record.UVOffset());
+  return face.ParametersAt(vertex.uv);
 }
 
 // The surface's normal at a corner, kept once for each vertex; the facet's where the surface has

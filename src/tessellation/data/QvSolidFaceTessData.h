@@ -162,6 +162,10 @@ class QvSolidFaceTessData : public QvKind<QvSolidFaceTessData, QvTessData, kType
   double& MaxVertexTol() { return m_maxVertexTol; }
   double MaxVertexTol() const { return m_maxVertexTol; }
 
+  /// How far edges may be off their curves; 0 when nobody said.
+  double ChordHeight() const { return m_chordHeight; }
+  void SetChordHeight(double height) { m_chordHeight = height; }
+
   /// How far the parameter plane was shifted when the face was cut on a copy of its surface.
   const QvgVector2d& UVOffset() const { return m_uvOffset; }
   void ApplyUVOffset(double du, double dv) { m_uvOffset.set(du, dv); }
@@ -197,6 +201,7 @@ class QvSolidFaceTessData : public QvKind<QvSolidFaceTessData, QvTessData, kType
   QvgVector2d m_uvOffset;
   double m_topologyTol = 0.0;
   double m_maxVertexTol = 0.0;
+  double m_chordHeight = 0.0;
   QvTessBoundingSphere m_sphere;
 };
 

@@ -231,7 +231,7 @@ static void stSplitEdge(DlMeshState& mesh, unsigned int vertex, DlOrientedTriang
     mesh.Glue(top.Next(), topPart.Next());
     mesh.Glue(part.Next(), topPart.Prev());
   }
-  if (split) stSplitSubseg(mesh, *split, vertex, part.Next());
+  if (split && !split->IsNone()) stSplitSubseg(mesh, *split, vertex, part.Next());
   t = t.Next();
 }
 

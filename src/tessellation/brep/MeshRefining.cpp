@@ -1,0 +1,117 @@
+#include <algorithm>
+
+#include "geometry/shape/QvgSurface.h"
+#include "tessellation/brep/FaceMesh.h"
+#include "tessellation/delaunay/DlInsertion.h"
+
+// The points of the outline, and the inner ones along lines of the surface, say little about what
+// lies between them: a twisted surface may be straight along all its lines, and on a cone that
+// another shape has cut, the nearest points of the outline may lie round the bend.  So the edges
+// between the triangles are looked at in their middle.
+
+namespace {
+
+// Both directions of a bent face add up.
+constexpr double kChordHeights = 2.0;
+// A face that wants more vertices than so many, or so many times its own, has no such surface.
+constexpr unsigned int kMostNew = 10000, kMostTimes = 4;
+constexpr int kRounds = 12;
+
+class Refinement {
+ public:
+  explicit Refinement(FaceMesh& face)
+      : m_face(face),
+        m_mesh(face.mesh),
+        m_limit(kChordHeights * face.record.ChordHeight()),
+        m_most(face.mesh.VertexCount() * (1 + kMostTimes) + kMostNew) {}
+
+  void Run() {
+    for (int round = 0; round < kRounds && CutEdges(); ++round) {
+    }
+  }
+
+ private:
+  // Whether any had to be.  New triangles come later in the same round, but those that an insertion
+  // changed may have been passed.
+  bool CutEdges() {
+    bool any = false;
+    for (DlOrientedTriangle t = m_mesh.FirstTriangle(); !t.IsOuter(); t = m_mesh.NextTriangle(t)) {
+      if (m_mesh.IsInfected(t)) continue;
+      for (DlOrientedTriangle edge : {t, t.Next(), t.Prev()}) {
+        // Each edge once, from the later one of its triangles.
+        const DlOrientedTriangle beyond = m_mesh.Opposite(edge);
+        if (beyond.IsOuter() || beyond.Triangle() > t.Triangle() ||
+            !m_mesh.EdgeSubseg(edge).IsNone()) {
+          continue;
+        }
+        if (m_mesh.VertexCount() >= m_most) return false;
+        if (!CutIfOff(edge, beyond)) continue;
+        any = true;
+        break;  // the triangle is another one now
+      }
+    }
+    return any;
+  }
+
+  const QvgVector3d& Corner(DlCorner corner) const {
+    return m_mesh.Vertex(corner.Vertex()).point3d;
+  }
+
+  bool CutIfOff(DlOrientedTriangle edge, DlOrientedTriangle beyond) {
+    const DlCorner a = m_mesh.Origin(edge), b = m_mesh.Destination(edge);
+    const QvgVector2d middle = m_mesh.Wrapped((m_mesh.Point(a) + m_mesh.Point(b)) * 0.5);
+    QvgVector3d offset;
+    if (!FindOffset(middle, (Corner(a) + Corner(b)) * 0.5, offset) || !IsLong(offset)) return false;
+    const QvgVector3d point = (Corner(a) + Corner(b)) * 0.5 + offset;
+    // Vertices of the outline may be off themselves, which no further one would change.
+    QvgVector3d offsetA, offsetB;
+    if (!FindOffset(m_mesh.Point(a.Vertex()), Corner(a), offsetA) ||
+        !FindOffset(m_mesh.Point(b.Vertex()), Corner(b), offsetB)) {
+      return false;
+    }
+    offset = offset - (offsetA + offsetB) * 0.5;
+    // Where the parameters run unevenly, the point may only lie further along.
+    if (!IsOff(offset, edge) && !IsOff(offset, beyond)) return false;
+    return Insert(middle, point, edge);
+  }
+
+  // From a point of the mesh to that of the surface.
+  bool FindOffset(const QvgVector2d& uv, const QvgVector3d& point, QvgVector3d& offset) const {
+    QvgVector3d onSurface;
+    if (QvFailed(m_face.surface.Evaluate(m_face.ParametersAt(uv), /*order=*/0, QvgMath::TolEvalPt(),
+                                         m_face.domain.isEndless, &onSurface))) {
+      return false;
+    }
+    offset = onSurface - point;
+    return true;
+  }
+  bool IsLong(const QvgVector3d& offset) const { return offset.dot(offset) > m_limit * m_limit; }
+
+  // Whether the offset leads out of the triangle's plane.
+  bool IsOff(const QvgVector3d& offset, DlOrientedTriangle t) const {
+    const QvgVector3d& origin = Corner(m_mesh.Origin(t));
+    const QvgVector3d normal =
+        (Corner(m_mesh.Destination(t)) - origin) * (Corner(m_mesh.Apex(t)) - origin);
+    return std::fabs(offset.dot(normal)) > m_limit * normal.length();
+  }
+
+  bool Insert(const QvgVector2d& uv, const QvgVector3d& point, DlOrientedTriangle t) {
+    const DlOrientedSubseg none;
+    stInsertVertex(m_mesh, m_mesh.AddVertex(uv, point, m_face.record.PoolOfPoints()->Add(point)), t,
+                   &none);
+    return true;
+  }
+
+  FaceMesh& m_face;
+  DlMeshState& m_mesh;
+  const double m_limit;
+  const unsigned int m_most;
+};
+
+}  // namespace
+
+void stRefine(FaceMesh& face) {
+  if (face.record.ChordHeight() > 0.0 && !face.surface.IsKindOf(kTypeGeomPlane)) {
+    Refinement(face).Run();
+  }
+}
