@@ -13,11 +13,15 @@ static enum_QvStatus stProjectPointOnSurfaceUV(const QvgSurface& surface, const 
                                                QvTStructArray<QvgVector2d>& places) {
   places.ReSet();
   QvTStructArray<QvgProjPtOnSurf> feet;
-  if (QvFailed(surface.ProjectPoint(point, /*nearestOnly=*/true, nullptr, tolerance,
-                                    /*onExtension=*/false, feet)) ||
-      feet.GetSize() == 0) {
-    return kStatusSevere;
-  }
+  const auto project = [&](bool onExtension) {
+    return !QvFailed(surface.ProjectPoint(point, /*nearestOnly=*/true, nullptr, tolerance,
+                                          onExtension, feet)) &&
+           feet.GetSize() > 0;
+  };
+  if (!project(false)) return kStatusSevere;
+  // The bounds of an endless plane are numbers too, and a part in the coordinates of a whole plant
+  // lies beyond them.
+  if (feet[0].distance > tolerance && surface.IsInfinite() && !project(true)) return kStatusSevere;
   unsigned int nearest = 0;
   for (unsigned int i = 0; i < feet.GetSize(); ++i) {
     places.Add(feet[i].uv);
