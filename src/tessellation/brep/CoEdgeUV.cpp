@@ -111,6 +111,11 @@ class CoEdgePlacer {
   enum_QvStatus EvaluateAtScaledParam(unsigned int i, QvgVector2d& uv) const;
   bool ClampIntoDomain(QvgVector2d& uv) const;
   void LeavePole(unsigned int i, unsigned int neighbour);
+  void LeavePoles() {
+    if (Last() == 0) return;
+    LeavePole(0, 1);
+    LeavePole(Last(), Last() - 1);
+  }
 
   // The face lies on one side of its loop.  So an edge that runs along a seam lies at the seam's
   // minimum or maximum, by the way in which it runs.
@@ -223,10 +228,7 @@ enum_QvStatus CoEdgePlacer::Follow() {
     const QvgVector2d nearest = stNearestUVPoint(predicted, firstPlaces);
     if (predicted.SquareDistance(nearest) < predicted.SquareDistance(first)) SetPlace(0, nearest);
   }
-  if (!m_task.curveUV && Last() > 0) {
-    LeavePole(0, 1);
-    LeavePole(Last(), Last() - 1);
-  }
+  if (!m_task.curveUV) LeavePoles();
   return kStatusOk;
 }
 
@@ -352,7 +354,10 @@ enum_QvStatus CoEdgePlacer::FollowSeam(int axis, bool& seamUncertain) {
   }
 
   // Now that the second point is known, it tells on which side the first one lies.
-  if (!firstOnSeam || Last() == 0) return kStatusOk;
+  if (!firstOnSeam || Last() == 0) {
+    LeavePoles();
+    return kStatusOk;
+  }
   const QvgVector2d second = m_points[1].Point2d();
   QvgVector2d uv = first;
   if (stIsOnBound(second[axis], range, m_tolUV)) {
@@ -363,6 +368,7 @@ enum_QvStatus CoEdgePlacer::FollowSeam(int axis, bool& seamUncertain) {
                             seamUncertain);
   }
   SetPlace(0, uv);
+  LeavePoles();
   return kStatusOk;
 }
 
