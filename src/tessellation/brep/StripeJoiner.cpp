@@ -1,11 +1,26 @@
 #include "tessellation/brep/StripeJoiner.h"
 
+#include "geometry/shape/QvgSurface.h"
 #include "tessellation/brep/TessState.h"
 #include "tessellation/brep/TessellateCurve.h"
 
-bool StripeJoiner::IsSamePlace(const QvPoint2dTess& a, const QvPoint2dTess& b) const {
-  return std::fabs(static_cast<double>(a.u) - b.u) <= m_tolerance &&
-         std::fabs(static_cast<double>(a.v) - b.v) <= m_tolerance;
+bool StripeJoiner::IsSamePlace(const QvPoint2dTess& a, const QvPoint2dTess& b,
+                               double vertexTolerance) const {
+  if (std::fabs(static_cast<double>(a.u) - b.u) <= m_tolerance &&
+      std::fabs(static_cast<double>(a.v) - b.v) <= m_tolerance) {
+    return true;
+  }
+  // Two places on a seam are one point as well, but not the middle between them; and round a pole
+  // all are one.
+  const QvgVector2d from(a), to(b);
+  QvgVector3d start, middle, end;
+  bool isAlongU = false, isPole = false;
+  return !QvFailed(m_surface.EvaluatePoint(from, start)) &&
+         !QvFailed(m_surface.EvaluatePoint(to, end)) &&
+         start.Distance(end) <= 2.0 * vertexTolerance &&
+         !QvFailed(m_surface.EvaluatePoint((from + to) * 0.5, middle)) &&
+         start.Distance(middle) <= 2.0 * vertexTolerance &&
+         !QvFailed(m_surface.IsSingularity(from, vertexTolerance, isAlongU, isPole)) && !isPole;
 }
 
 enum_QvStatus StripeJoiner::CloseGap(const QvPoint2dTess& from, const QvPoint2dTess& to,
@@ -25,7 +40,7 @@ void StripeJoiner::AddNew(QvTessellatedPoint& point, QvStripe& stripe) {
 }
 
 enum_QvStatus StripeJoiner::Add(QvTStructArray<QvTessellatedPoint>& points, bool isLast,
-                                QvPtr<QvStripe>& out) {
+                                double vertexTolerance, QvPtr<QvStripe>& out) {
   if (points.GetSize() < 2) return QvReported(kStatusSevere);
   const QvPtr<QvStripe> stripe = new QvStripe;
   stripe->Allocate(points.GetSize());
@@ -35,7 +50,7 @@ enum_QvStatus StripeJoiner::Add(QvTStructArray<QvTessellatedPoint>& points, bool
     AddNew(first, *stripe);
     m_start = {first.IndexInPool(), first.Point2dTess()};
   } else {
-    if (IsSamePlace(first.Point2dTess(), m_previous.uv)) {
+    if (IsSamePlace(first.Point2dTess(), m_previous.uv, vertexTolerance)) {
       first.SetPoint2d(m_previous.uv);
     } else {
       QV_RETURN_IF_FAILED(
@@ -51,7 +66,7 @@ enum_QvStatus StripeJoiner::Add(QvTStructArray<QvTessellatedPoint>& points, bool
   for (unsigned int i = 1; i <= end; ++i) {
     QvTessellatedPoint& point = points[i];
     if (i == end && isLast) {
-      if (IsSamePlace(point.Point2dTess(), m_start.uv)) {
+      if (IsSamePlace(point.Point2dTess(), m_start.uv, vertexTolerance)) {
         point.SetPoint2d(m_start.uv);
       } else {
         QV_RETURN_IF_FAILED(

@@ -7,8 +7,9 @@ class QvGraphicParameters;
 class QvgSurface;
 
 /// Makes the stripes of one loop, coedge by coedge: each begins with the point at which the one
-/// before it ends, and the last ends where the first began.  A gap in the parameter plane alone, as
-/// round a pole, becomes closure points.
+/// before it ends, and the last ends where the first began.  Two UV curves may miss their common
+/// vertex, each by itself; a real gap in the parameter plane, as round a pole, becomes closure
+/// points.
 ///
 ///     StripeJoiner joiner(surface, settings, tolerance, pool, stripes);
 ///     for (...) QV_RETURN_IF_FAILED(joiner.Add(points, isLast, stripe));
@@ -24,9 +25,10 @@ class StripeJoiner {
         m_stripes(stripes) {}
 
   /// `points` run along the loop, and learn their indexes in the pool.  `stripe` is the new one.
+  /// Curves may miss the coedge's vertices by `vertexTolerance`, in space.
   /// -1 with fewer than two points: the next coedge would have nothing to begin at.
   enum_QvStatus Add(QvTStructArray<QvTessellatedPoint>& points, bool isLast,
-                    QvPtr<QvStripe>& stripe);
+                    double vertexTolerance, QvPtr<QvStripe>& stripe);
 
  private:
   struct End {
@@ -35,7 +37,7 @@ class StripeJoiner {
   };
   enum_QvStatus CloseGap(const QvPoint2dTess& from, const QvPoint2dTess& to, bool before,
                          QvStripe& stripe);
-  bool IsSamePlace(const QvPoint2dTess& a, const QvPoint2dTess& b) const;
+  bool IsSamePlace(const QvPoint2dTess& a, const QvPoint2dTess& b, double vertexTolerance) const;
   void AddNew(QvTessellatedPoint& point, QvStripe& stripe);
 
   const QvgSurface& m_surface;
