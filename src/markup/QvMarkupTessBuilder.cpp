@@ -144,11 +144,18 @@ void QvMarkupTessBuilder::EndBlock(unsigned int kind) {
 
 // Whole drawings
 
+// 16 values in the order in which drawings have them.
+static QvMatrix stMatrix(const float* values) {
+  QvMatrix matrix;
+  std::copy(values, values + 16, static_cast<double*>(matrix));
+  return matrix;
+}
+
 // `firstText`: where the texts of the entry's drawing start in this one's.
 void QvMarkupTessBuilder::CopyEntry(const QvTessDataIteratorMarkup& entry, unsigned int firstText) {
   const unsigned int kind = entry.Kind();
   if (kind == kMarkupMatrix && entry.IsBegin()) {
-    BeginMatrixMode(entry.Matrix());
+    BeginMatrixMode(stMatrix(entry.Coords()));
   } else if (QvIsMarkupBlock(kind)) {
     entry.IsBegin() ? BeginBlock(kind, entry.Point(0)) : EndBlock(kind);
   } else {
@@ -201,7 +208,7 @@ void QvMarkupTessBuilder::Flatten(const QvMarkupTessData& other, const QvMatrix&
       case kMarkupMatrix:
         if (entry.IsBegin()) {
           environment.PushMatrix();
-          environment.MultMatrix(entry.Matrix());
+          environment.MultMatrix(stMatrix(entry.Coords()));
         } else {
           environment.PopMatrix();
         }

@@ -52,41 +52,45 @@ class OpenEdges {
   }
 
  private:
-  // A long edge and the pieces that lead back along it make one.
+  // Either side may have cut an edge, each at points of its own: all get all of these points.
   void JoinPieces() {
-    const auto open = m_open;
-    for (const auto& [from, ends] : open) {
-      for (const QvgVector3d& to : ends) TryToClose(from, to);
-    }
-  }
-
-  void TryToClose(const QvgVector3d& from, const QvgVector3d& to) {
     std::vector<std::pair<QvgVector3d, QvgVector3d>> pieces;
-    const QvgVector3d edge = to - from;
-    QvgVector3d at = to;
-    while (!AreSame(at, from)) {
-      const auto found = m_open.find(at);
-      if (found == m_open.end()) return;
-      const auto next =
-          std::find_if(found->second.begin(), found->second.end(), [&](const QvgVector3d& p) {
-            const double along = (p - from).dot(edge);
-            const double limit = 2e-5 * std::max(edge.length(), 1.0);
-            return along < (at - from).dot(edge) && along >= 0.0 &&
-                   ((p - from) * edge).length() <= limit * edge.length();
-          });
-      if (next == found->second.end()) return;
-      pieces.emplace_back(at, *next);
-      at = *next;
+    for (const auto& [from, ends] : m_open) {
+      for (const QvgVector3d& to : ends) Cut(from, to, pieces);
     }
-    pieces.emplace_back(from, to);
-    for (const auto& [a, b] : pieces) Remove(a, b);
+    m_open.clear();
+    std::map<QvgVector3d, std::map<QvgVector3d, int, Less>, Less> uses;
+    for (const auto& [from, to] : pieces) {
+      ++uses[from][to];
+      --uses[to][from];
+    }
+    for (const auto& [from, ends] : uses) {
+      for (const auto& [to, count] : ends) {
+        if (count > 0) m_open[from].push_back(to);
+      }
+    }
   }
 
-  void Remove(const QvgVector3d& from, const QvgVector3d& to) {
-    std::vector<QvgVector3d>& ends = m_open[from];
-    const auto place = std::find_if(ends.begin(), ends.end(),
-                                    [&](const QvgVector3d& p) { return AreSame(p, to); });
-    if (place != ends.end()) ends.erase(place);
+  void Cut(const QvgVector3d& from, const QvgVector3d& to,
+           std::vector<std::pair<QvgVector3d, QvgVector3d>>& pieces) const {
+    const QvgVector3d edge = to - from;
+    const double length = edge.length(), limit = 2e-5 * std::max(length, 1.0);
+    std::vector<std::pair<double, QvgVector3d>> points;
+    for (auto at = m_open.lower_bound({std::min(from.x, to.x) - limit, -HUGE_VAL, -HUGE_VAL});
+         at != m_open.end() && at->first.x <= std::max(from.x, to.x) + limit; ++at) {
+      const QvgVector3d& p = at->first;
+      const double along = (p - from).dot(edge) / length;
+      if (AreSame(p, from) || AreSame(p, to) || along < 0.0 || along > length) continue;
+      if (((p - from) * edge).length() <= limit * length) points.emplace_back(along, p);
+    }
+    std::sort(points.begin(), points.end(),
+              [](const auto& a, const auto& b) { return a.first < b.first; });
+    QvgVector3d last = from;
+    for (const auto& [along, point] : points) {
+      pieces.emplace_back(last, point);
+      last = point;
+    }
+    pieces.emplace_back(last, to);
   }
 
   std::map<QvgVector3d, std::vector<QvgVector3d>, Less> m_open;
@@ -121,6 +125,14 @@ bool IsNearBy(const QvgVector3d& p, const std::array<QvgVector3d, 3>& t, double 
 
 }  // namespace
 
+bool IsCovered(const BodyTruth::Point& point, const Triangles& triangles, double limit) {
+  return std::any_of(triangles.begin(), triangles.end(), [&](const auto& t) {
+    return IsNearBy(point.position, t, limit) &&
+           ((t[1] - t[0]) * (t[2] - t[0])).dot(point.normal) > 0.0 &&
+           DistanceToTriangle(point.position, t) <= limit;
+  });
+}
+
 std::string MeshFault(const BodyTruth& truth, const Triangles& triangles, double chordHeight,
                       double reach) {
   std::ostringstream faults;
@@ -139,14 +151,8 @@ std::string MeshFault(const BodyTruth& truth, const Triangles& triangles, double
     faults << "volume " << volume << " of " << truth.volume << "; ";
   }
 
-  const double limit = reach * chordHeight;
   for (const BodyTruth::Point& point : truth.points) {
-    const bool isMet = std::any_of(triangles.begin(), triangles.end(), [&](const auto& t) {
-      return IsNearBy(point.position, t, limit) &&
-             ((t[1] - t[0]) * (t[2] - t[0])).dot(point.normal) > 0.0 &&
-             DistanceToTriangle(point.position, t) <= limit;
-    });
-    if (isMet) continue;
+    if (IsCovered(point, triangles, reach * chordHeight)) continue;
     faults << "nothing at " << point.position.x << ' ' << point.position.y << ' '
            << point.position.z << "; ";
     break;

@@ -17,6 +17,9 @@ using Triangles = std::vector<std::array<QvgVector3d, 3>>;
 std::string MeshFault(const BodyTruth& truth, const Triangles& triangles, double chordHeight,
                       double reach = 2.0);
 
+/// Whether a triangle looks the point's way, no farther than `limit`.
+bool IsCovered(const BodyTruth::Point& point, const Triangles& triangles, double limit);
+
 class ImportedScene;
 
 /// The same for a whole file: every body must stand in each of its places.  Curves are held to their

@@ -512,7 +512,8 @@ void Store(PrcFileStructure& file, const std::vector<Context>& contexts) {
   };
 }
 
-std::vector<unsigned char> FileOf(const std::vector<Ptr>& bodies, unsigned version) {
+std::vector<unsigned char> FileOf(const std::vector<Ptr>& bodies, unsigned version,
+                                  double tolerance) {
   PrcModel model;
   PrcPart& part = model.AddPart("part");
   for (unsigned i = 0; i < bodies.size(); ++i) {
@@ -521,6 +522,7 @@ std::vector<unsigned char> FileOf(const std::vector<Ptr>& bodies, unsigned versi
     item.place = {1, i + 1};
   }
   Context context;
+  context.granularity = context.tolerance = tolerance;
   context.bodies = bodies;
   Store(model.File(), {context});
   model.AddOccurrence("part", part);

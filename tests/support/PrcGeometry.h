@@ -246,6 +246,7 @@ struct Context : PrcEntity {
 void Store(PrcFileStructure& file, const std::vector<Context>& contexts);
 
 /// A whole file: one part with an item for each body, all of them in one context.
-std::vector<unsigned char> FileOf(const std::vector<Ptr>& bodies, unsigned version = 8137);
+std::vector<unsigned char> FileOf(const std::vector<Ptr>& bodies, unsigned version = 8137,
+                                  double tolerance = 0.001);
 
 }  // namespace PrcExact

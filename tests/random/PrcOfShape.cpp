@@ -1,0 +1,358 @@
+#include "tests/random/PrcOfShape.h"
+
+#include <BRepTools.hxx>
+#include <BRepTools_WireExplorer.hxx>
+#include <BRep_Tool.hxx>
+#include <Geom2dConvert.hxx>
+#include <Geom2d_BSplineCurve.hxx>
+#include <Geom2d_TrimmedCurve.hxx>
+#include <GeomConvert.hxx>
+#include <Geom_BSplineCurve.hxx>
+#include <Geom_BSplineSurface.hxx>
+#include <Geom_Circle.hxx>
+#include <Geom_ConicalSurface.hxx>
+#include <Geom_CylindricalSurface.hxx>
+#include <Geom_Ellipse.hxx>
+#include <Geom_Line.hxx>
+#include <Geom_Plane.hxx>
+#include <Geom_RectangularTrimmedSurface.hxx>
+#include <Geom_SphericalSurface.hxx>
+#include <Geom_SurfaceOfLinearExtrusion.hxx>
+#include <Geom_SurfaceOfRevolution.hxx>
+#include <Geom_ToroidalSurface.hxx>
+#include <Geom_TrimmedCurve.hxx>
+#include <TopExp.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopTools_ShapeMapHasher.hxx>
+#include <TopoDS.hxx>
+#include <TopoDS_Edge.hxx>
+#include <TopoDS_Face.hxx>
+#include <TopoDS_Vertex.hxx>
+#include <TopoDS_Wire.hxx>
+#include <algorithm>
+#include <cmath>
+#include <map>
+#include <stdexcept>
+
+namespace PrcOfShape {
+
+namespace {
+
+using PrcExact::Ptr;
+
+PrcPoint PointOf(const gp_XYZ& p) { return {p.X(), p.Y(), p.Z()}; }
+
+Ptr Placed(Ptr record, const gp_Pnt& origin, const gp_Dir& x, const gp_Dir& y, bool isMirror) {
+  record->placement.emplace();
+  record->placement->behaviour = 0x03 | (isMirror ? 0x04 : 0);
+  record->placement->origin = PointOf(origin.XYZ());
+  record->placement->xAxis = PointOf(x.XYZ());
+  record->placement->yAxis = PointOf(y.XYZ());
+  return record;
+}
+Ptr Placed(Ptr record, const gp_Ax2& place) {
+  return Placed(record, place.Location(), place.XDirection(), place.YDirection(),
+                /*isMirror=*/false);
+}
+// Some frames are left-handed: their z axis points the other way.
+Ptr Placed(Ptr record, const gp_Ax3& place) {
+  return Placed(record, place.Location(), place.XDirection(), place.YDirection(), !place.Direct());
+}
+
+template <class Knots>
+std::vector<double> Listed(const Knots& knots) {
+  return {knots.begin(), knots.end()};
+}
+
+// ---- Curves ------------------------------------------------------------------------------------
+
+// A closed spline may have fewer poles than knots tell of.
+Ptr SplineOf(const Handle(Geom_BSplineCurve) & spline) {
+  if (spline->IsPeriodic()) spline->SetNotPeriodic();
+  std::vector<PrcPoint> points;
+  std::vector<double> weights;
+  for (int i = 1; i <= spline->NbPoles(); ++i) {
+    points.push_back(PointOf(spline->Pole(i).XYZ()));
+    if (spline->IsRational()) weights.push_back(spline->Weight(i));
+  }
+  return PrcExact::Spline(spline->Degree(), points, Listed(spline->KnotSequence()), weights);
+}
+
+Ptr CurveOf(Handle(Geom_Curve) curve, double first, double last) {
+  while (const auto trimmed = Handle(Geom_TrimmedCurve)::DownCast(curve)) {
+    curve = trimmed->BasisCurve();
+  }
+  const PrcExact::Range range{first, last};
+  if (const auto line = Handle(Geom_Line)::DownCast(curve)) {
+    const gp_Pnt origin = line->Position().Location();
+    const gp_Dir along = line->Position().Direction();
+    return Placed(PrcExact::Line(range), origin, along, gp_Ax2(origin, along).XDirection(),
+                  /*isMirror=*/false);
+  }
+  if (const auto circle = Handle(Geom_Circle)::DownCast(curve)) {
+    return Placed(PrcExact::Circle(circle->Radius(), range), circle->Position());
+  }
+  if (const auto ellipse = Handle(Geom_Ellipse)::DownCast(curve)) {
+    return Placed(PrcExact::Ellipse(ellipse->MajorRadius(), ellipse->MinorRadius(), range),
+                  ellipse->Position());
+  }
+  return SplineOf(GeomConvert::CurveToBSplineCurve(new Geom_TrimmedCurve(curve, first, last),
+                                                   Convert_QuasiAngular));
+}
+
+Ptr UVCurveOf(const Handle(Geom2d_Curve) & curve, double first, double last) {
+  const Handle(Geom2d_BSplineCurve) spline = Geom2dConvert::CurveToBSplineCurve(
+      new Geom2d_TrimmedCurve(curve, first, last), Convert_QuasiAngular);
+  if (spline->IsPeriodic()) spline->SetNotPeriodic();
+  std::vector<PrcPoint> points;
+  std::vector<double> weights;
+  for (int i = 1; i <= spline->NbPoles(); ++i) {
+    points.push_back({spline->Pole(i).X(), spline->Pole(i).Y(), 0});
+    if (spline->IsRational()) weights.push_back(spline->Weight(i));
+  }
+  return PrcExact::In2d(
+      PrcExact::Spline(spline->Degree(), points, Listed(spline->KnotSequence()), weights));
+}
+
+// ---- Surfaces ----------------------------------------------------------------------------------
+
+struct Bounds {
+  double u1, u2, v1, v2;
+};
+
+PrcExact::Domain DomainOf(const Bounds& b) { return {{b.u1, b.v1}, {b.u2, b.v2}}; }
+
+Ptr SplineSurfaceOf(const Handle(Geom_BSplineSurface) & spline) {
+  if (spline->IsUPeriodic()) spline->SetUNotPeriodic();
+  if (spline->IsVPeriodic()) spline->SetVNotPeriodic();
+  std::vector<PrcPoint> points;
+  std::vector<double> weights;
+  const bool isRational = spline->IsURational() || spline->IsVRational();
+  for (int i = 1; i <= spline->NbUPoles(); ++i) {
+    for (int j = 1; j <= spline->NbVPoles(); ++j) {
+      points.push_back(PointOf(spline->Pole(i, j).XYZ()));
+      if (isRational) weights.push_back(spline->Weight(i, j));
+    }
+  }
+  return PrcExact::SplineSurface(spline->UDegree(), spline->VDegree(), spline->NbVPoles(), points,
+                                 Listed(spline->UKnotSequence()), Listed(spline->VKnotSequence()),
+                                 weights);
+}
+
+Handle(Geom_Surface) Basis(Handle(Geom_Surface) surface) {
+  while (const auto trimmed = Handle(Geom_RectangularTrimmedSurface)::DownCast(surface)) {
+    surface = trimmed->BasisSurface();
+  }
+  return surface;
+}
+
+Ptr SurfaceOf(const Handle(Geom_Surface) & surface, const Bounds& b) {
+  const PrcExact::Domain domain = DomainOf(b);
+  if (const auto plane = Handle(Geom_Plane)::DownCast(surface)) {
+    return Placed(PrcExact::Plane(domain), plane->Position());
+  }
+  if (const auto cylinder = Handle(Geom_CylindricalSurface)::DownCast(surface)) {
+    return Placed(PrcExact::Cylinder(cylinder->Radius(), domain), cylinder->Position());
+  }
+  if (const auto cone = Handle(Geom_ConicalSurface)::DownCast(surface)) {
+    PrcExact::Domain sloping = domain;  // files count the height, not the length of the slope
+    sloping.a[1] = std::cos(cone->SemiAngle());
+    return Placed(PrcExact::Cone(cone->RefRadius(), cone->SemiAngle(), sloping), cone->Position());
+  }
+  if (const auto sphere = Handle(Geom_SphericalSurface)::DownCast(surface)) {
+    return Placed(PrcExact::Sphere(sphere->Radius(), domain), sphere->Position());
+  }
+  if (const auto torus = Handle(Geom_ToroidalSurface)::DownCast(surface)) {
+    return Placed(PrcExact::Torus(torus->MajorRadius(), torus->MinorRadius(), domain),
+                  torus->Position());
+  }
+  if (const auto turned = Handle(Geom_SurfaceOfRevolution)::DownCast(surface)) {
+    const Handle(Geom_Curve) profile = turned->BasisCurve();
+    const gp_Ax1 axis = turned->Axis();
+    gp_Vec x(0, 0, 0);
+    for (const double part : {0.5, 0.3, 0.8}) {
+      x = gp_Vec(axis.Location(), profile->Value(b.v1 + part * (b.v2 - b.v1)));
+      x -= gp_Vec(axis.Direction()) * x.Dot(axis.Direction());
+      if (x.Magnitude() > 1e-6) break;
+    }
+    const gp_Ax2 frame(axis.Location(), axis.Direction(), gp_Dir(x));
+    return PrcExact::Revolution(CurveOf(profile, b.v1, b.v2), PointOf(frame.Location().XYZ()),
+                                PointOf(frame.XDirection().XYZ()),
+                                PointOf(frame.YDirection().XYZ()), domain);
+  }
+  if (const auto swept = Handle(Geom_SurfaceOfLinearExtrusion)::DownCast(surface)) {
+    return PrcExact::Extrusion(CurveOf(swept->BasisCurve(), b.u1, b.u2),
+                               PointOf(swept->Direction().XYZ()), domain);
+  }
+  const auto spline = Handle(Geom_BSplineSurface)::DownCast(surface);
+  if (spline && !spline->IsUPeriodic() && !spline->IsVPeriodic()) return SplineSurfaceOf(spline);
+  return SplineSurfaceOf(GeomConvert::SurfaceToBSplineSurface(
+      new Geom_RectangularTrimmedSurface(surface, b.u1, b.u2, b.v1, b.v2)));
+}
+
+// ---- Bodies ------------------------------------------------------------------------------------
+
+class BodyMaker {
+ public:
+  explicit BodyMaker(Way way) : m_way(way) {}
+
+  Ptr Make(const TopoDS_Shape& shape) {
+    std::vector<Ptr> pieces;
+    for (TopExp_Explorer solid(shape, TopAbs_SOLID); solid.More(); solid.Next()) {
+      std::vector<Ptr> shells;
+      for (TopExp_Explorer at(solid.Current(), TopAbs_SHELL); at.More(); at.Next()) {
+        std::vector<std::pair<Ptr, int>> faces;
+        for (TopExp_Explorer face(at.Current(), TopAbs_FACE); face.More(); face.Next()) {
+          faces.emplace_back(FaceOf(TopoDS::Face(face.Current())),
+                             face.Current().Orientation() == TopAbs_FORWARD);
+        }
+        shells.push_back(PrcExact::Shell(faces, /*isClosed=*/true));
+      }
+      pieces.push_back(PrcExact::Connex(shells));
+    }
+    return PrcExact::Brep(pieces);
+  }
+
+ private:
+  struct Less {
+    bool operator()(const TopoDS_Shape& a, const TopoDS_Shape& b) const {
+      if (a.TShape().get() != b.TShape().get()) return a.TShape().get() < b.TShape().get();
+      return a.Location().HashCode(1 << 30) < b.Location().HashCode(1 << 30);
+    }
+  };
+
+  using Uses = std::vector<TopoDS_Edge>;
+
+  Ptr VertexOf(const TopoDS_Vertex& vertex) {
+    Ptr& known = m_vertices[vertex];
+    if (!known) {
+      known = PrcExact::Vertex(PointOf(BRep_Tool::Pnt(vertex).XYZ()), BRep_Tool::Tolerance(vertex));
+    }
+    return known;
+  }
+
+  Ptr EdgeOf(const TopoDS_Edge& edge) {
+    Ptr& known = m_edges[edge];
+    if (known) return known;
+    TopoDS_Vertex start, end;
+    TopExp::Vertices(TopoDS::Edge(edge.Oriented(TopAbs_FORWARD)), start, end);
+    double first = 0, last = 0;
+    const Handle(Geom_Curve) curve = BRep_Tool::Curve(edge, first, last);
+    if (!curve && !BRep_Tool::Degenerated(edge))
+      throw std::invalid_argument("an edge has no curve");
+    known = PrcExact::Edge(curve ? CurveOf(curve, first, last) : nullptr, VertexOf(start),
+                           VertexOf(end), {}, BRep_Tool::Tolerance(edge));
+    return known;
+  }
+
+  PrcExact::Neighbours CoEdgeOf(const TopoDS_Edge& edge, const TopoDS_Face& face) {
+    Ptr onSurface;
+    const int sense = edge.Orientation() == TopAbs_FORWARD;
+    if (m_way != kBare) {
+      double first = 0, last = 0;
+      const Handle(Geom2d_Curve) curve = BRep_Tool::CurveOnSurface(edge, face, first, last);
+      if (!curve) throw std::invalid_argument("an edge has no UV curve");
+      onSurface = UVCurveOf(curve, first, last);
+    }
+    const Ptr coedge = PrcExact::CoEdge(EdgeOf(edge), onSurface, sense, sense);
+    Ptr& first = m_firstOnEdge[edge];
+    const PrcExact::Neighbours result{coedge, first};
+    if (!first) first = coedge;
+    return result;
+  }
+
+  // Where two loops touch, any way through them is a boundary.
+  static std::vector<Uses> Chained(Uses uses) {
+    std::vector<Uses> loops;
+    while (!uses.empty()) {
+      Uses loop = {uses.front()};
+      uses.erase(uses.begin());
+      const TopoDS_Vertex first = TopExp::FirstVertex(loop[0], /*CumOri=*/true);
+      while (!TopExp::LastVertex(loop.back(), true).IsSame(first)) {
+        const TopoDS_Vertex at = TopExp::LastVertex(loop.back(), true);
+        const auto next = std::find_if(uses.begin(), uses.end(), [&](const TopoDS_Edge& edge) {
+          return TopExp::FirstVertex(edge, true).IsSame(at);
+        });
+        if (next == uses.end()) throw std::invalid_argument("a loop is open");
+        loop.push_back(*next);
+        uses.erase(next);
+      }
+      loops.push_back(loop);
+    }
+    return loops;
+  }
+
+  // The loops of a wire without seams and poles.  A tip becomes a loop of one point.
+  static std::vector<Uses> WithoutSeams(const Uses& wire, const TopoDS_Face& face) {
+    const auto isSeam = [&](const TopoDS_Edge& edge) {
+      return BRep_Tool::IsClosed(edge, face) &&
+             std::count_if(wire.begin(), wire.end(),
+                           [&](const TopoDS_Edge& other) { return other.IsSame(edge); }) == 2;
+    };
+    Uses others;
+    std::vector<Uses> tips;
+    const bool isCone =
+        !Handle(Geom_ConicalSurface)::DownCast(Basis(BRep_Tool::Surface(face))).IsNull();
+    for (std::size_t i = 0; i < wire.size(); ++i) {
+      if (BRep_Tool::Degenerated(wire[i])) {
+        if (isCone && isSeam(wire[(i + 1) % wire.size()])) tips.push_back({wire[i]});
+      } else if (!isSeam(wire[i])) {
+        others.push_back(wire[i]);
+      }
+    }
+    std::vector<Uses> loops = Chained(others);
+    loops.insert(loops.end(), tips.begin(), tips.end());
+    return loops;
+  }
+
+  Ptr FaceOf(const TopoDS_Face& turned) {
+    const TopoDS_Face face = TopoDS::Face(turned.Oriented(TopAbs_FORWARD));
+    const TopoDS_Wire outer = BRepTools::OuterWire(face);
+    std::vector<Ptr> loops;
+    for (TopExp_Explorer at(face, TopAbs_WIRE); at.More(); at.Next()) {
+      const TopoDS_Wire wire = TopoDS::Wire(at.Current());
+      Uses uses;
+      for (BRepTools_WireExplorer edge(wire, face); edge.More(); edge.Next()) {
+        uses.push_back(edge.Current());
+      }
+      std::size_t count = 0;
+      for (TopExp_Explorer edge(wire, TopAbs_EDGE); edge.More(); edge.Next()) ++count;
+      if (count != uses.size()) throw std::invalid_argument("a wire cannot be followed");
+      std::vector<Ptr> ofWire;
+      for (const Uses& loop :
+           m_way == kSeams ? std::vector<Uses>{uses} : WithoutSeams(uses, face)) {
+        std::vector<PrcExact::Neighbours> coedges;
+        for (const TopoDS_Edge& edge : loop) coedges.push_back(CoEdgeOf(edge, face));
+        ofWire.push_back(PrcExact::Loop(coedges));
+      }
+      loops.insert(wire.IsSame(outer) ? loops.begin() : loops.end(), ofWire.begin(), ofWire.end());
+    }
+    return PrcExact::Face(SurfaceOfFace(face), loops);
+  }
+
+  Ptr SurfaceOfFace(const TopoDS_Face& face) const {
+    const Handle(Geom_Surface) surface = Basis(BRep_Tool::Surface(face));
+    Bounds b{};
+    BRepTools::UVBounds(face, b.u1, b.u2, b.v1, b.v2);
+    if (m_way == kBare) {
+      Bounds all{};
+      surface->Bounds(all.u1, all.u2, all.v1, all.v2);
+      const auto isEndless = [](double value) { return std::fabs(value) > 1e50; };
+      const bool isPlain = surface->IsKind(STANDARD_TYPE(Geom_ElementarySurface));
+      if (isPlain && !isEndless(all.u1)) b.u1 = all.u1, b.u2 = all.u2;
+      if (isPlain && !isEndless(all.v1)) b.v1 = all.v1, b.v2 = all.v2;
+      if (isPlain && isEndless(all.u1)) b.u1 = -12345, b.u2 = 12345;
+      if (isPlain && isEndless(all.v1)) b.v1 = -12345, b.v2 = 12345;
+    }
+    return SurfaceOf(surface, b);
+  }
+
+  Way m_way;
+  std::map<TopoDS_Shape, Ptr, Less> m_vertices, m_edges, m_firstOnEdge;
+};
+
+}  // namespace
+
+PrcExact::Ptr Body(const TopoDS_Shape& shape, Way way) { return BodyMaker(way).Make(shape); }
+
+}  // namespace PrcOfShape

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <TopoDS_Shape.hxx>
+
+#include "tests/support/PrcGeometry.h"
+
+/// Turns the solids of an OpenCASCADE shape into exact bodies, in the ways of the files that people
+/// have:
+///
+///     PrcExact::FileOf({PrcOfShape::Body(BRepPrimAPI_MakeTorus(10, 3).Shape(),
+///     PrcOfShape::kSeams)});
+namespace PrcOfShape {
+
+enum Way {
+  kSeams,  // closed surfaces are cut open along an edge, and all edges have UV curves
+  kRings,  // without such edges: a loop may run once round its surface
+  kBare,   // likewise, and without UV curves
+};
+
+/// One body with a piece for each solid.  Throws what a std::exception or a Standard_Failure is
+/// when the shape lacks something.
+PrcExact::Ptr Body(const TopoDS_Shape& shape, Way way);
+
+}  // namespace PrcOfShape

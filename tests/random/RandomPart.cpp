@@ -1,0 +1,534 @@
+#include "tests/random/RandomPart.h"
+
+#include <BRepAdaptor_Surface.hxx>
+#include <BRepAlgoAPI_Common.hxx>
+#include <BRepAlgoAPI_Cut.hxx>
+#include <BRepAlgoAPI_Fuse.hxx>
+#include <BRepBndLib.hxx>
+#include <BRepBuilderAPI_MakeEdge.hxx>
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakeWire.hxx>
+#include <BRepBuilderAPI_Transform.hxx>
+#include <BRepCheck_Analyzer.hxx>
+#include <BRepClass_FaceClassifier.hxx>
+#include <BRepFilletAPI_MakeChamfer.hxx>
+#include <BRepFilletAPI_MakeFillet.hxx>
+#include <BRepGProp.hxx>
+#include <BRepOffsetAPI_MakePipe.hxx>
+#include <BRepOffsetAPI_ThruSections.hxx>
+#include <BRepPrimAPI_MakeBox.hxx>
+#include <BRepPrimAPI_MakeCone.hxx>
+#include <BRepPrimAPI_MakeCylinder.hxx>
+#include <BRepPrimAPI_MakePrism.hxx>
+#include <BRepPrimAPI_MakeRevol.hxx>
+#include <BRepPrimAPI_MakeSphere.hxx>
+#include <BRepPrimAPI_MakeTorus.hxx>
+#include <BRepPrimAPI_MakeWedge.hxx>
+#include <BRepTools.hxx>
+#include <BRep_Tool.hxx>
+#include <Bnd_Box.hxx>
+#include <GC_MakeArcOfCircle.hxx>
+#include <GProp_GProps.hxx>
+#include <GeomAPI_Interpolate.hxx>
+#include <GeomAPI_PointsToBSpline.hxx>
+#include <Geom_BSplineCurve.hxx>
+#include <Geom_Plane.hxx>
+#include <Geom_RectangularTrimmedSurface.hxx>
+#include <Standard_Failure.hxx>
+#include <TColgp_Array1OfPnt.hxx>
+#include <TopExp.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopTools_IndexedDataMapOfShapeListOfShape.hxx>
+#include <TopTools_IndexedMapOfShape.hxx>
+#include <TopoDS.hxx>
+#include <TopoDS_Edge.hxx>
+#include <TopoDS_Face.hxx>
+#include <TopoDS_Vertex.hxx>
+#include <TopoDS_Wire.hxx>
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+#include <stdexcept>
+
+#include "tests/support/ImportedScene.h"
+#include "tests/support/MeshTruth.h"
+#include "tests/support/Random.h"
+
+namespace {
+
+constexpr double kTurn = 6.283185307179586;
+
+void Require(bool condition, const char* what) {
+  if (!condition) throw std::runtime_error(what);
+}
+
+class ShapeMaker {
+ public:
+  ShapeMaker(Random& random, std::string& kind) : m_random(random), m_kind(kind) {}
+
+  /// About 10 large, near the origin.
+  TopoDS_Shape Make() {
+    switch (m_random.Whole(0, 9)) {
+      case 0:
+        return Named("primitive", Primitive());
+      case 1:
+      case 2:
+        return Named("boolean", Boolean(m_random.Whole(1, 4)));
+      case 3:
+        return Named("fillet", Rounded(m_random.Whole(0, 1) ? Primitive() : Boolean(1)));
+      case 4:
+        return Named("chamfer", Chamfered(m_random.Whole(0, 1) ? Primitive() : Boolean(1)));
+      case 5:
+        return Named("revolved", Revolved());
+      case 6:
+        return Named("extruded", Extruded());
+      case 7:
+        return Named("pipe", Pipe());
+      case 8:
+        return Named("loft", Loft());
+      default:
+        return Named("drilled", Drilled());
+    }
+  }
+
+ private:
+  TopoDS_Shape Named(const char* name, const TopoDS_Shape& shape) {
+    m_kind = name;
+    return shape;
+  }
+  double Length(double min = 1, double max = 8) { return m_random(min, max); }
+  bool Maybe(int outOf = 2) { return m_random.Whole(1, outOf) == 1; }
+
+  // Often along the axes and in the middle: there faces touch, and edges meet seams.
+  gp_Ax2 Place(double reach = 4) {
+    const QvgVector3d at = m_random.Vector(-reach, reach);
+    const gp_Pnt origin = Maybe(4) ? gp_Pnt(0, 0, 0) : gp_Pnt(at.x, at.y, at.z);
+    if (Maybe()) {
+      const gp_Dir axes[] = {gp::DX(), gp::DY(), gp::DZ()};
+      const int i = m_random.Whole(0, 2);
+      return gp_Ax2(origin, axes[i], axes[(i + 1) % 3]);
+    }
+    const QvgVector3d z = m_random.Vector();
+    return gp_Ax2(origin, gp_Dir(z.x, z.y, z.z));
+  }
+
+  TopoDS_Shape Primitive() {
+    const gp_Ax2 place = Place();
+    const bool isWhole = !Maybe(3);
+    const double turn = isWhole ? kTurn : m_random(0.3, 6);
+    switch (m_random.Whole(0, 5)) {
+      case 0:
+        return BRepPrimAPI_MakeBox(place, Length(), Length(), Length()).Shape();
+      case 1:
+        return BRepPrimAPI_MakeCylinder(place, Length(0.5, 5), Length(), turn).Shape();
+      case 2: {
+        const double r1 = Maybe(4) ? 0 : Length(0.5, 5),
+                     r2 = Maybe(4) && r1 > 0 ? 0 : Length(0.5, 5);
+        return BRepPrimAPI_MakeCone(place, r1, r2, Length(), turn).Shape();
+      }
+      case 3: {
+        const double r = Length(1, 5);
+        if (isWhole) return BRepPrimAPI_MakeSphere(place, r).Shape();
+        const double from = m_random(-1.5, 1);
+        return BRepPrimAPI_MakeSphere(place, r, from, m_random(from + 0.2, 1.55), turn).Shape();
+      }
+      case 4: {
+        const double major = Length(2, 5), minor = Length(0.3, 0.9) * major;
+        return isWhole ? BRepPrimAPI_MakeTorus(place, major, minor).Shape()
+                       : BRepPrimAPI_MakeTorus(place, major, minor, turn).Shape();
+      }
+      default: {
+        const double x = Length(), y = Length(), z = Length();
+        return BRepPrimAPI_MakeWedge(place, x, y, z, m_random(0, 0.4) * x, m_random(0, 0.4) * z,
+                                     m_random(0.5, 1) * x, m_random(0.5, 1) * z)
+            .Shape();
+      }
+    }
+  }
+
+  TopoDS_Shape Boolean(int steps) {
+    TopoDS_Shape shape = Primitive();
+    for (int i = 0; i < steps; ++i) {
+      const TopoDS_Shape other = Primitive();
+      TopoDS_Shape next;
+      switch (m_random.Whole(0, 3)) {
+        case 0:
+          next = BRepAlgoAPI_Fuse(shape, other).Shape();
+          break;
+        case 1:
+          next = BRepAlgoAPI_Common(shape, other).Shape();
+          break;
+        default:
+          next = BRepAlgoAPI_Cut(shape, other).Shape();
+          break;
+      }
+      if (!next.IsNull() && TopExp_Explorer(next, TopAbs_SOLID).More()) shape = next;
+    }
+    return shape;
+  }
+
+  std::vector<TopoDS_Edge> SomeEdges(const TopoDS_Shape& shape) {
+    TopTools_IndexedDataMapOfShapeListOfShape faces;
+    TopExp::MapShapesAndAncestors(shape, TopAbs_EDGE, TopAbs_FACE, faces);
+    std::vector<TopoDS_Edge> edges;
+    for (int i = 1; i <= faces.Extent(); ++i) {
+      const TopoDS_Edge& edge = TopoDS::Edge(faces.FindKey(i));
+      if (BRep_Tool::Degenerated(edge) || faces(i).Extent() != 2) continue;
+      if (faces(i).First().IsSame(faces(i).Last())) continue;
+      edges.push_back(edge);
+    }
+    Require(!edges.empty(), "no edge to round");
+    if (Maybe(3)) return edges;
+    std::shuffle(edges.begin(), edges.end(), m_random.engine);
+    edges.resize(std::min<std::size_t>(edges.size(), m_random.Whole(1, 4)));
+    return edges;
+  }
+
+  TopoDS_Shape Rounded(const TopoDS_Shape& shape) {
+    BRepFilletAPI_MakeFillet fillet(shape);
+    const double radius = Length(0.05, 0.6);
+    for (const TopoDS_Edge& edge : SomeEdges(shape)) {
+      Maybe(5) ? fillet.Add(radius, radius * m_random(0.5, 1.5), edge) : fillet.Add(radius, edge);
+    }
+    fillet.Build();
+    Require(fillet.IsDone(), "no fillet");
+    return fillet.Shape();
+  }
+
+  TopoDS_Shape Chamfered(const TopoDS_Shape& shape) {
+    BRepFilletAPI_MakeChamfer chamfer(shape);
+    const double distance = Length(0.05, 0.6);
+    for (const TopoDS_Edge& edge : SomeEdges(shape)) chamfer.Add(distance, edge);
+    chamfer.Build();
+    Require(chamfer.IsDone(), "no chamfer");
+    return chamfer.Shape();
+  }
+
+  // A closed outline round (x, 0) in the plane of x and z, about 2 to 5 large: lines, arcs,
+  // splines.
+  TopoDS_Wire Outline(double x, bool mayBeOneCurve = true) {
+    const auto at = [&](double angle, double radius) {
+      return gp_Pnt(x + radius * std::cos(angle), 0, radius * std::sin(angle));
+    };
+    if (mayBeOneCurve && Maybe(4)) {
+      return BRepBuilderAPI_MakeWire(
+          BRepBuilderAPI_MakeEdge(gp_Circ(gp_Ax2(gp_Pnt(x, 0, 0), -gp::DY()), Length(0.5, 2.5))));
+    }
+    const int corners = m_random.Whole(3, 8);
+    std::vector<gp_Pnt> points;
+    for (int i = 0; i < corners; ++i) {
+      points.push_back(at((i + m_random(0, 0.7)) * kTurn / corners, Length(1, 2.5)));
+    }
+    if (mayBeOneCurve && corners > 4 && Maybe(4)) {
+      Handle(TColgp_HArray1OfPnt) through = new TColgp_HArray1OfPnt(1, corners);
+      for (int i = 0; i < corners; ++i) through->SetValue(i + 1, points[i]);
+      GeomAPI_Interpolate spline(through, /*PeriodicFlag=*/true, 1e-6);
+      spline.Perform();
+      Require(spline.IsDone(), "no spline");
+      return BRepBuilderAPI_MakeWire(BRepBuilderAPI_MakeEdge(spline.Curve()));
+    }
+    BRepBuilderAPI_MakeWire wire;
+    for (int i = 0; i < corners; ++i) {
+      const gp_Pnt &from = points[i], &to = points[(i + 1) % corners];
+      const gp_Vec along(from, to);
+      const gp_Vec across = along.Crossed(gp_Vec(0, 1, 0)) * m_random(-0.2, 0.2);
+      const gp_Pnt middle = from.Translated(along * 0.5 + across);
+      switch (m_random.Whole(0, 3)) {
+        case 0: {
+          wire.Add(BRepBuilderAPI_MakeEdge(GC_MakeArcOfCircle(from, middle, to).Value()));
+          break;
+        }
+        case 1: {
+          TColgp_Array1OfPnt through(1, 4);
+          through(1) = from;
+          through(2) = from.Translated(along * 0.3 + across);
+          through(3) = from.Translated(along * 0.7 - across * 0.5);
+          through(4) = to;
+          wire.Add(BRepBuilderAPI_MakeEdge(GeomAPI_PointsToBSpline(through).Curve()));
+          break;
+        }
+        default:
+          wire.Add(BRepBuilderAPI_MakeEdge(from, to));
+          break;
+      }
+    }
+    return wire;
+  }
+
+  TopoDS_Face Profile(double x) {
+    BRepBuilderAPI_MakeFace face(gp_Pln(gp_Pnt(0, 0, 0), -gp::DY()), Outline(x), true);
+    Require(face.IsDone(), "no profile");
+    return face.Face();
+  }
+
+  TopoDS_Shape Revolved() {
+    const TopoDS_Face face = Profile(m_random(2.6, 6));
+    const gp_Ax1 axis(gp_Pnt(0, 0, 0), gp::DZ());
+    return Maybe() ? BRepPrimAPI_MakeRevol(face, axis).Shape()
+                   : BRepPrimAPI_MakeRevol(face, axis, m_random(0.2, 6.2)).Shape();
+  }
+
+  TopoDS_Shape Extruded() {
+    const double slant = Maybe() ? 0 : 1;
+    return BRepPrimAPI_MakePrism(
+               Profile(0), gp_Vec(slant * m_random(-2, 2), Length(0.5, 8), slant * m_random(-2, 2)))
+        .Shape();
+  }
+
+  TopoDS_Shape Pipe() {
+    const int count = m_random.Whole(3, 6);
+    TColgp_Array1OfPnt through(1, count);
+    for (int i = 1; i <= count; ++i) {
+      through(i) = gp_Pnt(m_random(-2, 2), (i - 1) * 4.0, m_random(-2, 2));
+    }
+    const Handle(Geom_BSplineCurve) spine = GeomAPI_PointsToBSpline(through).Curve();
+    for (int i = 0; i <= 200; ++i) {
+      gp_Pnt p;
+      gp_Vec d1, d2;
+      const double first = spine->FirstParameter(), last = spine->LastParameter();
+      spine->D2(first + (last - first) * i / 200, p, d1, d2);
+      // The outline reaches up to 0.8 from the spine.
+      const double bend = d1.Crossed(d2).Magnitude() / std::pow(d1.Magnitude(), 3);
+      Require(bend < 1, "a pipe cuts itself");
+    }
+    gp_Pnt start;
+    gp_Vec along;
+    spine->D1(spine->FirstParameter(), start, along);
+    const gp_Ax2 place(start, gp_Dir(along));
+    TopoDS_Wire outline;
+    if (Maybe()) {
+      outline = BRepBuilderAPI_MakeWire(BRepBuilderAPI_MakeEdge(gp_Circ(place, Length(0.2, 0.8))));
+    } else {
+      BRepBuilderAPI_MakeWire wire;
+      const int corners = m_random.Whole(3, 6);
+      std::vector<gp_Pnt> points;
+      for (int i = 0; i < corners; ++i) {
+        const double angle = i * kTurn / corners, r = Length(0.3, 0.8);
+        points.push_back(start.Translated(gp_Vec(place.XDirection()) * (r * std::cos(angle)) +
+                                          gp_Vec(place.YDirection()) * (r * std::sin(angle))));
+      }
+      for (int i = 0; i < corners; ++i) {
+        wire.Add(BRepBuilderAPI_MakeEdge(points[i], points[(i + 1) % corners]));
+      }
+      outline = wire;
+    }
+    const TopoDS_Face face = BRepBuilderAPI_MakeFace(gp_Pln(gp_Ax3(place)), outline, true);
+    BRepOffsetAPI_MakePipe pipe(BRepBuilderAPI_MakeWire(BRepBuilderAPI_MakeEdge(spine)), face);
+    Require(pipe.IsDone(), "no pipe");
+    return pipe.Shape();
+  }
+
+  TopoDS_Shape Loft() {
+    BRepOffsetAPI_ThruSections loft(/*isSolid=*/true, /*ruled=*/Maybe());
+    const int sections = m_random.Whole(2, 4), corners = Maybe(3) ? 0 : m_random.Whole(3, 7);
+    for (int level = 0; level < sections; ++level) {
+      const gp_Pnt centre(m_random(-1, 1), m_random(-1, 1), 3.0 * level);
+      if (corners == 0) {
+        loft.AddWire(BRepBuilderAPI_MakeWire(
+            BRepBuilderAPI_MakeEdge(gp_Circ(gp_Ax2(centre, gp::DZ()), Length(0.8, 3)))));
+        continue;
+      }
+      BRepBuilderAPI_MakeWire wire;
+      std::vector<gp_Pnt> points;
+      for (int i = 0; i < corners; ++i) {
+        const double angle = (i + m_random(0, 0.3)) * kTurn / corners, r = Length(1, 3);
+        points.push_back(centre.Translated(gp_Vec(r * std::cos(angle), r * std::sin(angle), 0)));
+      }
+      for (int i = 0; i < corners; ++i) {
+        wire.Add(BRepBuilderAPI_MakeEdge(points[i], points[(i + 1) % corners]));
+      }
+      loft.AddWire(wire);
+    }
+    loft.Build();
+    Require(loft.IsDone(), "no loft");
+    return loft.Shape();
+  }
+
+  // A block with bores, countersinks, dimples and grooves, as parts have them.
+  TopoDS_Shape Drilled() {
+    TopoDS_Shape shape = BRepPrimAPI_MakeBox(gp_Pnt(0, 0, 0), 10, 8, 3).Shape();
+    const int holes = m_random.Whole(1, 6);
+    for (int i = 0; i < holes; ++i) {
+      const gp_Ax2 down(gp_Pnt(m_random(0, 10), m_random(0, 8), 3), -gp::DZ());
+      const double r = Length(0.2, 1);
+      TopoDS_Shape tool;
+      switch (m_random.Whole(0, 4)) {
+        case 0:
+          tool = BRepPrimAPI_MakeCone(down, r, 0, r).Shape();
+          break;
+        case 1:
+          tool = BRepPrimAPI_MakeSphere(down, r).Shape();
+          break;
+        case 2:
+          tool = BRepPrimAPI_MakeTorus(down, r, 0.4 * r).Shape();
+          break;
+        default:
+          tool = BRepPrimAPI_MakeCylinder(down, r, Maybe() ? 4 : 2).Shape();
+          break;
+      }
+      shape = BRepAlgoAPI_Cut(shape, tool).Shape();
+    }
+    return shape;
+  }
+
+  Random& m_random;
+  std::string& m_kind;
+};
+
+// Turned, moved and enlarged.
+TopoDS_Shape Moved(const TopoDS_Shape& shape, Random& random) {
+  const double size = std::pow(10, random(-2.5, 3.5));
+  gp_Trsf turn, move, scale;
+  const QvgVector3d axis = random.Vector(), offset = random.Vector(-20, 20);
+  if (random.Whole(0, 2) > 0) {
+    turn.SetRotation(gp_Ax1(gp_Pnt(0, 0, 0), gp_Dir(axis.x, axis.y, axis.z)), random(0, kTurn));
+  }
+  if (random.Whole(0, 2) > 0) move.SetTranslation(gp_Vec(offset.x, offset.y, offset.z));
+  scale.SetScale(gp_Pnt(0, 0, 0), size);
+  return BRepBuilderAPI_Transform(shape, scale * move * turn, /*Copy=*/true).Shape();
+}
+
+void CheckIsSolid(const TopoDS_Shape& shape) {
+  Require(!shape.IsNull() && TopExp_Explorer(shape, TopAbs_SOLID).More(), "no solid");
+  Require(BRepCheck_Analyzer(shape).IsValid(), "not valid");
+  TopTools_IndexedDataMapOfShapeListOfShape faces;
+  TopExp::MapShapesAndAncestors(shape, TopAbs_EDGE, TopAbs_FACE, faces);
+  for (int i = 1; i <= faces.Extent(); ++i) {
+    const bool isClosed =
+        faces(i).Extent() == 2 || BRep_Tool::Degenerated(TopoDS::Edge(faces.FindKey(i)));
+    Require(isClosed, "not closed");
+  }
+}
+
+const char* NameOf(const TopoDS_Face& face) {
+  const char* const names[] = {"plane",  "cylinder",   "cone",      "sphere", "torus", "spline",
+                               "spline", "revolution", "extrusion", "offset", "other"};
+  return names[BRepAdaptor_Surface(face).GetType()];
+}
+
+}  // namespace
+
+RandomPart::RandomPart(unsigned seed) {
+  Random random(seed);
+  way = static_cast<PrcOfShape::Way>(seed % 3);
+  try {
+    shape = Moved(ShapeMaker(random, kind).Make(), random);
+    CheckIsSolid(shape);
+    Judge(random);
+    file = PrcExact::FileOf({PrcOfShape::Body(shape, way)}, 8137, 1e-6 * size);
+  } catch (const std::exception& error) {
+    fault = error.what();
+  } catch (const Standard_Failure& error) {
+    fault = std::string(error.DynamicType()->Name()) + ' ' + error.GetMessageString();
+  }
+}
+
+void RandomPart::Judge(Random& random) {
+  Bnd_Box box;
+  BRepBndLib::AddOptimal(shape, box, /*useTriangulation=*/false, /*useShapeTolerance=*/false);
+  size = std::sqrt(box.SquareExtent());
+  const gp_Pnt low = box.CornerMin(), high = box.CornerMax();
+  truth.box = QvgBoundingBox({low.X(), low.Y(), low.Z()}, {high.X(), high.Y(), high.Z()});
+  truth.kind = "solid";
+
+  GProp_GProps volume;
+  BRepGProp::VolumeProperties(shape, volume);
+  truth.volume = volume.Mass();
+  const gp_Pnt centre = volume.CentreOfMass();
+  truth.centre = {centre.X(), centre.Y(), centre.Z()};
+  Require(truth.volume > 1e-9 * std::pow(size, 3), "inside out");
+
+  int number = 0;
+  for (TopExp_Explorer at(shape, TopAbs_FACE); at.More(); at.Next(), ++number) {
+    const TopoDS_Face& face = TopoDS::Face(at.Current());
+    GProp_GProps area;
+    BRepGProp::SurfaceProperties(face, area);
+    truth.area += area.Mass();
+    const std::string name = NameOf(face);
+    if (name != "plane") truth.curvedArea += area.Mass();
+    AddPoints(face, number, name, random);
+  }
+}
+
+void RandomPart::AddPoints(const TopoDS_Face& face, int number, const std::string& name,
+                           Random& random) {
+  int wires = 0;
+  for (TopExp_Explorer wire(face, TopAbs_WIRE); wire.More(); wire.Next()) ++wires;
+  double u1 = 0, u2 = 0, v1 = 0, v2 = 0;
+  BRepTools::UVBounds(face, u1, u2, v1, v2);
+  const BRepAdaptor_Surface surface(face);
+  int found = 0;
+  for (int i = 0; i < 60 && found < 5; ++i) {
+    const gp_Pnt2d uv(random(u1, u2), random(v1, v2));
+    if (BRepClass_FaceClassifier(face, uv, 1e-6).State() != TopAbs_IN) continue;
+    gp_Pnt p;
+    gp_Vec du, dv;
+    surface.D1(uv.X(), uv.Y(), p, du, dv);
+    gp_Vec normal = du.Crossed(dv);
+    if (normal.Magnitude() < 1e-12 * du.Magnitude() * dv.Magnitude()) continue;
+    normal.Normalize();
+    if (face.Orientation() == TopAbs_REVERSED) normal.Reverse();
+    truth.points.push_back({{p.X(), p.Y(), p.Z()}, {normal.X(), normal.Y(), normal.Z()}});
+    faceOfPoint.push_back(name + " with " + std::to_string(wires) +
+                          (wires == 1 ? " wire" : " wires"));
+    faceNumber.push_back(number);
+    ++found;
+  }
+}
+
+// ---- What the import makes of it ---------------------------------------------------------------
+
+static std::string TextOf(const QvgVector3d& p) {
+  char text[100];
+  std::snprintf(text, sizeof text, " at %.4f %.4f %.4f; ", p.x, p.y, p.z);
+  return text;
+}
+
+std::string RandomPart::Loss() const {
+  const ImportedScene scene(file);
+  // Looked at as if it were 10 large and stood at the origin, in steps of the scene's own
+  // precision.
+  const QvgVector3d middle = (truth.box.Min() + truth.box.Max()) * 0.5;
+  const double factor = 10 / size;
+  Triangles triangles;
+  for (const headless::Mesh* mesh : scene.Meshes()) {
+    for (int i = 0; i < mesh->faceCount; ++i) {
+      std::array<QvgVector3d, 3> triangle;
+      for (int corner = 0; corner < 3; ++corner) {
+        const plain::POINT3D& p = mesh->vertices[mesh->faces[i].points[corner]];
+        triangle[corner] = (QvgVector3d(p.x, p.y, p.z) - middle) * factor;
+      }
+      triangles.push_back(triangle);
+    }
+  }
+  if (triangles.empty()) return "nothing shows";
+
+  BodyTruth seen = truth;
+  seen.area *= factor * factor;
+  seen.curvedArea *= factor * factor;
+  seen.curvedArea += 0.001 * seen.area;  // flat faces far from the origin are rounded too
+  seen.volume *= factor * factor * factor;
+  seen.centre = (seen.centre - middle) * factor;
+  for (BodyTruth::Point& point : seen.points) point.position = (point.position - middle) * factor;
+
+  // A face that is missing leaves none of its points covered.
+  const double chordHeight = 10.0 / 2000;
+  std::string lost, off;
+  for (std::size_t i = 0; i < seen.points.size();) {
+    int count = 0, covered = 0;
+    const std::size_t first = i;
+    std::string where;
+    for (; i < seen.points.size() && faceNumber[i] == faceNumber[first]; ++i, ++count) {
+      const bool isCovered = IsCovered(seen.points[i], triangles, 3 * chordHeight);
+      covered += isCovered;
+      if (!isCovered) where = TextOf(seen.points[i].position);
+    }
+    if (covered == 0) {
+      lost += "lost " + faceOfPoint[first] + where;
+    } else if (covered < count) {
+      off += "off " + faceOfPoint[first] + where;
+    }
+  }
+  seen.points.clear();
+  return lost + off + MeshFault(seen, triangles, chordHeight);
+}

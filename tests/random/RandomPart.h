@@ -1,0 +1,38 @@
+#pragma once
+
+#include <TopoDS_Shape.hxx>
+#include <string>
+#include <vector>
+
+#include "tests/random/PrcOfShape.h"
+#include "tests/support/BodyTruths.h"
+
+/// A part that nobody chose: the same one for each seed.
+///
+///     const RandomPart part(17);
+///     if (part.fault.empty()) EXPECT_EQ("", part.Loss());
+struct RandomPart {
+  explicit RandomPart(unsigned seed);
+
+  /// Why there is no part: OpenCASCADE could not make the shape, or made it wrongly.
+  std::string fault;
+  std::string kind;  // how the shape was made
+  PrcOfShape::Way way = PrcOfShape::kSeams;
+  TopoDS_Shape shape;
+  double size = 0;  // the diagonal of its box
+  std::vector<unsigned char> file;
+
+  /// With points on all faces.
+  BodyTruth truth;
+  /// What a face is, for each point of the truth: "cylinder with 2 wires".
+  std::vector<std::string> faceOfPoint;
+  std::vector<int> faceNumber;
+
+  /// Imports the file.  Answers what is lost, the worst first, or an empty text.
+  std::string Loss() const;
+
+ private:
+  void Judge(class Random& random);
+  void AddPoints(const class TopoDS_Face& face, int number, const std::string& name,
+                 class Random& random);
+};

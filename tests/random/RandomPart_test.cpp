@@ -1,0 +1,25 @@
+#include "tests/random/RandomPart.h"
+
+#include <gtest/gtest.h>
+
+// Parts that were not whole once, each for a reason of its own.  random_parts finds more.
+TEST(RandomPart, OpensWhole) {
+  const struct {
+    const char* what;
+    unsigned seed;
+  } parts[] = {
+      {"a whole torus, whose border is that of its surface", 1031},
+      {"a loft of twisted faces that are straight along all their lines", 1034},
+      {"a chamfer whose surface bends between its edges", 1039},
+      {"a countersink that a hole has cut near its tip", 1677},
+      {"lines that lead to a tip, without UV curves", 1400},
+      {"planes beyond the bounds that stand for none", 1772},
+      {"UV curves that miss their common vertex", 1531},
+  };
+  for (const auto& part : parts) {
+    SCOPED_TRACE(part.what);
+    const RandomPart made(part.seed);
+    EXPECT_EQ("", made.fault);
+    EXPECT_EQ("", made.Loss());
+  }
+}

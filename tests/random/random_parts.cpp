@@ -1,0 +1,188 @@
+// Opens parts that nobody chose, and tells what the import lost of them.  Start at RandomPart.h.
+#include <signal.h>
+#include <sys/resource.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <fstream>
+#include <map>
+#include <vector>
+
+#include "tests/random/RandomPart.h"
+
+namespace {
+
+const char kUsage[] =
+    "random_parts FIRST COUNT     opens so many random parts, and prints a table of what is lost\n"
+    "random_parts SEED            tells about one part\n"
+    "\n"
+    "--jobs N      parts at a time; 2 when not given\n"
+    "--seconds N   of processor time: a part that takes more counts as lost; 20 when not given\n"
+    "--save FILE   the file of the one part\n";
+
+struct Options {
+  unsigned first = 0, count = 0;
+  int jobs = 2;
+  unsigned seconds = 20;
+  std::string file;
+};
+
+const char* const kWays[] = {"seams", "rings", "bare"};
+
+// One line: "kind/way: what is lost", "- why there is no part", or "" for a part that is whole.
+std::string ReportOf(unsigned seed) {
+  const RandomPart part(seed);
+  if (!part.fault.empty()) return "- " + part.kind + ' ' + part.fault;
+  const std::string loss = part.Loss();
+  return loss.empty() ? "" : part.kind + '/' + kWays[part.way] + ": " + loss;
+}
+
+// A part may hang, or take the whole process down: each has its own.
+class Runs {
+ public:
+  explicit Runs(const Options& options) : m_options(options) {}
+
+  std::map<unsigned, std::string> All() {
+    const unsigned end = m_options.first + m_options.count;
+    for (unsigned seed = m_options.first; seed < end || !m_running.empty();) {
+      if (seed < end && static_cast<int>(m_running.size()) < m_options.jobs) {
+        Start(seed++);
+      } else {
+        Finish();
+      }
+    }
+    return m_reports;
+  }
+
+ private:
+  struct Run {
+    unsigned seed;
+    int report;
+  };
+
+  void Start(unsigned seed) {
+    int ends[2];
+    if (pipe(ends) != 0) std::abort();
+    const pid_t child = fork();
+    if (child == 0) {
+      close(ends[0]);
+      std::freopen("/dev/null", "w", stdout);
+      const rlimit time = {m_options.seconds, m_options.seconds + 1};
+      setrlimit(RLIMIT_CPU, &time);
+      const std::string report = ReportOf(seed).substr(0, 4000);
+      if (write(ends[1], report.data(), report.size()) < 0) _exit(1);
+      _exit(0);
+    }
+    close(ends[1]);
+    m_running[child] = {seed, ends[0]};
+  }
+
+  void Finish() {
+    int status = 0;
+    const pid_t child = wait(&status);
+    const Run run = m_running.at(child);
+    m_running.erase(child);
+    char text[4096];
+    const ssize_t size = read(run.report, text, sizeof text);
+    close(run.report);
+    std::string report(text, std::max<ssize_t>(size, 0));
+    if (WIFSIGNALED(status)) {
+      report = WTERMSIG(status) == SIGXCPU ? "takes too long" : strsignal(WTERMSIG(status));
+    }
+    m_reports[run.seed] = report;
+  }
+
+  const Options& m_options;
+  std::map<pid_t, Run> m_running;
+  std::map<unsigned, std::string> m_reports;
+};
+
+// Numbers differ from part to part.
+std::string KindOf(const std::string& report) {
+  const std::size_t start = report.find(": ");
+  std::string text = start == std::string::npos ? report : report.substr(start + 2);
+  if (text.rfind("lost", 0) == 0 || text.rfind("off", 0) == 0)
+    return text.substr(0, text.find(" at "));
+  if (text.find("open edges") != std::string::npos) return "open edges";
+  return text.substr(0, text.find_first_of("0123456789"));
+}
+
+int PrintTable(const std::map<unsigned, std::string>& reports) {
+  std::map<std::string, std::vector<unsigned>> kinds, skipped;
+  int whole = 0;
+  for (const auto& [seed, report] : reports) {
+    if (report.empty()) {
+      ++whole;
+    } else if (report[0] == '-') {
+      skipped[report.substr(2, 70)].push_back(seed);
+    } else {
+      std::printf("%u %s\n", seed, report.c_str());
+      kinds[KindOf(report)].push_back(seed);
+    }
+  }
+  const auto print = [](const char* title, const auto& table) {
+    std::vector<std::pair<std::size_t, std::string>> order;
+    for (const auto& [kind, seeds] : table) order.emplace_back(seeds.size(), kind);
+    std::sort(order.rbegin(), order.rend());
+    std::printf("\n%s\n", title);
+    for (const auto& [count, kind] : order) {
+      std::printf("%6zu  %s:", count, kind.c_str());
+      const auto& seeds = table.at(kind);
+      for (std::size_t i = 0; i < seeds.size() && i < 8; ++i) std::printf(" %u", seeds[i]);
+      std::printf("\n");
+    }
+  };
+  print("No part could be made:", skipped);
+  print("Lost:", kinds);
+  std::size_t lost = 0, none = 0;
+  for (const auto& [kind, seeds] : kinds) lost += seeds.size();
+  for (const auto& [kind, seeds] : skipped) none += seeds.size();
+  std::printf("\n%d parts whole, %zu not, %zu could not be made\n", whole, lost, none);
+  return lost > 0;
+}
+
+int TellAbout(unsigned seed, const std::string& file) {
+  const RandomPart part(seed);
+  std::printf("%s/%s %s\n", part.kind.c_str(), kWays[part.way], part.fault.c_str());
+  std::printf("%g large, %zu bytes\n", part.size, part.file.size());
+  if (!part.fault.empty()) return 1;
+  if (!file.empty()) {
+    std::ofstream(file, std::ios::binary)
+        .write(reinterpret_cast<const char*>(part.file.data()), part.file.size());
+  }
+  const std::string loss = part.Loss();
+  std::printf("%s\n", loss.empty() ? "whole" : loss.c_str());
+  return !loss.empty();
+}
+
+}  // namespace
+
+int main(int count, char** arguments) {
+  Options options;
+  std::vector<unsigned> numbers;
+  for (int i = 1; i < count; ++i) {
+    const std::string argument = arguments[i];
+    const char* const value = i + 1 < count ? arguments[i + 1] : "";
+    if (argument == "--jobs") {
+      options.jobs = std::max(1, std::atoi(value)), ++i;
+    } else if (argument == "--seconds") {
+      options.seconds = std::atoi(value), ++i;
+    } else if (argument == "--save") {
+      options.file = value, ++i;
+    } else {
+      numbers.push_back(std::strtoul(argument.c_str(), nullptr, 10));
+    }
+  }
+  if (numbers.size() == 1) return TellAbout(numbers[0], options.file);
+  if (numbers.size() != 2) {
+    std::fputs(kUsage, stderr);
+    return 1;
+  }
+  options.first = numbers[0];
+  options.count = numbers[1];
+  return PrintTable(Runs(options).All());
+}
