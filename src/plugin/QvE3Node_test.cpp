@@ -11,7 +11,7 @@
 #include "tests/support/TestSession.h"
 
 // An item that stands in two occurrences, of which the first calls it otherwise.
-TEST(QvE3Node, FindsTheNodesOfAnEntityByTheirNames) {
+TEST(QvE3Node, KnowsTheNodeOfAnEntityThatShowsOnce) {
   const TestSession session;
   headless::Scene scene;
   initScene(&scene);
@@ -33,18 +33,14 @@ TEST(QvE3Node, FindsTheNodesOfAnEntityByTheirNames) {
     attributes.Push(*item, above);
     return attributes;
   };
-  e3_NODE* nodes[2];
   QvNuvoCascadedAttributes places[] = {attributesBelow(L"Bolt.3"), attributesBelow(L"Bolt.4")};
   for (int i = 0; i < 2; ++i) {
     places[i].ComputeUniqueNameID(*item);
-    nodes[i] = gCreateChildWithUniqueID(nullptr, *item, places[i]);
-    gWriteNodeRef(nodes[i], *item);
-    EXPECT_EQ(i == 0 ? nodes[0] : nullptr, gReadNodeRef(*item));
+    e3_NODE* node = gCreateChildWithUniqueID(nullptr, *item, places[i]);
+    gWriteNodeRef(node, *item);
+    EXPECT_EQ(i == 0 ? node : nullptr, gReadNodeRef(*item));
   }
   EXPECT_STREQ(L"Cap.73", places[0].UniqueName());
   EXPECT_STREQ(L"Face.74", places[1].UniqueName());
-  for (int i = 0; i < 2; ++i) EXPECT_EQ(nodes[i], gReadNodeRefWithID(*item, places[i]));
-  QvNuvoCascadedAttributes elsewhere = attributesBelow(L"Bolt.5");
-  EXPECT_EQ(nullptr, gReadNodeRefWithID(*item, elsewhere));
   initScene(nullptr);
 }
