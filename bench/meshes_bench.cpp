@@ -111,7 +111,7 @@ void CreateMesh(benchmark::State& state, int kind) {
   const Import import;
   Qv3DTessData square;
   MakeSquare(square, static_cast<int>(state.range(0)), kind);
-  const FaceLooks looks(square, FaceLooks::StylesOf(square), QvCascadedAttributes());
+  const FaceLooks looks(FaceLooks::StylesOf(square), /*body=*/nullptr, QvCascadedAttributes());
   double creating = 0, copying = 0, memory = 0;
   int lines = 0;
   for (auto _ : state) {
@@ -174,7 +174,7 @@ static void BM_MergeSmallMeshes(benchmark::State& state) {
   const Import import;
   Qv3DTessData square;
   MakeSquare(square, 8, kPlain);
-  const FaceLooks looks(square, FaceLooks::StylesOf(square), QvCascadedAttributes());
+  const FaceLooks looks(FaceLooks::StylesOf(square), /*body=*/nullptr, QvCascadedAttributes());
   const HostPtr<e3_MESH> mesh = CreateTriangleMesh(square, looks, /*withOutline=*/false);
   const std::vector<const e3_MESH*> sources(state.range(0), mesh.get());
   for (auto _ : state) MergeE3Mesh(*CreateMeshObject(), sources);

@@ -5,6 +5,7 @@
 
 #include "brep/QvBrepData.h"
 #include "fuzz/KnownLeaks.h"
+#include "fuzz/SectionMutation.h"
 #include "geometry/shape/QvgSurface.h"
 #include "prc/model/QvBrepModel.h"
 #include "prc/model/QvFileStructure.h"
@@ -23,6 +24,16 @@ static void Walk(const QvBrepData& body) {
     QvgVector3d start, end;
     if (coedge->Curve3d()) coedge->EvaluateEndsC3d(start, end);
   }
+}
+
+extern "C" std::size_t LLVMFuzzerCustomMutator(std::uint8_t* data, std::size_t size,
+                                               std::size_t maxSize, unsigned seed) {
+  Random random(seed);
+  Bytes section(data, data + size);
+  for (std::size_t changes = 1 + Below(3, random); changes > 0; --changes) Change(section, random);
+  section.resize(std::min(section.size(), maxSize));
+  std::copy(section.begin(), section.end(), data);
+  return section.size();
 }
 
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {

@@ -12,9 +12,20 @@
 #include "tessellation/data/QvMarkupTessData.h"
 
 QvMarkup::QvMarkup() = default;
+QvMarkup::QvMarkup(unsigned int owningScheme, QvMarkupPosition* attach)
+    : m_owningScheme(owningScheme), m_attach(attach) {}
+
+// The reference to another markup that is all of a leader's path; null for any other path.
+static QvMarkupPositionReference* stOnlyReference(const QvMarkupLeader& leader) {
+  const auto& path = leader.PathLeaderPositions();
+  return path.GetSize() == 1 ? QvCast<QvMarkupPositionReference>(path[0].Value()) : nullptr;
+}
 
 QvMarkup::QvMarkup(const QvMarkup& other)
     : QvKind(other),
+      m_owningScheme(other.m_owningScheme),
+      m_attach(other.m_attach),
+      m_attachType(other.m_attachType),
       m_isLinkToGeom(other.m_isLinkToGeom),
       m_height(other.m_height),
       m_length(other.m_length),
@@ -32,12 +43,18 @@ QvMarkup::QvMarkup(const QvMarkup& other)
     return copy;
   };
   for (const QvPtr<QvMarkupLinkedItem>& item : other.m_linkedItems) copyOf(item);
+  if (auto* attach = QvCast<QvMarkupPositionReference>(m_attach.Value())) {
+    const auto copy = copies.find(attach->Reference());
+    if (copy != copies.end()) attach->Reference() = copy->second;
+  }
   for (const QvPtr<QvMarkupLeader>& leader : other.m_leaders) {
     const QvPtr<QvMarkupLeader> chain = leader->Clone();
     m_leaders.Add(chain);
     // What only a leader named is from now on a link of the markup too: nobody else would hold it.
     for (QvMarkupLeader* copy = chain; copy; copy = copy->Next()) {
+      if (!copy->LinkedItem()) continue;
       copy->SetLinkedItem(copyOf(copy->LinkedItem()));
+      if (auto* reference = stOnlyReference(*copy)) reference->Reference() = copy->LinkedItem();
     }
   }
 }
@@ -72,7 +89,20 @@ const QvPtr<QvMarkupLinkedItem>* QvMarkup::MarkupLinkedItems(unsigned int& count
 }
 
 enum_QvStatus QvMarkup::AddLeader(const QvPtr<QvMarkupLeader>& leader) {
-  return leader && m_leaders.AddUnique(leader) >= 0 ? kStatusOk : kStatusSevere;
+  if (!leader || m_leaders.AddUnique(leader) < 0) return kStatusSevere;
+  if (const auto* reference = stOnlyReference(*leader)) AddLinkedItem(reference->Reference());
+  return kStatusOk;
+}
+
+int QvMarkup::ApplyMoveToStubPoints(const QvgVector3d& move) {
+  for (const QvPtr<QvMarkupLeader>& leader : m_leaders) leader->ApplyMoveToStubPoints(move);
+  return m_leaders.GetSize();
+}
+
+enum_QvStatus QvMarkup::SetAttach(QvMarkupPosition* position) {
+  m_attach = position;
+  const auto* reference = QvCast<QvMarkupPositionReference>(m_attach.Value());
+  return reference ? AddLinkedItem(reference->Reference()) : kStatusOk;
 }
 
 void QvMarkup::SetOwnerView(QvView* view) {

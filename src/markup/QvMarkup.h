@@ -3,6 +3,7 @@
 #include "foundation/QvArrays.h"
 #include "foundation/QvPtr.h"
 #include "foundation/QvStatus.h"
+#include "markup/QvMarkupPosition.h"
 #include "prc/model/QvStep.h"
 
 class QvMarkupLeader;
@@ -17,6 +18,8 @@ class QvView;
 class QvMarkup : public QvKind<QvMarkup, QvStep, kTypeMarkup, kPrcMarkup> {
  public:
   QvMarkup();
+  /// `attach` as in SetAttach, but without its link.
+  QvMarkup(unsigned int owningScheme, QvMarkupPosition* attach);
   /// The copy has its own links and leaders, which name each other; its drawing and the entities
   /// that it is about are shared.  It belongs to no view.
   QvMarkup(const QvMarkup& other);
@@ -29,6 +32,8 @@ class QvMarkup : public QvKind<QvMarkup, QvStep, kTypeMarkup, kPrcMarkup> {
     type = m_serialType;
     subType = m_serialSubType;
   }
+  /// A code that nothing here interprets.
+  unsigned int OwningScheme() const { return m_owningScheme; }
 
   const QvSArray<QvPtr<QvMarkupLinkedItem>>& LinkedItems() const { return m_linkedItems; }
   /// Adds a link, once, and makes the markup known to its targets.  -1 for null.
@@ -40,8 +45,21 @@ class QvMarkup : public QvKind<QvMarkup, QvStep, kTypeMarkup, kPrcMarkup> {
   bool IsLinkToMarkup() const;
 
   const QvSArray<QvPtr<QvMarkupLeader>>& Leaders() const { return m_leaders; }
-  /// -1 for null, and for a leader that the markup has already.
+  /// -1 for null, and for a leader that the markup has already.  When the leader's path is a single
+  /// reference to another markup, the link to that one is added too.
   enum_QvStatus AddLeader(const QvPtr<QvMarkupLeader>& leader);
+
+  /// Moves the stubs of all leaders (QvMarkupLeader), and answers how many leaders there are.
+  int ApplyMoveToStubPoints(const QvgVector3d& move);
+
+  /// Where the markup is attached; null for a markup from a file.
+  QvMarkupPosition* Attach() { return m_attach; }
+  const QvMarkupPosition* Attach() const { return m_attach; }
+  /// Takes the position over, or a copy when somebody else holds it; null for none.  A reference to
+  /// another markup adds its link, and the answer is that of AddLinkedItem.
+  enum_QvStatus SetAttach(QvMarkupPosition* position);
+  /// The point of the text's box that is attached there.
+  EAnchorPointType AttachType() const { return m_attachType; }
 
   /// The view to whose annotations the markup belongs; null when there is none, or no longer.
   QvView* OwnerView() const { return m_ownerView; }
@@ -75,6 +93,9 @@ class QvMarkup : public QvKind<QvMarkup, QvStep, kTypeMarkup, kPrcMarkup> {
   void ForgetSon(const QvPRCAllBase* son) override;
 
  private:
+  unsigned int m_owningScheme = 0;
+  QvPtrHas<QvMarkupPosition> m_attach;
+  EAnchorPointType m_attachType = kAnchorNone;
   QvSArray<QvPtr<QvMarkupLinkedItem>> m_linkedItems;
   QvSArray<QvPtr<QvMarkupLeader>> m_leaders;
   bool m_isLinkToGeom = false;

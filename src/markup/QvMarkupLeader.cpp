@@ -10,7 +10,7 @@ QvMarkupLeader::QvMarkupLeader() = default;
 
 QvMarkupLeader::QvMarkupLeader(QvMarkupLinkedItem* item) {
   SetLinkedItem(item);
-  m_line.anchorPoint = 0;
+  m_line.anchorPoint = kAnchorTopLeft;
 }
 
 // In a loop, like whatever follows a chain here: it can be longer than the stack is deep.
@@ -25,6 +25,9 @@ QvMarkupLeader::QvMarkupLeader(const QvMarkupLeader& other) : QvKind(other) {
     }
     copy->SetLinkedItem(source->m_linkedItem);
     copy->m_line = source->m_line;
+    for (const QvPtr<QvMarkupPosition>& position : source->m_path) {
+      copy->m_path.Add(position->Clone());
+    }
     copy->m_tessellation = source->m_tessellation;
   }
 }
@@ -50,9 +53,29 @@ void QvMarkupLeader::AddInterruption(double start, double end) {
   m_line.gaps.Add(end);
 }
 
-void QvMarkupLeader::SetAnchorPoint(int pointType, int frame) {
+void QvMarkupLeader::SetAnchorPoint(EAnchorPointType pointType, int frame) {
   m_line.anchorPoint = pointType;
   m_line.anchorFrame = frame;
+}
+
+enum_QvStatus QvMarkupLeader::AddPathLeaderPosition(const QvPtr<QvMarkupPosition>& position) {
+  if (!position) return kStatusSevere;
+  m_path.AddUnique(position);
+  if (const auto* reference = QvCast<QvMarkupPositionReference>(position.Value())) {
+    SetLinkedItem(reference->Reference());
+  }
+  return kStatusOk;
+}
+
+void QvMarkupLeader::ApplyMoveToStubPoints(const QvgVector3d& move) {
+  if (m_path.GetSize() < 2 || FindAdditionalDataIndex(kStubIdentifier) < 0) return;
+  for (int i = 0; i < 2; ++i) {
+    if (auto* inSpace = QvCast<QvMarkupPosition3d>(m_path[i].Value())) {
+      inSpace->Position() += move;
+    } else if (auto* inPlane = QvCast<QvMarkupPosition2d>(m_path[i].Value())) {
+      inPlane->Position() += {move.x, move.y};
+    }
+  }
 }
 
 enum_QvStatus QvMarkupLeader::SetNext(const QvPtr<QvMarkupLeader>& next) {

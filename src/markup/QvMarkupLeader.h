@@ -3,6 +3,7 @@
 #include "foundation/QvArrays.h"
 #include "foundation/QvPtr.h"
 #include "foundation/QvStatus.h"
+#include "markup/QvMarkupPosition.h"
 #include "prc/model/QvStep.h"
 
 class QvMarkupLinkedItem;
@@ -39,10 +40,21 @@ class QvMarkupLeader
   /// Where the line is interrupted: start and end of each gap.
   const QvTArray<double>& GapList() const { return m_line.gaps; }
   void AddInterruption(double start, double end);  // unless they are equal
-  /// At which of the markup's frames the line begins, and at which point of it; -1 for none.
-  void SetAnchorPoint(int pointType, int frame);
-  int AnchorPointType() const { return m_line.anchorPoint; }
+  /// At which of the markup's frames the line begins, and at which point of it.
+  void SetAnchorPoint(EAnchorPointType pointType, int frame);
+  EAnchorPointType AnchorPointType() const { return m_line.anchorPoint; }
   int AnchorFrame() const { return m_line.anchorFrame; }
+
+  /// The points through which the line runs.
+  const QvSArray<QvPtr<QvMarkupPosition>>& PathLeaderPositions() const { return m_path; }
+  /// Adds a point, once.  With a reference to another markup the leader points at that one from now
+  /// on.  -1 for null.
+  enum_QvStatus AddPathLeaderPosition(const QvPtr<QvMarkupPosition>& position);
+  /// A leader that carries this record (QvgAdditionalData) begins with a stub: the stretch between
+  /// the first two points of its path.
+  static constexpr unsigned int kStubIdentifier = 10202;
+  /// Moves the stub, if there is one.  Points that refer to other markups stay.
+  void ApplyMoveToStubPoints(const QvgVector3d& move);
 
   QvPtr<QvMarkupTessData>& Tessellation() { return m_tessellation; }
   const QvPtr<QvMarkupTessData>& Tessellation() const { return m_tessellation; }
@@ -57,7 +69,7 @@ class QvMarkupLeader
   struct Line {
     unsigned int tailSymbol = 0;
     QvTArray<double> gaps;
-    int anchorPoint = 11;
+    EAnchorPointType anchorPoint = kAnchorCenter;
     int anchorFrame = 0;
   };
 
@@ -65,5 +77,6 @@ class QvMarkupLeader
   QvPtr<QvMarkupLeader> m_next;
   bool m_isNext = false;  // another leader may lead here
   Line m_line;
+  QvSArray<QvPtr<QvMarkupPosition>> m_path;
   QvPtr<QvMarkupTessData> m_tessellation;
 };

@@ -144,18 +144,11 @@ void QvMarkupTessBuilder::EndBlock(unsigned int kind) {
 
 // Whole drawings
 
-// 16 values in the order in which drawings have them.
-static QvMatrix stMatrix(const float* values) {
-  QvMatrix matrix;
-  std::copy(values, values + 16, static_cast<double*>(matrix));
-  return matrix;
-}
-
 // `firstText`: where the texts of the entry's drawing start in this one's.
 void QvMarkupTessBuilder::CopyEntry(const QvTessDataIteratorMarkup& entry, unsigned int firstText) {
   const unsigned int kind = entry.Kind();
   if (kind == kMarkupMatrix && entry.IsBegin()) {
-    BeginMatrixMode(stMatrix(entry.Coords()));
+    BeginMatrixMode(entry.Matrix());
   } else if (QvIsMarkupBlock(kind)) {
     entry.IsBegin() ? BeginBlock(kind, entry.Point(0)) : EndBlock(kind);
   } else {
@@ -208,7 +201,7 @@ void QvMarkupTessBuilder::Flatten(const QvMarkupTessData& other, const QvMatrix&
       case kMarkupMatrix:
         if (entry.IsBegin()) {
           environment.PushMatrix();
-          environment.MultMatrix(stMatrix(entry.Coords()));
+          environment.MultMatrix(entry.Matrix());
         } else {
           environment.PopMatrix();
         }

@@ -56,7 +56,7 @@ class QvMarkupTessBuilder {
                   const QvSArray<QvTStructArray<QvgVector3d>>& loops);
   /// Shape 1 is a plus, 2 an asterisk, 3 a cross; any other one is a dot.
   void SetSymbol(const QvgVector3d& position, int shape);
-  /// `coords`: the height and the width of the text's box, or nothing.
+  /// `coords`: the width and the height of the text's box, or nothing.
   void BeginText(const QvString& text, std::initializer_list<float> coords = {});
 
   // What holds for the entries that follow.

@@ -316,7 +316,7 @@ TEST(QvMarkupLeader, CopiesKeepHowTheLineWasMade) {
   const QvPtr<QvMarkupLeader> leader = new QvMarkupLeader, next = new QvMarkupLeader(nullptr);
   EXPECT_EQ(11, leader->AnchorPointType());
   EXPECT_EQ(0, next->AnchorPointType());
-  next->SetAnchorPoint(-1, 2);
+  next->SetAnchorPoint(kAnchorNone, 2);
   next->SetTailSymbol(18);
   next->AddInterruption(1, 1);
   next->AddInterruption(1, 2);

@@ -14,8 +14,7 @@ class QvMarkup;
 ///     const MarkupMeshes meshes = CreateMarkupMeshes(markup, model.Unit());
 ///     meshes.Attach(*node);
 struct MarkupMeshes {
-  /// To a node of the markup.  What turns to the viewer may get nodes of its own below it, which are
-  /// shown if the node is.
+  /// To a node of the markup.  What turns to the viewer may get nodes of its own below it.
   void Attach(e3_NODE& node) const;
 
   /// The boxes of all that, in the space of the node.  What keeps its size on the screen counts as the

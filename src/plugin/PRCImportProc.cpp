@@ -9,6 +9,7 @@
 #include "plugin/ProcessModelFile.h"
 #include "plugin/QvNuvoCascadedAttributes.h"
 #include "plugin/QvNuvoGlobalHelper.h"
+#include "plugin/QvPMITessellationBuilder.h"
 #include "plugin/SceneNodes.h"
 #include "prc/model/QvArrayOfModellerAttributes.h"
 #include "prc/model/QvModelFile.h"
@@ -79,13 +80,13 @@ bool ReadModelFile(e3_STREAM* stream, QvModelFile& modelFile) {
   return false;
 }
 
-// A few records that share their sons can unfold into more nodes than any memory holds.
-bool IsTooLarge(const QvModelFile& modelFile) {
+// How many nodes the parts make.
+unsigned long long UnfoldedSize(const QvModelFile& modelFile) {
   unsigned long long nodes = 0;
   for (const QvPtr<QvProductOccurence>& root : modelFile.ProductOccurences()) {
     nodes += root->UnfoldedSize();
   }
-  return nodes > kMaxUnfoldedOccurences;
+  return nodes;
 }
 
 /// The units of the authoring system, where it left them: 0 for what is missing.
@@ -134,8 +135,15 @@ void ImportFile(e3_STREAM* stream, e3_SCENE* scene) {
   thepStepSession->SetCurrentModelFile(modelFile);
   QvNuvoGlobalHelper helper;
   const QvScopedValue current(QvNuvoCascadedAttributes::stm_psGlobalHelper, &helper);
+  QvPMITessellationBuilder builder(*modelFile);
+  const QvScopedValue currentBuilder(QvNuvoCascadedAttributes::stm_psPMITessellationBuilder,
+                                     &builder);
   QvNuvoCascadedAttributes attributes;
-  if (!ReadModelFile(stream, *modelFile) || IsTooLarge(*modelFile)) return;
+  if (!ReadModelFile(stream, *modelFile)) return;
+  // A few records that share their sons can unfold into more nodes than any memory holds.
+  const unsigned long long nodes = UnfoldedSize(*modelFile);
+  if (nodes > kMaxUnfoldedOccurences) return;
+  helper.markupNodesLeft = static_cast<unsigned int>(kMaxUnfoldedOccurences - nodes);
 
   attributes.SetUnitScale(modelFile->Unit());
   helper.unitKnown = modelFile->DefaultProductInformation().IsDisplayFieldValid(

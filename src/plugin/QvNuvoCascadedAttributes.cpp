@@ -8,6 +8,7 @@
 #include "prc/reading/QvUniqueNameForPdf.h"
 
 QvNuvoGlobalHelper* QvNuvoCascadedAttributes::stm_psGlobalHelper = nullptr;
+QvPMITessellationBuilder* QvNuvoCascadedAttributes::stm_psPMITessellationBuilder = nullptr;
 
 void QvNuvoCascadedAttributes::Push(const QvStep& entity, const QvNuvoCascadedAttributes& father) {
   QvCascadedAttributes::Push(entity, father);

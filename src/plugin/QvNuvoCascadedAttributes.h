@@ -7,6 +7,7 @@
 #include "prc/model/QvCascadedAttributes.h"
 
 class QvNuvoGlobalHelper;
+class QvPMITessellationBuilder;
 
 /// The cascaded attributes of an import.  Beside the look of an entity they hold what its node in
 /// the scene is called, the filters that hide layers, and the unit.
@@ -28,12 +29,14 @@ class QvNuvoCascadedAttributes : public QvCascadedAttributes {
   bool IsLayerFiltered(unsigned short layer) const {
     return m_hiddenLayers && m_hiddenLayers->test(layer);
   }
+  bool IsVisible() const { return Show() && !IsLayerFiltered(Layer()); }
 
   double UnitScale() const { return m_unitScale; }
   void SetUnitScale(double scale) { m_unitScale = scale; }
 
-  /// The current import's; null between two imports.  The import sets it with a QvScopedValue.
+  /// The current import's; null between two imports.  The import sets them with QvScopedValue.
   static QvNuvoGlobalHelper* stm_psGlobalHelper;
+  static QvPMITessellationBuilder* stm_psPMITessellationBuilder;
 
  private:
   QvString m_suffix;  // "." and the identifier of the nearest occurrence

@@ -4,6 +4,7 @@
 #include <unordered_map>
 #include <vector>
 
+#include "foundation/QvLimits.h"
 #include "prc/model/QvCascadedAttributes.h"
 
 class QvBaseTessData;
@@ -34,6 +35,9 @@ class QvNuvoGlobalHelper {
   // What occurrences say about entities below them, made once however often an occurrence shows.
   std::unordered_map<const void*, QvEntityReferenceIndex> entityReferences;  // by their list
   std::unordered_map<const QvFilter*, QvEntityFilterIndex> entityFilters;
+
+  // How many nodes there may be for notes and views beside those of the parts.
+  unsigned int markupNodesLeft = kMaxUnfoldedOccurences;
 
   unsigned int highlyCompressedTessellations = 0;
   unsigned int compressedGeometries = 0;

@@ -6,35 +6,36 @@
 
 #include "geometry/core/QvgBoundingBox.h"
 #include "host/interface/e3_SCENE.h"
-#include "host/scene/POINT3D.h"
-#include "markup/QvMarkupEnvironment.h"
 #include "plugin/HostPtr.h"
 #include "plugin/MarkupMeshes.h"
 #include "plugin/QvNuvoCascadedAttributes.h"
 
+class ChangesOfView;
 class QvAnnotationEntity;
 class QvMarkup;
-class QvMarkupLinkedItem;
+class QvMatrix;
 class QvModelFile;
 class QvPartDefinition;
 class QvProductOccurence;
 class QvView;
+class ViewedOccurence;
 
-/// The nodes below an occurrence that hold its notes and views, and those of its part.  Each is made
-/// when something is to stand in it.
+/// What stands below the node of an occurrence for its notes and views, and for those of its part.
+/// Each group is made when something is to stand in it.
 struct QvMarkupRoots {
   e3_NODE* markups = nullptr;          // "3D PMI"
   e3_NODE* views = nullptr;            // "PRODUCT VIEWS"
   e3_NODE* annotationViews = nullptr;  // "ANNOTATIONS VIEWS", below the views
+
+  /// The node of each note that was built here: a note in two views has one.
+  std::unordered_map<const QvMarkup*, e3_NODE*> notes;
 };
 
 /// Shows the notes, dimensions and saved views of a model.  It works in two passes.  During the walk
 /// over the model each occurrence gets the nodes of its notes and views:
 ///
 ///     QvMarkupRoots roots;
-///     builder.StartBuildMarkup(occurence);
 ///     builder.BuildMarkupAndViews(node, views, annotations, attributes, roots);
-///     builder.EndBuildMarkup();
 ///     if (part) builder.BuildMarkupAndViewsPartDefinition(node, *part, attributes, roots);
 ///
 /// Once the whole scene stands, each view becomes a camera, linked to a template of the scene that
@@ -53,17 +54,15 @@ class QvPMITessellationBuilder {
   QvPMITessellationBuilder(const QvPMITessellationBuilder&) = delete;
   QvPMITessellationBuilder& operator=(const QvPMITessellationBuilder&) = delete;
 
-  void StartBuildMarkup(const QvProductOccurence& occurence);
   void BuildMarkupAndViews(e3_NODE& node, const QvSArray<QvPtr<QvView>>& views,
                            const QvSArray<QvPtr<QvAnnotationEntity>>& entities,
                            const QvNuvoCascadedAttributes& attributes, QvMarkupRoots& roots);
-  void EndBuildMarkup();
   void BuildMarkupAndViewsPartDefinition(e3_NODE& node, const QvPartDefinition& part,
                                          const QvNuvoCascadedAttributes& attributes,
                                          QvMarkupRoots& roots);
 
   /// The import has scaled the whole scene by this factor: cameras and moved parts follow.
-  void ScaleViews(double factor) { m_environment.Scale(factor, factor, factor); }
+  void ScaleViews(float factor) { m_scale = factor; }
   void StoreNodesWithNominalVisibilities();
   void ProcessVisibilitiesPerView();
   void RestoreNominalVisibilities();
@@ -72,12 +71,16 @@ class QvPMITessellationBuilder {
   using Boxes = std::vector<QvgBoundingBox>;
 
   // --- Nodes of notes and views
-  void StartBuildMarkup(const QvPartDefinition& part);
-  void BuildAnnotationEntity(e3_NODE& node, QvAnnotationEntity& entity,
-                             const QvNuvoCascadedAttributes& above, Boxes& boxes, bool hide);
-  void BuildAnnotationEntityNoView(e3_NODE& node, QvAnnotationEntity& entity,
-                                   const QvNuvoCascadedAttributes& above, bool hideUnlessDefault);
-  void BuildMarkup(e3_NODE& node, QvMarkup& markup, const QvNuvoCascadedAttributes& above,
+  void BuildView(QvView& view, const QvNuvoCascadedAttributes& attributes, QvMarkupRoots& roots,
+                 bool hide);
+  /// The notes that belong to a view.  Their boxes are added to `boxes`, if there are any.
+  void BuildAnnotationEntity(QvAnnotationEntity& entity, const QvNuvoCascadedAttributes& above,
+                             QvMarkupRoots& roots, Boxes* boxes, bool hide);
+  /// The notes that no view has built.  Those of the annotations in `hidden` start hidden.
+  void BuildAnnotationEntityNoView(QvAnnotationEntity& entity,
+                                   const QvNuvoCascadedAttributes& above, QvMarkupRoots& roots,
+                                   const std::unordered_set<const QvAnnotationEntity*>& hidden);
+  void BuildMarkup(QvMarkup& markup, const QvNuvoCascadedAttributes& above, QvMarkupRoots& roots,
                    Boxes* boxes);
 
   // --- Drawings
@@ -88,28 +91,23 @@ class QvPMITessellationBuilder {
   // --- Cameras
   /// A frame around the notes of an annotation view; null without a plane or notes.
   HostPtr<e3_MESH> CreateMeshForViewWithBox(const QvView& view, const Boxes& boxes);
-  /// The camera of a view, linked to the current template.  Null when the host gives none.
-  e3_NODE* BuildPMIView(const QvView& view, e3_NODE& viewNode);
+  /// The camera of a view, whose owner stands at `place`.  The scene must be as the view shows it.  Null
+  /// when the host gives none.
+  e3_NODE* BuildPMIView(const QvView& view, e3_NODE& viewNode, const QvMatrix& place);
 
   // --- What each view shows
-  void RecurseProcessVisibilitiesPerView(const QvProductOccurence& occurence,
-                                         const QvNuvoCascadedAttributes& above);
-  void SetVisibilitiesPerView(e3_NODE* node, const QvSArray<QvPtr<QvView>>& views,
+  void SetVisibilitiesPerView(ViewedOccurence& viewed, const QvSArray<QvPtr<QvView>>& views,
                               const QvNuvoCascadedAttributes& attributes);
-  /// Records a node in the current template; null starts the next one.
-  bool PushNodeForNextPMIView(e3_NODE* node);
-  bool LinkVisibledNodesToCamera(e3_NODE& camera, bool startNext);
+  /// Records what the view has changed in a template of its own.  The host has some 250 of them: the
+  /// cameras that come later have none, and change nothing when they are chosen.
+  void LinkVisibledNodesToCamera(e3_NODE& camera, const ChangesOfView& changes);
   void ClearPDVTemplate();
 
   const QvModelFile& m_model;
   std::unordered_map<const QvMarkup*, MarkupMeshes> m_drawings;
-  QvMarkupEnvironment m_environment;  // where the occurrence stands whose views are processed
-
-  // The view that is being processed.
-  BOX3D m_viewBox;  // of all that it shows
-  POINT3D m_viewCentre;
-  double m_viewDistance = 1;
-  // Templates of the scene; 255 for none.
-  unsigned char m_currentTemplate = 255;
-  unsigned char m_nominalTemplate = 255;
+  double m_scale = 1;  // of the whole scene
+  // The template from which those of the views start: all notes are hidden.
+  static constexpr unsigned char kNoTemplate = 255;
+  unsigned char m_nominalTemplate = kNoTemplate;
+  bool m_hasTemplates = true;  // the host has more to give
 };

@@ -41,6 +41,25 @@ enum EExtendedStyle : unsigned int {
   kNodeTessellationCompressed = 0x08000000,
   kNodeTessellationComputed = 0x40000000,
 
+  // Notes and views, with the groups in which they stand.
+  kNodeOfMarkup = 0x10000000,
+  kNodeDatum = 0x20,
+  kNodeRoughness = 0x40,
+  kNodeTolerance = 0x80,
+  kNodeDimension = 0x100,
+  kNodeText = 0x200,
+  kNodeOtherMarkup = 0x400,
+  kNodeView = 0x1800,
+  kNodeAnnotationView = 0x81800,
+  kNodeMarkupGroup = 0x2000,
+  kNodeViewGroup = 0x10000,
+  kNodeAnnotationViewGroup = 0x20000,
+  // How notes show.
+  kNodePartOfMarkup = 0x1000,
+  kNodeFacesViewer = 0x8,
+  kNodeKeepsSize = 0x10,  // on the screen, and faces the viewer
+  kNodeOnTop = 0x4000,  // of all that stands before it
+
   kSceneHasViews = 0x8000,            // of the scene
   kSceneHasAnnotationViews = 0x40000  // of the scene, too
 };

@@ -77,12 +77,17 @@ static void stFlag(const wchar_t* name, const void* data) {
 
 // Nodes
 
+static void stWriteDisplayName(e3_NODE& node) {
+  wchar_t name[1024];
+  node.GetDisplayName(name, std::size(name));
+  stText(L"name", name);
+}
+
 static void stWriteNames(e3_NODE& node) {
-  std::wstring name(1024, L'\0');
-  node.GetDisplayName(name.data(), 1024);
-  stText(L"name", name.c_str());
-  node.GetName(name.data(), 1024);
-  stText(L"nameID", name.c_str());
+  stWriteDisplayName(node);
+  wchar_t name[1024];
+  node.GetName(name, std::size(name));
+  stText(L"nameID", name);
 }
 
 static void stWriteKind(e3_NODE& node) {
@@ -136,6 +141,15 @@ static void stWriteMesh(const e3_MESH& mesh) {
   printXMLlog(L">\n</E3MESH>\n");
 }
 
+static void stWriteCamera(e3_GENERIC& camera) {
+  printXMLlog(L"<E3CAMERA");
+  if (auto* view = reinterpret_cast<e3_NODE*>(camera.GetParam(kParamCamera, 0, kValueNone))) {
+    stNumber(L"e3type", view->GetType());
+    stWriteDisplayName(*view);
+  }
+  printXMLlog(L"></E3CAMERA>\n");
+}
+
 static void stWriteMatrix(const plain::MATRIX3D& matrix) {
   printXMLlog(L" <MATRIX");
   for (int row = 0; row < 4; ++row) {
@@ -177,6 +191,7 @@ static void stWriteNodes(e3_NODE* node) {
     if (e3_GENERIC* object = node->object) {
       if (object->GetType() == kClassMesh) stWriteMesh(static_cast<e3_MESH&>(*object));
       if (object->GetType() == kClassSprite) printXMLlog(L"<E3SPRITE></E3SPRITE>\n");
+      if (object->GetType() == kClassCamera) stWriteCamera(*object);
     }
     stWriteMatrix(node->GetMatrix());
     stWriteMetadata(*node);
@@ -188,17 +203,18 @@ static void stWriteNodes(e3_NODE* node) {
 // Figures
 
 static void stWriteObjectCounts(const e3_SCENE& scene) {
-  int meshes = 0, sprites = 0;
+  int meshes = 0, sprites = 0, cameras = 0;
   for (const e3_NODE* node : scene.nodes) {
     if (!node->object) continue;
     meshes += node->object->GetType() == kClassMesh;
     sprites += node->object->GetType() == kClassSprite;
+    cameras += node->object->GetType() == kClassCamera;
   }
   printXMLlog(L"<STATS_E3 ");
-  stNumber(L"Nodes", scene.nodes.count - meshes - sprites);
+  stNumber(L"Nodes", scene.nodes.count - meshes - sprites - cameras);
   stNumber(L"Meshes", meshes);
   stNumber(L"Sprites", sprites);
-  stNumber(L"Cameras", 0);  // an import makes none
+  stNumber(L"Cameras", cameras);
   printXMLlog(L"></STATS_E3>\n");
 }
 

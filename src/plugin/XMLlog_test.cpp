@@ -35,6 +35,9 @@ TEST(XMLlog, DescribesTheSceneOfAnImport) {
   root.placement = PrcPlacement::At({0.5, 0, 0});
   ImportedScene scene(model.Write());
   initScene(&scene.Scene());
+  e3_NODE* camera = scene.Scene().CreateNode(0, 0, "e3_camera");
+  camera->SetName(L"front");
+  camera->object->SetParam(kParamCamera, e3_Address(scene.Scene().firstNode), kValueNone);
   EXPECT_EQ("", Log(/*active=*/false));
   EXPECT_EQ(
       R"(<?xml version="1.0" encoding="UTF-8"?>
@@ -52,8 +55,13 @@ TEST(XMLlog, DescribesTheSceneOfAnImport) {
       "\uFFFD"
       R"("/></NODE>
 </NODE>
+<NODE name="front" nameID="front" e3type="2" visibility="1">
+<E3CAMERA e3type="2" name="Bolt.3"></E3CAMERA>
+ <MATRIX a3_0="0.000000" a3_1="0.000000" a3_2="0.000000" a3_3="1.000000">
+</MATRIX>
+</NODE>
 </E3_NODES_TREE>
-<STATS_E3  Nodes="1" Meshes="1" Sprites="0" Cameras="0"></STATS_E3>
+<STATS_E3  Nodes="1" Meshes="1" Sprites="0" Cameras="1"></STATS_E3>
 <STATS_COUNTER  Geometries_count="0" Compressed_Geometries_count="0" Faceted_count="1" Compressed_Faceted_count="0"/>
 <STATS_PRC Memory_used="0" Peak_memory_used="0" Virtual_memory_used="0" Peak_virtual_memory_used="0"/>
 </QUILMAR_SESSION>

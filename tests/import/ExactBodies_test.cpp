@@ -1,29 +1,38 @@
 #include <gtest/gtest.h>
 
+#include <map>
+#include <set>
+#include <tuple>
+
 #include "tests/support/ImportedScene.h"
 #include "tests/support/MeshTruth.h"
 
 // Each kind of surface, of boundary and of place shows as what it is, closed where it is a solid.
 TEST(ExactBodies, AreShownAsTheyAre) {
-  const struct {
-    const char* name;
-    double reach = 2.0;
-  } files[] = {
-      {"assembly"}, {"bare"}, {"bare-cut"}, {"bare-plate"}, {"box"}, {"box-hole"}, {"compact"},
-      {"compact-ball-patch"}, {"compact-box"}, {"compact-bracket"}, {"compact-cut"},
-      {"compact-patch", 2.7},  // it bends, and is twisted too
-      {"compact-wires"}, {"cone"}, {"cone-apex"}, {"cylinder"}, {"degenerate-edge"}, {"degrees"},
-      {"extrusion"}, {"extrusion-closed"}, {"hollow"}, {"inches"}, {"loops-backwards"},
-      {"many-faces"}, {"open-shell"}, {"over-the-seam"},
-      {"patch-trimmed", 2.6},  // likewise
-      {"places"}, {"plate-12-holes"}, {"reversed"}, {"revolution"}, {"rings"}, {"rings-bracket"},
-      {"rings-cut"}, {"rounded-box"}, {"rounded-bracket"}, {"scaled-context"}, {"sliver"},
-      {"sphere"}, {"sphere-cut"}, {"swapped"}, {"torus"}, {"two-bodies"}, {"two-pieces"},
-      {"wires"},
-  };
-  for (const auto& file : files) {
-    SCOPED_TRACE(file.name);
-    const BodyTruths truths(file.name);
-    EXPECT_EQ("", SceneFault(truths, ImportedScene(truths.File()), file.reach));
+  // How far points may lie off, in chord heights, where it is more than two: these faces bend both
+  // ways and are twisted too.
+  const std::map<std::string, double> reaches = {{"compact-patch", 2.7}, {"patch-trimmed", 2.6}};
+  for (const std::string& name : BodyTruths::Names()) {
+    if (name == "offset") continue;  // the surface of one of its faces is not read
+    SCOPED_TRACE(name);
+    const BodyTruths truths(name);
+    const auto reach = reaches.find(name);
+    EXPECT_EQ("", SceneFault(truths, ImportedScene(truths.File()),
+                             reach == reaches.end() ? 2 : reach->second));
   }
+}
+
+// Four faces have one, and the others that of the body.
+TEST(ExactBodies, ShowFacesInColoursOfTheirOwn) {
+  ImportedScene scene(BodyTruths("face-colours").File());
+  const headless::Mesh& mesh = *scene.Meshes().at(0);
+  ASSERT_TRUE(mesh.faceMaterials);
+  std::set<std::tuple<float, float, float>> colours;
+  for (int i = 0; i < mesh.faceCount; ++i) {
+    const plain::POINT3D colour = mesh.faceMaterials[i]->GetDiffuse();
+    colours.insert({colour.x, colour.y, colour.z});
+  }
+  const std::set<std::tuple<float, float, float>> expected = {
+      {0.9f, 0.1f, 0.1f}, {0.1f, 0.9f, 0.1f}, {0.1f, 0.1f, 0.9f}, {0.9f, 0.9f, 0.1f}, {0.4f, 0.55f, 0.75f}};
+  EXPECT_EQ(expected, colours);
 }

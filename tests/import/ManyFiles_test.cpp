@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 #include <malloc.h>
 
+#include <algorithm>
 #include <cstdio>
 #include <cstdlib>
 #include <random>
@@ -41,6 +42,24 @@ Bytes Damaged(const Bytes& file, std::mt19937& random) {
   return sections.Bytes();
 }
 
+struct File {
+  std::string path;
+  Bytes bytes;
+  std::string scene;
+};
+
+std::vector<File> AllFiles() {
+  std::vector<File> files;
+  for (const std::string folder : {"samples/", "tests/import/data/bodies/", "tests/import/data/notes/"}) {
+    for (const std::string& name : PrcNames(folder)) {
+      const std::string path = folder + name + ".prc";
+      const Bytes bytes = FileBytes(path);
+      files.push_back({path, bytes, SceneOf(bytes)});
+    }
+  }
+  return files;
+}
+
 std::size_t MemoryInUse() {
   const struct mallinfo2 memory = mallinfo2();
   return memory.uordblks + memory.hblkhd;
@@ -48,23 +67,19 @@ std::size_t MemoryInUse() {
 
 }  // namespace
 
-// With --gtest_repeat=14 one process opens each sample about a thousand times.
+// With --gtest_repeat=500 one process opens each file a thousand times.
 TEST(ManyFiles, GiveTheSameScenesWithDamagedOnesBetweenThem) {
-  std::vector<Bytes> files;
-  std::vector<std::string> scenes;
-  for (const std::string& name : PrcNames("samples")) {
-    files.push_back(Sample(name));
-    scenes.push_back(SceneOf(files.back()));
-  }
-  ASSERT_FALSE(files.empty());
-
-  static std::mt19937 random(1);  // goes on when the test is repeated
-  std::size_t memoryAtFirst = 0;
-  for (int i = 0; i < 1000; ++i) {
-    const std::size_t chosen = random() % files.size();
-    SceneOf(Damaged(files[random() % files.size()], random));
-    ASSERT_EQ(scenes[chosen], SceneOf(files[chosen])) << "import " << i;
-    if (i == 99) memoryAtFirst = MemoryInUse();
+  // These go on when the test is repeated.
+  static std::vector<File> files = AllFiles();
+  static std::mt19937 random(1);
+  static std::size_t memoryAtFirst = 0;
+  for (int round = 0; round < 2; ++round) {
+    std::shuffle(files.begin(), files.end(), random);
+    for (const File& file : files) {
+      SceneOf(Damaged(files[random() % files.size()].bytes, random));
+      ASSERT_TRUE(file.scene == SceneOf(file.bytes)) << file.path;
+    }
+    if (memoryAtFirst == 0) memoryAtFirst = MemoryInUse();
   }
   // The allocator keeps some freed pieces at hand, and counts them as used.
   EXPECT_LE(MemoryInUse(), memoryAtFirst + 100'000);

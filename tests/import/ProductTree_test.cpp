@@ -14,22 +14,6 @@ namespace {
 
 using headless::Node;
 
-// The names of all nodes, indented, with "!" behind hidden ones.  The long identifiers that names
-// end with are left out.
-std::string Tree(headless::Scene& scene) {
-  std::string text;
-  int depth = 0;
-  const auto enter = [&](Node& node) {
-    std::string name(node.name.begin(), node.name.end());
-    const std::size_t point = name.rfind('.');
-    if (point != name.npos && name.size() - point > 16) name.resize(point);
-    text += std::string(2 * depth++, ' ') + name + (node.style & kStyleHidden ? "!" : "") + "\n";
-    return true;
-  };
-  headless::WalkNodes(scene.FirstNode(), enter, [&](Node&) { --depth; });
-  return text;
-}
-
 Node& Find(headless::Scene& scene, const std::wstring& name) {
   for (e3_NODE* each : scene.nodes) {
     auto* node = static_cast<Node*>(each);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <string>
 #include <vector>
 
 #include "foundation/QvMessages.h"
@@ -47,3 +48,19 @@ class ImportedScene {
   headless::Host m_host;
   headless::Scene m_scene;
 };
+
+/// The names of all nodes, indented, with "!" behind hidden ones.  The long identifiers that names
+/// end with are left out.
+inline std::string Tree(headless::Scene& scene) {
+  std::string text;
+  int depth = 0;
+  const auto enter = [&](headless::Node& node) {
+    std::string name(node.name.begin(), node.name.end());
+    const std::size_t point = name.rfind('.');
+    if (point != name.npos && name.size() - point > 16) name.resize(point);
+    text += std::string(2 * depth++, ' ') + name + (node.style & kStyleHidden ? "!" : "") + "\n";
+    return true;
+  };
+  headless::WalkNodes(scene.FirstNode(), enter, [&](headless::Node&) { --depth; });
+  return text;
+}

@@ -15,6 +15,7 @@
 #include "geometry/solvers/QvgSortSolutions.h"
 
 static QvgVector3d stVector(const gp_Pnt& p) { return {p.X(), p.Y(), p.Z()}; }
+static QvgVector3d stVector(const double* p) { return {p[0], p[1], p[2]}; }
 
 // ---- Creation ----------------------------------------------------------------------------------
 
@@ -51,7 +52,11 @@ static enum_QvStatus stCreate(QvgBSplineCurve*& out, Fill fill) {
   return status;
 }
 
-QvgBSplineCurve::QvgBSplineCurve(const QvgBSplineCurve& other) : QvgShapeKind(other) {
+QvgBSplineCurve::QvgBSplineCurve(const QvgBSplineCurve& other)
+    : QvgShapeKind(other),
+      m_numbers(other.m_numbers),
+      m_degree(other.m_degree),
+      m_size(other.m_size) {
   if (!other.m_occCurve.IsNull()) {
     m_occCurve = Handle(Geom_BSplineCurve)::DownCast(other.m_occCurve->Copy());
   }
@@ -129,6 +134,12 @@ enum_QvStatus QvgBSplineCurve::CreateFromNet(QvgSplineNet& net, unsigned int dim
   enum_QvStatus status = net.Check(/*isSurface=*/false);
   if (QvFailed(status)) return QvReported(status);
   net.ScaleWeights();
+  bool isTaken = false;
+  QV_RETURN_IF_FAILED(QvgGuarded([&] { isTaken = TakeNumbers(net, dimension); }));
+  if (isTaken) {
+    SetDimension(dimension);
+    return InitParam(periodic);
+  }
   Handle(Geom_BSplineCurve) curve;
   status = stBuildOccCurve(net, dimension, curve);
   if (QvFailed(status)) {
@@ -141,10 +152,73 @@ enum_QvStatus QvgBSplineCurve::CreateFromNet(QvgSplineNet& net, unsigned int dim
   return InitParam(periodic);
 }
 
+// Whether the exact kernel takes these knots as they are, and the curve begins and ends on one.
+static bool stIsPlain(const QvgKnots& u) {
+  const unsigned int last = u.knots.GetSize() - 1;
+  for (unsigned int i = 0; i <= last; ++i) {
+    if (i > 0 && TestKnotsEqual(u.knots[i - 1], u.knots[i])) return false;
+    const bool isEnd = i == 0 || i == last;
+    if (isEnd ? u.mults[i] != u.degree + 1 : u.mults[i] < 1 || u.mults[i] > u.degree) return false;
+  }
+  return last > 0;
+}
+
+// False for a net that the exact kernel has to judge.
+bool QvgBSplineCurve::TakeNumbers(const QvgSplineNet& net, unsigned int dimension) {
+  if (!stIsPlain(net.u)) return false;
+  // It keeps no weights that are all the same.
+  const auto differ = [](double a, double b) { return std::fabs(a - b) > DBL_MIN; };
+  const bool isRational =
+      std::adjacent_find(net.weights.begin(), net.weights.end(), differ) != net.weights.end();
+
+  QvTArray<double> numbers;
+  numbers.Allocate(net.poles.GetSize() * (isRational ? 5 : 4) + net.u.degree + 1);
+  for (unsigned int i = 0; i < net.u.knots.GetSize(); ++i) {
+    for (unsigned int k = 0; k < net.u.mults[i]; ++k) numbers.Add(net.u.knots[i]);
+  }
+  for (const QvgVector3d& p : net.poles) {
+    numbers.Add(p.x);
+    numbers.Add(p.y);
+    numbers.Add(dimension == 3 ? p.z : 0.0);
+  }
+  if (isRational) numbers.Append(net.weights);
+  m_numbers = std::move(numbers);
+  m_degree = static_cast<int>(net.u.degree);
+  m_size = static_cast<int>(net.poles.GetSize());
+  m_occCurve.Nullify();
+  return true;
+}
+
+QvgBSplineCurve::Numbers QvgBSplineCurve::GetNumbers() const {
+  if (!m_occCurve.IsNull()) {
+    const Geom_BSplineCurve& curve = *m_occCurve;
+    return {curve.Degree(), curve.NbPoles(), &curve.KnotSequence().First(),
+            curve.Poles().First().XYZ().GetData(),
+            curve.IsRational() ? &curve.Weights()->First() : nullptr};
+  }
+  const double* const knots = m_numbers.begin();
+  const double* const poles = knots + m_size + m_degree + 1;
+  const double* const end = poles + 3 * m_size;
+  return {m_degree, m_size, knots, poles, end == m_numbers.end() ? nullptr : end};
+}
+
+const Handle(Geom_BSplineCurve)& QvgBSplineCurve::GetOccCurve() const {
+  if (m_occCurve.IsNull()) {
+    QvgSplineNet net;
+    Handle(Geom_BSplineCurve) curve;
+    if (QvFailed(GetNet(net)) || QvFailed(stBuildOccCurve(net, /*dimension=*/3, curve))) {
+      throw QvgMallocException();
+    }
+    m_occCurve = curve;
+    m_numbers = {};
+  }
+  return m_occCurve;
+}
+
 enum_QvStatus QvgBSplineCurve::InitParam(const bool* periodic) {
   const QvgInterval interval = GetInterval();
-  const TColStd_Array1OfReal& knots = m_occCurve->Knots();
-  if (knots.First() != interval.Min() || knots.Last() != interval.Max()) {
+  const Numbers curve = GetNumbers();
+  if (curve.knots[0] != interval.Min() || curve.knots[curve.KnotCount() - 1] != interval.Max()) {
     // The curve begins and ends between its knots.
     QV_RETURN_IF_FAILED(CutCopy(interval, m_occCurve));
   }
@@ -161,12 +235,17 @@ enum_QvStatus QvgBSplineCurve::DeleteProjectPointCache() const {
 
 // ---- Data --------------------------------------------------------------------------------------
 
-unsigned int QvgBSplineCurve::NbKnots() const { return m_occCurve->NbKnots(); }
-unsigned int QvgBSplineCurve::NbCtrlPt() const { return m_occCurve->NbPoles(); }
-unsigned int QvgBSplineCurve::GetDegree() const { return m_occCurve->Degree(); }
-bool QvgBSplineCurve::IsRational() const { return m_occCurve->IsRational(); }
-double QvgBSplineCurve::StartParam() const { return m_occCurve->FirstParameter(); }
-double QvgBSplineCurve::EndParam() const { return m_occCurve->LastParameter(); }
+unsigned int QvgBSplineCurve::NbCtrlPt() const { return GetNumbers().size; }
+unsigned int QvgBSplineCurve::GetDegree() const { return GetNumbers().degree; }
+bool QvgBSplineCurve::IsRational() const { return GetNumbers().weights != nullptr; }
+double QvgBSplineCurve::StartParam() const {
+  const Numbers curve = GetNumbers();
+  return curve.knots[curve.degree];
+}
+double QvgBSplineCurve::EndParam() const {
+  const Numbers curve = GetNumbers();
+  return curve.knots[curve.size];
+}
 QvgInterval QvgBSplineCurve::GetInterval() const { return {StartParam(), EndParam()}; }
 
 bool QvgBSplineCurve::IsPeriodic(const double* tol) const {
@@ -175,33 +254,51 @@ bool QvgBSplineCurve::IsPeriodic(const double* tol) const {
   return tol && *tol > QvgMath::ZeroTol() && TestPeriodicity(tol);
 }
 
-// The lists change only when all has been read.
-template <class OccArray, class List, class Convert>
-static enum_QvStatus stRead(const OccArray& array, List& list, Convert convert) {
-  return QvgGuarded([&] {
-    List read;
-    read.Allocate(array.Length());
-    for (const auto& value : array) read.Add(convert(value));
-    list = std::move(read);
-  });
+unsigned int QvgBSplineCurve::NbKnots() const {
+  const Numbers curve = GetNumbers();
+  unsigned int count = 1;
+  for (int i = 1; i < curve.KnotCount(); ++i) count += curve.knots[i] != curve.knots[i - 1];
+  return count;
 }
 
 enum_QvStatus QvgBSplineCurve::GetKnots(QvTArray<double>& knots) const {
-  return stRead(m_occCurve->Knots(), knots, [](double knot) { return knot; });
+  return QvgGuarded([&] {
+    const Numbers curve = GetNumbers();
+    QvTArray<double> read;
+    for (int i = 0; i < curve.KnotCount(); ++i) {
+      if (i == 0 || curve.knots[i] != curve.knots[i - 1]) read.Add(curve.knots[i]);
+    }
+    knots = std::move(read);
+  });
 }
 
 enum_QvStatus QvgBSplineCurve::GetMult(QvTArray<unsigned int>& mults) const {
-  return stRead(m_occCurve->Multiplicities(), mults, [](int mult) { return mult; });
+  return QvgGuarded([&] {
+    const Numbers curve = GetNumbers();
+    QvTArray<unsigned int> read;
+    for (int i = 0, first = 0; i < curve.KnotCount(); first = i) {
+      while (i < curve.KnotCount() && curve.knots[i] == curve.knots[first]) ++i;
+      read.Add(i - first);
+    }
+    mults = std::move(read);
+  });
 }
 
 enum_QvStatus QvgBSplineCurve::GetCtrlPt(QvTStructArray<QvgVector3d>& poles) const {
-  return stRead(m_occCurve->Poles(), poles, stVector);
+  return QvgGuarded([&] {
+    const Numbers curve = GetNumbers();
+    QvTStructArray<QvgVector3d> read;
+    read.Allocate(curve.size);
+    for (int i = 0; i < curve.size; ++i) read.Add(stVector(curve.poles + 3 * i));
+    poles = std::move(read);
+  });
 }
 
 enum_QvStatus QvgBSplineCurve::GetWeight(QvTArray<double>& weights) const {
-  weights.ReSet();
-  if (!IsRational()) return kStatusOk;
-  return stRead(*m_occCurve->Weights(), weights, [](double weight) { return weight; });
+  return QvgGuarded([&] {
+    const Numbers curve = GetNumbers();
+    weights = curve.weights ? QvTArray<double>(curve.size, curve.weights) : QvTArray<double>();
+  });
 }
 
 enum_QvStatus QvgBSplineCurve::GetData(QvTStructArray<QvgVector3d>& poles,
@@ -283,20 +380,24 @@ static void stDerive(stCoordinates<kSize>* local, const double* knots, int degre
 }
 
 // Reads the curve in place: this is the innermost step of meshing and projecting.
-static void stEvaluateBSpline(const Geom_BSplineCurve& curve, double u, unsigned int order,
-                              QvgVector3d* out) {
-  const int degree = curve.Degree(), size = curve.NbPoles();
-  const gp_Pnt* poles = &curve.Poles().First();
-  const double* flat = &curve.KnotSequence().First();
+void QvgBSplineCurve::EvaluateNumbers(const Numbers& curve, double u, unsigned int order,
+                                      QvgVector3d* out) {
+  const int degree = curve.degree, size = curve.size;
+  const double* const flat = curve.knots;
 
   // On an inner knot the span before it counts.
   u = std::min(std::max(u, flat[degree]), flat[size]);
-  const double* knots = std::lower_bound(flat + degree + 1, flat + size, u) - 1;
-  poles += knots - flat - degree;
+  const double* const knots = std::lower_bound(flat + degree + 1, flat + size, u) - 1;
+  const std::ptrdiff_t first = knots - flat - degree;
+  const double* const pole = curve.poles + 3 * first;
 
-  if (!curve.IsRational()) {
+  if (!curve.weights) {
     stCoordinates<3> local[kMaxDegree + 1], derivatives[kMaxOrder + 1];
-    for (int i = 0; i <= degree; ++i) local[i] = {poles[i].X(), poles[i].Y(), poles[i].Z()};
+    int i = 0;
+    do {
+      const double* const p = pole + 3 * i;
+      local[i] = {p[0], p[1], p[2]};
+    } while (++i <= degree);
     stDerive(local, knots, degree, u, order, derivatives);
     for (unsigned int k = 0; k <= order; ++k) {
       out[k].set(derivatives[k].c[0], derivatives[k].c[1], derivatives[k].c[2]);
@@ -304,12 +405,13 @@ static void stEvaluateBSpline(const Geom_BSplineCurve& curve, double u, unsigned
     return;
   }
 
-  const double* weights = &curve.Weights()->First() + (knots - flat - degree);
   stCoordinates<4> local[kMaxDegree + 1], derivatives[kMaxOrder + 1];
-  for (int i = 0; i <= degree; ++i) {
-    const double w = weights[i];
-    local[i] = {w * poles[i].X(), w * poles[i].Y(), w * poles[i].Z(), w};
-  }
+  int i = 0;
+  do {
+    const double* const p = pole + 3 * i;
+    const double w = curve.weights[first + i];
+    local[i] = {w * p[0], w * p[1], w * p[2], w};
+  } while (++i <= degree);
   stDerive(local, knots, degree, u, order, derivatives);
   // The point is C = A / w, so that A = w C.  Its k-th derivative is the sum of the products
   // binomial(k, i) w(i) C(k - i), of which only C(k) is unknown.
@@ -332,12 +434,12 @@ enum_QvStatus QvgBSplineCurve::Evaluate(double t, unsigned int order, double, bo
   if (!std::isfinite(u)) return QvReported(kStatusInvalidInput);
   const double beyond = onExtension ? u - GetInterval().ClosestPoint(u) : 0.0;
   if (beyond == 0.0) {
-    stEvaluateBSpline(*m_occCurve, u, order, out);
+    EvaluateNumbers(GetNumbers(), u, order, out);
     return kStatusOk;
   }
   // The curve goes on along the tangent, at the speed that it has at the end.
   QvgVector3d end[2];
-  stEvaluateBSpline(*m_occCurve, u, 1, end);
+  EvaluateNumbers(GetNumbers(), u, 1, end);
   out[0] = end[0] + beyond * end[1];
   if (order > 0) out[1] = end[1];
   for (unsigned int k = 2; k <= order; ++k) out[k] = QvgVector3d();
@@ -350,8 +452,7 @@ enum_QvStatus QvgBSplineCurve::EvaluatePoint(double t, double tol, bool onExtens
 }
 
 enum_QvStatus QvgBSplineCurve::Continuity(int& continuity) const {
-  continuity = m_occCurve->Continuity();
-  return kStatusOk;
+  return QvgGuarded([&] { continuity = GetOccCurve()->Continuity(); });
 }
 
 bool QvgBSplineCurve::IsDegenerate() const {
@@ -386,7 +487,9 @@ enum_QvStatus QvgBSplineCurve::CollectBoxPoints(const QvgInterval& range,
   }
   Handle(Geom_BSplineCurve) part;
   QV_RETURN_IF_FAILED(CutCopy({from, to}, part));
-  return stRead(part->Poles(), points, stVector);
+  return QvgGuarded([&] {
+    for (const gp_Pnt& pole : part->Poles()) points.Add(stVector(pole));
+  });
 }
 
 enum_QvStatus QvgBSplineCurve::GetAABox(const QvgInterval& range, QvgBoundingBox& box) const {
@@ -422,6 +525,7 @@ enum_QvStatus QvgBSplineCurve::ProjectPoint(const QvgInterval& interval, const Q
                                             const double* limit) const {
   results.ReSet();
   QvPtr<QvgProjectPointOnBCurve> projector;
+  QV_RETURN_IF_FAILED(QvgGuarded([&] { GetOccCurve(); }));
   QV_RETURN_IF_FAILED(QvgGetProjector(ProjectPointManagerOnBCurve(), this, m_projectCacheIndex,
                                       m_occCurve, projector));
   const QvgInterval* range = onExtension ? nullptr : &interval;

@@ -20,8 +20,10 @@ class QvgProjectPointManager;
 ///     QvgBSplineCurve* curve = nullptr;   // the caller owns it
 ///     if (QvFailed(QvgBSplineCurve::Create(poles, &weights, knots, mults, 3, 3, nullptr, curve)))
 ///
-/// The numbers live in an object of the exact kernel, always without periods and with full knots
-/// at both ends.  Whether the parameter runs round is only known to the curve's parameter mapping.
+/// The numbers live in one piece of memory, or in an object of the exact kernel once anyone needs
+/// that: it is a dozen pieces, while most curves of a file are drawn on a surface, asked for a few
+/// points and let go.  They are always without periods and with full knots at both ends.  Whether
+/// the parameter runs round is only known to the curve's parameter mapping.
 ///
 /// Edits answer 301 where the exact kernel throws.  A failed one may have done its first steps,
 /// but leaves a sound curve.
@@ -75,6 +77,8 @@ class QvgBSplineCurve : public QvgShapeKind<QvgBSplineCurve, QvgCurve, kTypeGeom
                                const QvTArray<double>* weights, const QvTArray<double>& knots,
                                const QvTArray<unsigned int>& mults, unsigned int degree,
                                unsigned int dimension, const bool* periodic);
+  /// The same with numbers that nobody needs any more.
+  enum_QvStatus CreateFromNet(QvgSplineNet& net, unsigned int dimension, const bool* periodic);
 
   // ---- Data; only for a curve that is not empty ------------------------------------------------
 
@@ -93,8 +97,8 @@ class QvgBSplineCurve : public QvgShapeKind<QvgBSplineCurve, QvgCurve, kTypeGeom
   enum_QvStatus GetData(QvTStructArray<QvgVector3d>& poles, QvTArray<double>& weights,
                         QvTArray<double>& knots, QvTArray<unsigned int>& mults,
                         unsigned int& degree, unsigned int& dimension, bool& periodic) const;
-  /// Shared, as in CreateFromOCC.
-  const Handle(Geom_BSplineCurve)& GetOccCurve() const { return m_occCurve; }
+  /// Shared, as in CreateFromOCC.  Throws when there is no memory for it.
+  const Handle(Geom_BSplineCurve)& GetOccCurve() const;
 
   // ---- See QvgCurve ----------------------------------------------------------------------------
 
@@ -157,7 +161,20 @@ class QvgBSplineCurve : public QvgShapeKind<QvgBSplineCurve, QvgCurve, kTypeGeom
  private:
   friend class QvgProjectPointManager<QvgProjectPointOnBCurve, QvgBSplineCurve>;
 
-  enum_QvStatus CreateFromNet(QvgSplineNet& net, unsigned int dimension, const bool* periodic);
+  // Where the numbers stand.  Knots repeat as often as they count; a pole has three coordinates.
+  struct Numbers {
+    int degree = 0;
+    int size = 0;  // the number of poles
+    const double* knots = nullptr;
+    const double* poles = nullptr;
+    const double* weights = nullptr;  // null for none
+
+    int KnotCount() const { return size + degree + 1; }
+  };
+  static void EvaluateNumbers(const Numbers& curve, double u, unsigned int order, QvgVector3d* out);
+
+  Numbers GetNumbers() const;
+  bool TakeNumbers(const QvgSplineNet& net, unsigned int dimension);
   void SetDimension(unsigned int dimension) { dimension == 2 ? ConvertTo2D() : ConvertTo3D(); }
   // Brings the parameter mapping up to date; every change of the range ends with it.
   enum_QvStatus InitParam(const bool* periodic);
@@ -169,7 +186,7 @@ class QvgBSplineCurve : public QvgShapeKind<QvgBSplineCurve, QvgCurve, kTypeGeom
   template <class Change>
   enum_QvStatus Edit(Change change) {
     return QvgGuarded([&] {
-      const auto edited = Handle(Geom_BSplineCurve)::DownCast(m_occCurve->Copy());
+      const auto edited = Handle(Geom_BSplineCurve)::DownCast(GetOccCurve()->Copy());
       change(*edited);
       m_occCurve = edited;
     });
@@ -180,6 +197,10 @@ class QvgBSplineCurve : public QvgShapeKind<QvgBSplineCurve, QvgCurve, kTypeGeom
   enum_QvStatus InsertKnots(const QvgKnots& missing);
   enum_QvStatus ExtendEnd(bool atEnd, double to, bool isCurved);
 
-  Handle(Geom_BSplineCurve) m_occCurve;
+  // Knots, poles and weights; of no meaning once there is an object of the exact kernel.
+  mutable QvTArray<double> m_numbers;
+  int m_degree = 0;
+  int m_size = 0;
+  mutable Handle(Geom_BSplineCurve) m_occCurve;
   mutable int m_projectCacheIndex = -1;  // see QvgProjectPointManager
 };

@@ -18,7 +18,7 @@ enum_QvStatus QvgBSplineCurve::CutCopy(const QvgInterval& range,
   if (!std::isfinite(from) || !std::isfinite(to)) return QvReported(kStatusInvalidInput);
   Handle(Geom_BSplineCurve) cut;
   QV_RETURN_IF_FAILED(QvgGuarded([&] {
-    cut = Handle(Geom_BSplineCurve)::DownCast(m_occCurve->Copy());
+    cut = Handle(Geom_BSplineCurve)::DownCast(GetOccCurve()->Copy());
     cut->Segment(from, to, kTolerance);
   }));
   if (!QvgMath::IsEqual(cut->FirstParameter(), from) ||
@@ -51,7 +51,9 @@ enum_QvStatus QvgBSplineCurve::TrimTo(const QvgInterval& range, bool snap) {
   to = std::min(to, whole.Max());
   if (snap) {
     const double fromTol = stSnapTolerance(from), toTol = stSnapTolerance(to);
-    for (const double knot : m_occCurve->Knots()) {
+    QvTArray<double> knots;
+    QV_RETURN_IF_FAILED(GetKnots(knots));
+    for (const double knot : knots) {
       if (std::fabs(knot - from) < fromTol) from = knot;
       if (std::fabs(knot - to) < toTol && knot > from) to = knot;
     }
@@ -65,8 +67,8 @@ enum_QvStatus QvgBSplineCurve::TrimTo(const QvgInterval& range, bool snap) {
       QV_RETURN_IF_FAILED(EvaluatePoint(from, QvgMath::TolEvalPt(), /*onExtension=*/false, point));
       QvgBSplineCurve* degenerate = nullptr;
       QV_RETURN_IF_FAILED(CreateDegenerate(point, GetDim(), degenerate));
-      m_occCurve = degenerate->m_occCurve;
-      delete degenerate;
+      const QvPtr<QvgBSplineCurve> taken = degenerate;
+      QV_RETURN_IF_FAILED(QvgGuarded([&] { m_occCurve = taken->GetOccCurve(); }));
       return InitParam(nullptr);
     }
   }

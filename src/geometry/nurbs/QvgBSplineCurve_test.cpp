@@ -67,8 +67,8 @@ TEST(QvgBSplineCurve, DerivativesAreThoseOfTheSpanBefore) {
     const unsigned int degree = n % 20 == 0 ? random.Whole(13, 25) : random.Whole(1, 12);
     const QvgSplineNet net = RandomNet(random, RandomKnots(random, degree, random.Whole(1, 6)),
                                        nullptr, /*hasWeights=*/n % 2 == 0);
-    const Curve curve = Make(net);
-    const Handle(Geom_BSplineCurve)& occ = curve->GetOccCurve();
+    const Curve curve = Make(net), other = Make(net);
+    const Handle(Geom_BSplineCurve)& occ = other->GetOccCurve();
     const int span = random.Whole(1, occ->NbKnots() - 1);
     const double from = occ->Knot(span), to = occ->Knot(span + 1);
     for (const double t : {to, random(from, to)}) {

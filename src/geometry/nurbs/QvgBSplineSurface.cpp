@@ -10,6 +10,7 @@
 #include "geometry/core/QvgGuarded.h"
 #include "geometry/core/QvgOrientedBox.h"
 #include "geometry/core/QvgPeriodicParam1d.h"
+#include "geometry/nurbs/QvgSplineBasis.h"
 #include "geometry/nurbs/QvgSplineNet.h"
 #include "geometry/shape/QvgDerivatives.h"
 #include "geometry/solvers/QvgLocalPointSolve.h"
@@ -264,41 +265,87 @@ enum_QvStatus QvgBSplineSurface::SetIsPeriodic(bool inU) {
 
 // ---- Evaluation --------------------------------------------------------------------------------
 
-// The derivatives whose orders add up to at most `order`, each at its place.
-static void stEvaluateOcc(const Geom_BSplineSurface& surface, const QvgVector2d& uv,
-                          unsigned int order, QvgVector3d* out) {
-  const auto set = [&](int i, int j, const gp_XYZ& d) {
-    out[QvgDerivatives::Index(i, j, order)].set(d.X(), d.Y(), d.Z());
-  };
-  gp_Pnt p;
-  if (order == 0) {
-    surface.D0(uv.x, uv.y, p);
-    return set(0, 0, p.XYZ());
-  }
-  gp_Vec u, v;
-  if (order == 1) {
-    surface.D1(uv.x, uv.y, p, u, v);
-  } else {
-    gp_Vec uu, vv, mixed, uuu, vvv, uuv, uvv;
-    if (order == 2) {
-      surface.D2(uv.x, uv.y, p, u, v, uu, vv, mixed);
-    } else {
-      surface.D3(uv.x, uv.y, p, u, v, uu, vv, mixed, uuu, vvv, uuv, uvv);
-      set(3, 0, uuu.XYZ());
-      set(2, 1, uuv.XYZ());
-      set(1, 2, uvv.XYZ());
-      set(0, 3, vvv.XYZ());
+constexpr int kMaxOrder = QvgSplineBasis::kMaxOrder;
+
+// With weights, `out` holds the derivatives A(i, j) of the points times their weights, and w those
+// of the weights.  The surface is S = A / w, so that A = w S.  Its derivative (i, j) is the sum of
+// the products
+//
+//     binomial(i, k) binomial(j, l) w(k, l) S(i - k, j - l),
+//
+// of which only S(i, j) is unknown.
+static void stDivideByWeights(const double w[][kMaxOrder + 1], int order, QvgVector3d* out) {
+  static constexpr double kBinomial[kMaxOrder + 1][kMaxOrder + 1] = {
+      {1}, {1, 1}, {1, 2, 1}, {1, 3, 3, 1}, {1, 4, 6, 4, 1}};
+  for (int i = 0; i <= order; ++i) {
+    for (int j = 0; i + j <= order; ++j) {
+      QvgVector3d& result = out[QvgDerivatives::Index(i, j, order)];
+      for (int k = 0; k <= i; ++k) {
+        for (int l = k == 0 ? 1 : 0; l <= j; ++l) {
+          result -= kBinomial[i][k] * kBinomial[j][l] * w[k][l] *
+                    out[QvgDerivatives::Index(i - k, j - l, order)];
+        }
+      }
+      result /= w[0][0];
     }
-    set(2, 0, uu.XYZ());
-    set(1, 1, mixed.XYZ());
-    set(0, 2, vv.XYZ());
   }
-  set(0, 0, p.XYZ());
-  set(1, 0, u.XYZ());
-  set(0, 1, v.XYZ());
-  if (order == 4) {
-    for (int i = 0; i <= 4; ++i) set(i, 4 - i, surface.DN(uv.x, uv.y, i, 4 - i).XYZ());
+}
+
+// The derivatives whose orders add up to at most `order`, each at its place.  Reads the surface in
+// place: this is the innermost step of meshing and projecting.
+template <bool kHasWeights>
+static void stEvaluateSpline(const Geom_BSplineSurface& surface, const QvgVector2d& uv, int order,
+                             QvgVector3d* out) {
+  const int uDegree = surface.UDegree(), vDegree = surface.VDegree();
+  const QvgSplineBasis u(&surface.UKnotSequence().First(), surface.NbUPoles(), uDegree, uv.x,
+                         order);
+  const QvgSplineBasis v(&surface.VKnotSequence().First(), surface.NbVPoles(), vDegree, uv.y,
+                         order);
+
+  // First along v: each row of points that counts becomes one, for each derivative in v.
+  struct Sum {
+    double x, y, z, w;
+  };
+  Sum rows[kMaxOrder + 1][QvgSplineBasis::kMaxDegree + 1];
+  for (int i = 0; i <= uDegree; ++i) {
+    const gp_Pnt* const poles = &surface.Poles()(u.first + i + 1, v.first + 1);
+    const double* const weights =
+        kHasWeights ? &(*surface.Weights())(u.first + i + 1, v.first + 1) : nullptr;
+    for (int l = 0; l <= order; ++l) {
+      Sum sum = {0.0, 0.0, 0.0, 0.0};
+      for (int j = 0; j <= vDegree; ++j) {
+        const double part = kHasWeights ? v.values[l][j] * weights[j] : v.values[l][j];
+        sum.x += part * poles[j].X();
+        sum.y += part * poles[j].Y();
+        sum.z += part * poles[j].Z();
+        if (kHasWeights) sum.w += part;
+      }
+      rows[l][i] = sum;
+    }
   }
+
+  double weights[kMaxOrder + 1][kMaxOrder + 1];
+  for (int k = 0; k <= order; ++k) {
+    for (int l = 0; k + l <= order; ++l) {
+      Sum sum = {0.0, 0.0, 0.0, 0.0};
+      for (int i = 0; i <= uDegree; ++i) {
+        const double part = u.values[k][i];
+        sum.x += part * rows[l][i].x;
+        sum.y += part * rows[l][i].y;
+        sum.z += part * rows[l][i].z;
+        if (kHasWeights) sum.w += part * rows[l][i].w;
+      }
+      out[QvgDerivatives::Index(k, l, order)].set(sum.x, sum.y, sum.z);
+      weights[k][l] = sum.w;
+    }
+  }
+  if (kHasWeights) stDivideByWeights(weights, order, out);
+}
+
+static void stEvaluateSpline(const Geom_BSplineSurface& surface, const QvgVector2d& uv, int order,
+                             QvgVector3d* out) {
+  surface.Weights() ? stEvaluateSpline<true>(surface, uv, order, out)
+                    : stEvaluateSpline<false>(surface, uv, order, out);
 }
 
 enum_QvStatus QvgBSplineSurface::Evaluate(const QvgVector2d& uv, int order, const double&,
@@ -318,15 +365,16 @@ enum_QvStatus QvgBSplineSurface::Evaluate(const QvgVector2d& uv, int order, cons
   };
   const bool straightU = isStraight(0, uSide), straightV = isStraight(1, vSide);
   if (!straightU && !straightV) {
-    if (order > 4) return kStatusSevere;
-    return QvgGuarded([&] { stEvaluateOcc(*m_occSurface, inside, order, out); });
+    if (order > kMaxOrder) return kStatusSevere;
+    stEvaluateSpline(*m_occSurface, inside, order, out);
+    return kStatusOk;
   }
 
   // With both, the mixed derivative is needed too.
   const int needed = order == 0 && straightU && straightV ? 2 : order + 1;
-  if (needed > 4) return kStatusSevere;
+  if (needed > kMaxOrder) return kStatusSevere;
   QvgVector3d edge[QvgDerivatives::Count(4, 4)];
-  QV_RETURN_IF_FAILED(QvgGuarded([&] { stEvaluateOcc(*m_occSurface, inside, needed, edge); }));
+  stEvaluateSpline(*m_occSurface, inside, needed, edge);
 
   // Where u is straight, S(u + du) = S + du Su; likewise v.  So with both it is
   //
@@ -373,7 +421,7 @@ enum_QvStatus QvgBSplineSurface::EvaluateNormal(const QvgVector2d& uv, const dou
   const QvgDomain domain = GetDomain();
   const QvgVector2d at = domain.ClosestPoint(ConvParamToAnalyticParam(uv, /*analyticOrder=*/true));
   QvgVector3d d2[QvgDerivatives::Count(2, 2)];
-  QV_RETURN_IF_FAILED(QvgGuarded([&] { stEvaluateOcc(*m_occSurface, at, 2, d2); }));
+  stEvaluateSpline(*m_occSurface, at, 2, d2);
   QvgVector3d suv = d2[QvgDerivatives::Index(1, 1, 2)];
   if (isUGone || isVGone) {
     // A side shrinks to a point, say v = vMin.  A step e away from it Su is e Suv, so that the

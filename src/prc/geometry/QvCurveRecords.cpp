@@ -13,6 +13,7 @@
 #include "geometry/analytic/QvgPolyLine.h"
 #include "geometry/analytic/QvgTransfoCurve.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
+#include "geometry/nurbs/QvgSplineNet.h"
 #include "geometry/shape/QvgSurface.h"
 #include "geometry/solvers/QvgSatCrvOnSurf.h"
 #include "geometry/solvers/QvgSatOffIntCur.h"
@@ -183,19 +184,19 @@ int ReadBSplineCurve(CurveRecord& record, CurvePtr& curve) {
   bool isRational = false;
   unsigned int degree = 0, lastPoint = 0, lastKnot = 0;
   if (!reader.Read(isRational, degree, lastPoint, lastKnot)) return 0;
-  QvTStructArray<QvgVector3d> points;
-  QvTArray<double> weights, knots;
-  QvTArray<unsigned int> multiplicities;
-  QvTArray<double>* const usedWeights = isRational ? &weights : nullptr;
-  if (!QvReadPointsAndWeights(reader, 1ULL + lastPoint, record.Is3d(), points, usedWeights)) return 0;
-  if (!QvReadKnots(reader, 1ULL + lastKnot, knots, multiplicities)) return 0;
+  QvgSplineNet net;
+  net.u.degree = degree;
+  if (!QvReadPointsAndWeights(reader, 1ULL + lastPoint, record.Is3d(), net.poles,
+                              isRational ? &net.weights : nullptr)) {
+    return 0;
+  }
+  if (!QvReadKnots(reader, 1ULL + lastKnot, net.u.knots, net.u.mults)) return 0;
   unsigned int knotType = 0, form = 0;  // what the writer knew about them
   if (!reader.Read(knotType, form)) return 0;
 
   const QvPtr<QvgBSplineCurve> spline = new QvgBSplineCurve;
   record.SetHeader(*spline);
-  if (!QvFailed(spline->CreateFromData(points, usedWeights, knots, multiplicities, degree,
-                                       record.Is3d() ? 3 : 2, /*periodic=*/nullptr))) {
+  if (!QvFailed(spline->CreateFromNet(net, record.Is3d() ? 3 : 2, /*periodic=*/nullptr))) {
     curve = spline;
   }
   return 1;

@@ -8,6 +8,7 @@
 #include "brep/QvLoop.h"
 #include "prc/model/QvBrepModel.h"
 #include "prc/model/QvPartDefinition.h"
+#include "tests/support/MeshedBody.h"
 #include "tests/support/ModelReader.h"
 #include "tests/support/PrcGeometry.h"
 
@@ -31,15 +32,23 @@ Ptr LineEdge() {
 
 // Its outer loop is counted, but not stored.
 TEST(TopologyRecords, AFaceCanBeBoundedByItsSurface) {
+  constexpr double kHole = kTurn / 32;  // in the parameter plane
   const struct {
     const char* what;
     Ptr surface;
     unsigned edges;
+    double area;
+    PrcPoint middleOfHole;  // in the parameter plane
+    double areaOfHole;
   } cases[] = {
-      {"plane", PrcExact::Plane({{0, 0}, {2, 1}}), 4},
-      {"cylinder", PrcExact::Cylinder(1, {{0, 0}, {kTurn, 1}}), 3},
-      {"torus", PrcExact::Torus(3, 1, {{0, 0}, {kTurn, kTurn}}), 2},
-      {"sphere", PrcExact::Sphere(1, {{0, -kTurn / 4}, {kTurn, kTurn / 4}}), 1},
+      {"plane", PrcExact::Plane({{0, 0}, {2, 1}}), 4, 2, {1, 0.5}, kHole},
+      {"cylinder", PrcExact::Cylinder(1, {{0, 0}, {kTurn, 1}}), 3, kTurn, {2, 0.5}, kHole},
+      {"cone", PrcExact::Cone(1, kTurn / 8, {{0, 0}, {kTurn, 1}}), 3, 1.5 * M_SQRT2 * kTurn, {2, 0.5},
+       1.5 * M_SQRT2 * kHole},
+      {"torus", PrcExact::Torus(3, 1, {{0, 0}, {kTurn, kTurn}}), 2, 3 * kTurn * kTurn, {2, 0},
+       4 * kHole},
+      {"sphere", PrcExact::Sphere(1, {{0, -kTurn / 4}, {kTurn, kTurn / 4}}), 1, 2 * kTurn, {2, 0},
+       kHole},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
@@ -50,6 +59,18 @@ TEST(TopologyRecords, AFaceCanBeBoundedByItsSurface) {
     QvSArray<QvPtr<QvEdge>> edges;
     FirstBody(read)->GetEdges(edges);
     EXPECT_EQ(c.edges, edges.GetSize());
+    EXPECT_NEAR(c.area, MeshedBody(*FirstBody(read), MeshSettings(0.001)).Area(), 0.001 * c.area);
+
+    const Ptr circle = PrcExact::In2d(PrcExact::Circle(0.25));
+    circle->placement = PrcPlacement::At(c.middleOfHole);
+    const Ptr rim = PrcExact::Edge(
+        PrcExact::CurveOnSurface(circle, c.surface, 0.001, {0, kTurn}), {}, {});
+    const Ptr hole = PrcExact::Loop({PrcExact::CoEdge(rim, {}, /*senseInLoop=*/0)});
+    const ModelReader pierced(
+        PrcExact::FileOf({PrcExact::Sheet({PrcExact::Face(c.surface, {hole}, 1)})}));
+    ASSERT_TRUE(FirstBody(pierced));
+    EXPECT_NEAR(c.area - c.areaOfHole,
+                MeshedBody(*FirstBody(pierced), MeshSettings(0.001)).Area(), 0.001 * c.area);
   }
 }
 

@@ -81,7 +81,11 @@ class QvCascadedAttributes {
   void PushSource(const QvSource* source, const QvCascadedAttributes& father);
 
   bool Show() const { return m_show; }
-  void SetShow(bool show) { m_show = show; }
+  /// Hides all from here on down, except for what insists on its own.
+  void Hide() {
+    m_show = false;
+    m_heritage.SetHeritage(QvGraphics::kHeritageShow, true, /*son=*/true);
+  }
   bool Removed() const { return m_removed; }  // and so is all below
   unsigned short Layer() const { return m_layer; }
   const QvCategory1LineStyle& Style() const { return m_style; }

@@ -1,5 +1,7 @@
 #include "tessellation/brep/LoopTessellation.h"
 
+#include <algorithm>
+
 #include "brep/QvFace.h"
 #include "brep/QvTopoContext.h"
 #include "geometry/shape/QvgSurface.h"
@@ -98,6 +100,13 @@ static bool stMayBeWhole(const QvgSurface& surface) {
           !surface.IsKindOf(kTypeGeomCone));
 }
 
+// Whether the loop runs round a domain whose sides all lie on seams, or are points.
+static bool stBoundsNothing(const QvLoop& loop) {
+  return loop.IsKindOf(kTypeOuterLoop) &&
+         std::all_of(loop.CoEdges().begin(), loop.CoEdges().end(),
+                     [](const QvPtr<QvCoEdge>& side) { return side->GetNeigh() != nullptr; });
+}
+
 // For a face that goes round its surface, in the directions that are closed.
 static enum_QvStatus stTessellateLoopsGapsAndSense(QvFace& face, const QvTopoContext& context,
                                                    const QvGraphicParameters& settings,
@@ -110,9 +119,7 @@ static enum_QvStatus stTessellateLoopsGapsAndSense(QvFace& face, const QvTopoCon
   QvTArray<bool> orientations, crossed;
   bool onlyHoles = stMayBeWhole(surface);
   for (const QvPtr<QvLoop>& loop : face.Loops()) {
-    // An outline that an earlier run added says nothing new.
-    if (loop->IsSingleVertexLoop() || loop->IsKindOf(kTypeOuterLoop) ||
-        loop->CoEdges().GetSize() == 0) {
+    if (loop->IsSingleVertexLoop() || loop->CoEdges().GetSize() == 0 || stBoundsNothing(*loop)) {
       continue;
     }
     CoEdgeCutting how{*loop, settings, domain, closed[0], closed[1], context.GetTolerance()};

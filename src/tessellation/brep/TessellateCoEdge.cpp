@@ -42,6 +42,7 @@ class CoEdgeCutter {
  private:
   double Tolerance() const;
   bool TakeKnownPoints();
+  bool UVCurveMissesEdge() const;
   enum_QvStatus CutUVCurve();
   enum_QvStatus Cut3dCurve();
   enum_QvStatus CutPoint();
@@ -99,6 +100,25 @@ enum_QvStatus CoEdgeCutter::AssignUV(const QvgCurve* curveUV, bool sameSurface) 
                          m_guess,     m_how.seamTreatment,   curveUV,      sameSurface};
   return QvFailed(stAssignCoEdgeUV(task, Points(), m_cut.seamUncertain)) ? kStatusSevere
                                                                          : kStatusOk;
+}
+
+// Whether the UV curve ends elsewhere than the edge, by more than vertices and chords allow.
+bool CoEdgeCutter::UVCurveMissesEdge() const {
+  const bool alongEdge = m_coEdge.OrientationWithLoop() != QvSense::kOpposite;
+  const QvPtr<QvVertex> start = alongEdge ? m_coEdge.Start() : m_coEdge.End();
+  const QvPtr<QvVertex> end = alongEdge ? m_coEdge.End() : m_coEdge.Start();
+  const QvgSurface& surface = *m_how.loop.Surface();
+  QvgVector3d from, to;
+  if (!start || !end || QvFailed(m_coEdge.EvaluateStart3d(surface, from)) ||
+      QvFailed(m_coEdge.EvaluateEnd3d(surface, to))) {
+    return false;
+  }
+  const auto isNear = [&](const QvVertex& vertex, const QvgVector3d& point) {
+    return vertex.Point3d().Distance(point) <=
+           std::max(VertexToleranceForTessellation(vertex, m_tolerance),
+                    m_how.settings.ChordHeight());
+  };
+  return !isNear(*start, from) || !isNear(*end, to);
 }
 
 enum_QvStatus CoEdgeCutter::CutUVCurve() {
@@ -161,9 +181,11 @@ enum_QvStatus CoEdgeCutter::Run() {
   m_cut.computed = m_cut.store = m_cut.reversed = m_cut.seamUncertain = false;
   Points().ReSet();
   if (!m_how.loop.Surface()) return kStatusSevere;
-  if (m_coEdge.CurveUV()) {
+  const bool hasCurve3d = m_coEdge.Curve3d() != nullptr;
+  // A damaged UV curve would spoil the neighbour too.
+  if (m_coEdge.CurveUV() && !(hasCurve3d && UVCurveMissesEdge())) {
     QV_RETURN_IF_FAILED(CutUVCurve());
-  } else if (m_coEdge.Curve3d()) {
+  } else if (hasCurve3d) {
     QV_RETURN_IF_FAILED(Cut3dCurve());
   } else {
     QV_RETURN_IF_FAILED(CutPoint());

@@ -197,7 +197,7 @@ enum_QvStatus QvMarkupTessData::EvaluateTextBox(QvgBoundingBox& box) const {
       texts.Set({text.width, text.height, 0}, /*extend=*/true);
     } else if (entry.Kind() == kMarkupMatrix && entry.IsBegin()) {
       ++openPlaces;
-      for (int i = 0; i < 16; ++i) place[i] = entry.Coord(i);
+      place = entry.Matrix();
     } else if (entry.Kind() == kMarkupMatrix && openPlaces > 0) {
       --openPlaces;
       if (texts.IsValid()) {

@@ -30,6 +30,12 @@ bool QvTessDataIteratorMarkup::Next() {
   return true;
 }
 
+QvMatrix QvTessDataIteratorMarkup::Matrix() const {
+  QvMatrix matrix;
+  for (unsigned int i = 0; i < 16; ++i) matrix[i] = Coord(i);
+  return matrix;
+}
+
 // The length that stands at its start is not asked: a block that never ends has the file's own.
 void QvTessDataIteratorMarkup::LeaveBlock() {
   const unsigned int kind = m_kind;

@@ -2,6 +2,7 @@
 
 #include <cstddef>
 
+#include "foundation/QvMatrix.h"
 #include "foundation/QvgVector.h"
 #include "tessellation/data/QvMarkupTessData.h"
 
@@ -44,6 +45,8 @@ class QvTessDataIteratorMarkup {
     const float* point = m_entryCoords + std::size_t{3} * i;
     return {point[0], point[1], point[2]};
   }
+  /// That of the start of a block that is placed by one.
+  QvMatrix Matrix() const;
   unsigned int WordCount() const { return m_wordCount; }
   unsigned int Word(unsigned int i) const { return i < m_wordCount ? m_entry[2 + i] : 0; }
 

@@ -1,0 +1,330 @@
+#include "plugin/MarkupMeshes.h"
+
+#include <algorithm>
+#include <optional>
+#include <unordered_map>
+#include <utility>
+
+#include "markup/QvMarkup.h"
+#include "markup/QvMarkupEnvironment.h"
+#include "markup/QvMarkupLeader.h"
+#include "plugin/HostPoints.h"
+#include "plugin/LinePatterns.h"
+#include "plugin/MeshAssembly.h"
+#include "plugin/QvPMITessellationBuilder.h"
+#include "plugin/QvTextTessellationBuilder.h"
+#include "plugin/SceneNodes.h"
+#include "prc/graphics/QvLinePattern.h"
+#include "prc/model/QvModelFile.h"
+#include "tessellation/data/QvTessDataIteratorMarkup.h"
+
+namespace {
+
+using Points = std::vector<QvgVector3d>;
+using Meshes = std::vector<HostPtr<e3_MESH>>;
+
+/// Lines and faces, each in its colour, that become a mesh.  Colours are packed as drawings have them:
+/// red in the lowest byte, then green and blue.
+class Strokes {
+ public:
+  void AddPolyLine(const Points& points, unsigned int colour) {
+    const int first = AddPoints(points);
+    for (int i = first + 1; i < PointCount(); ++i) {
+      m_lines.push_back({{i - 1, i}});
+      m_lineColours.push_back(Unpacked(colour));
+    }
+  }
+  void AddTriangles(const Points& corners, unsigned int colour) {
+    const int first = AddPoints(corners);
+    for (int i = first; i + 2 < PointCount(); i += 3) AddFace(i, i + 1, i + 2, colour);
+  }
+  /// Triangles around the middle of the corners.
+  void AddPolygon(Points corners, unsigned int colour) {
+    if (corners.empty()) return;
+    QvgVector3d sum;
+    for (const QvgVector3d& corner : corners) sum += corner;
+    corners.push_back(sum / static_cast<double>(corners.size()));
+    const int first = AddPoints(corners), middle = PointCount() - 1;
+    for (int i = first; i < middle; ++i) AddFace(i, i + 1 < middle ? i + 1 : first, middle, colour);
+  }
+
+  bool HasLines() const { return !m_lines.empty(); }
+
+  /// Null when there is nothing to see, or no memory for it.
+  HostPtr<e3_MESH> CreateMesh() const;
+
+ private:
+  static plain::POINT3D Unpacked(unsigned int colour) {
+    return {(colour & 0xFF) / 255.0f, (colour >> 8 & 0xFF) / 255.0f, (colour >> 16 & 0xFF) / 255.0f};
+  }
+  int PointCount() const { return static_cast<int>(m_points.size()); }
+  int AddPoints(const Points& points) {
+    const int first = PointCount();
+    std::transform(points.begin(), points.end(), std::back_inserter(m_points), ToHost);
+    return first;
+  }
+  void AddFace(int a, int b, int c, unsigned int colour) {
+    const auto [known, isNew] = m_colourPlaces.emplace(colour, static_cast<int>(m_colours.size()));
+    if (isNew) m_colours.push_back(Unpacked(colour));
+    const int place = known->second;
+    m_faces.push_back({{a, b, c}});
+    m_faceColours.push_back({{place, place, place}});
+  }
+
+  std::vector<plain::POINT3D> m_points;
+  std::vector<e3_LINE> m_lines;
+  std::vector<plain::POINT3D> m_lineColours;
+  std::vector<e3_FACE> m_faces;
+  std::vector<e3_FACE> m_faceColours;
+  std::vector<plain::POINT3D> m_colours;
+  std::unordered_map<unsigned int, int> m_colourPlaces;
+};
+
+HostPtr<e3_MESH> Strokes::CreateMesh() const {
+  if (m_points.empty()) return nullptr;
+  HostPtr<e3_MESH> mesh = CreateMeshObject();
+  if (!mesh || !mesh->AllocateVertices(PointCount())) return nullptr;
+  std::copy(m_points.begin(), m_points.end(), mesh->vertices);
+  KeepPointsInReach(mesh->vertices, mesh->vertexCount);
+  if (!m_lines.empty()) {
+    if (!mesh->AllocateLines(static_cast<int>(m_lines.size())) || !mesh->AllocateLineColours()) {
+      return nullptr;
+    }
+    std::copy(m_lines.begin(), m_lines.end(), mesh->lines);
+    std::copy(m_lineColours.begin(), m_lineColours.end(), mesh->lineColours);
+  }
+  if (!m_faces.empty()) {
+    if (!mesh->AllocateFaces(static_cast<int>(m_faces.size())) || !mesh->EnableFaceColours() ||
+        !mesh->AllocateColours(static_cast<int>(m_colours.size()))) {
+      return nullptr;
+    }
+    std::copy(m_faces.begin(), m_faces.end(), mesh->faces);
+    std::copy(m_faceColours.begin(), m_faceColours.end(), mesh->faceColours);
+    std::copy(m_colours.begin(), m_colours.end(), mesh->colours);
+  }
+  return mesh;
+}
+
+/// All in one mesh; null for nothing.
+HostPtr<e3_MESH> Join(Meshes meshes) {
+  meshes.erase(std::remove(meshes.begin(), meshes.end(), nullptr), meshes.end());
+  if (meshes.empty()) return nullptr;
+  std::vector<const e3_MESH*> others;
+  for (std::size_t i = 1; i < meshes.size(); ++i) others.push_back(meshes[i].get());
+  if (!MergeE3Mesh(*meshes.front(), others)) return nullptr;
+  return std::move(meshes.front());
+}
+
+// What cannot be dashed stays as it is.  All dashes have the colour of the first line.
+HostPtr<e3_MESH> Dashed(HostPtr<e3_MESH> lines, double unit) {
+  if (!lines) return lines;
+  QvTArray<float> lengths = Dotted();  // in millimetres
+  const auto divide = [&](double by) {
+    for (float& length : lengths) length = static_cast<float>(length / by);
+    return CreateLinePattern(*lines, lengths, unit);
+  };
+  HostPtr<e3_MESH> dashes = divide(unit);
+  if (!dashes) dashes = divide(10);
+  if (!dashes || !dashes->AllocateLineColours()) return lines;
+  std::fill_n(dashes->lineColours, dashes->lineCount, lines->lineColours[0]);
+  return dashes;
+}
+
+/// A part of a drawing that stands still, or turns to the viewer.
+struct Sketch {
+  Strokes strokes;
+  Strokes dashes;
+  Meshes texts;
+
+  /// With `more`, if there is any.
+  HostPtr<e3_MESH> CreateMesh(double unit, HostPtr<e3_MESH> more = nullptr) {
+    texts.push_back(strokes.CreateMesh());
+    texts.push_back(Dashed(dashes.CreateMesh(), unit));
+    texts.push_back(std::move(more));
+    return Join(std::move(texts));
+  }
+};
+
+void s_FinishMarkupMesh(e3_MESH& mesh) {
+  for (const int code : {1, 1201, 1203, 0, 1202, 2}) mesh.Update(code);
+  mesh.SetDoubleSide(true);
+  mesh.UpdateBox();
+}
+
+/// Draws a markup, entry after entry.
+class MarkupDrawing {
+ public:
+  MarkupDrawing(const QvMarkupTessData& drawing, HostPtr<e3_MESH> leaders, double unit)
+      : m_drawing(drawing), m_unit(unit) {
+    m_meshes.leaders = std::move(leaders);
+    m_meshes.isOnTop = drawing.IsOnTop();
+  }
+  MarkupMeshes Draw();
+
+ private:
+  void Draw(const QvTessDataIteratorMarkup& entry);
+  void DrawText(const QvTessDataIteratorMarkup& entry);
+  Points PointsOf(const QvTessDataIteratorMarkup& entry) const;
+  void BeginSprite(const QvgVector3d& position);
+  void EndSprite(bool keepsSize);
+
+  const QvMarkupTessData& m_drawing;
+  const double m_unit;
+  MarkupMeshes m_meshes;
+
+  QvMarkupEnvironment m_environment;
+  unsigned int m_colour = 0;
+  bool m_isDashed = false;
+  QvFontKey m_font;
+  Sketch m_still;
+  std::optional<Sketch> m_sprite;  // within a block that turns to the viewer
+  POINT3D m_position;              // of that
+};
+
+MarkupMeshes MarkupDrawing::Draw() {
+  QvTessDataIteratorMarkup entry(m_drawing);
+  while (entry.Next()) {
+    if (entry.Kind() == kMarkupFixedSize && entry.IsBegin()) entry.LeaveBlock();
+    Draw(entry);
+  }
+  if (m_sprite) EndSprite(/*keepsSize=*/false);
+  // Leaders have a node of their own only beside what turns.
+  const bool turns = !m_meshes.sprites.empty();
+  m_meshes.mesh = m_still.CreateMesh(m_unit, turns ? nullptr : std::move(m_meshes.leaders));
+  for (e3_MESH* mesh : {m_meshes.mesh.get(), m_meshes.leaders.get()}) {
+    if (mesh) s_FinishMarkupMesh(*mesh);
+  }
+  return std::move(m_meshes);
+}
+
+void MarkupDrawing::Draw(const QvTessDataIteratorMarkup& entry) {
+  Sketch& sketch = m_sprite ? *m_sprite : m_still;
+  switch (entry.Kind()) {
+    case kMarkupPolyLine:
+      (m_isDashed ? sketch.dashes : sketch.strokes).AddPolyLine(PointsOf(entry), m_colour);
+      break;
+    case kMarkupTriangles: sketch.strokes.AddTriangles(PointsOf(entry), m_colour); break;
+    case kMarkupPolygon: sketch.strokes.AddPolygon(PointsOf(entry), m_colour); break;
+    case kMarkupText: DrawText(entry); break;
+    case kMarkupColor: m_colour = entry.Word(0); break;
+    case kMarkupLineStipple: m_isDashed = entry.IsBegin(); break;
+    case kMarkupFont: m_font = QvFontKey(static_cast<int>(entry.Word(0)), entry.Word(1)); break;
+    case kMarkupMatrix:
+      if (entry.IsBegin()) {
+        m_environment.PushMatrix();
+        m_environment.MultMatrix(entry.Matrix());
+      } else {
+        m_environment.PopMatrix();
+      }
+      break;
+    case kMarkupFaceView:
+    case kMarkupFrameDraw:
+      if (entry.IsBegin()) BeginSprite(entry.Point(0));
+      else if (m_sprite) EndSprite(entry.Kind() == kMarkupFrameDraw && !m_drawing.IsZoomable());
+  }
+}
+
+// What turns to the viewer lies in the plane of the screen, and no matrix acts there but on texts.
+Points MarkupDrawing::PointsOf(const QvTessDataIteratorMarkup& entry) const {
+  Points points;
+  points.reserve(entry.PointCount());
+  for (unsigned int i = 0; i < entry.PointCount(); ++i) {
+    const QvgVector3d point = entry.Point(i);
+    points.push_back(m_sprite ? QvgVector3d(point.x, point.y, 0) : m_environment.TransformPoint(point));
+  }
+  return points;
+}
+
+void MarkupDrawing::DrawText(const QvTessDataIteratorMarkup& entry) {
+  const unsigned int text = entry.Word(0);
+  if (text >= m_drawing.Texts().GetSize()) return;
+  const unsigned char rgb[] = {static_cast<unsigned char>(m_colour),
+                               static_cast<unsigned char>(m_colour >> 8),
+                               static_cast<unsigned char>(m_colour >> 16)};
+  m_environment.SetColor(rgb);
+  HostPtr<e3_MESH> letters = QvTextTessellationBuilder::stDrawText(
+      m_environment, m_font, {entry.Coord(0), entry.Coord(1)}, m_drawing.Texts()[text]);
+  if (!letters) return;
+  if (m_sprite) CreateAndSetUnlightedMaterial(*letters, QvMarkupEnvironment());
+  (m_sprite ? *m_sprite : m_still).texts.push_back(std::move(letters));
+}
+
+void MarkupDrawing::BeginSprite(const QvgVector3d& position) {
+  if (!m_sprite) m_sprite.emplace();
+  m_position = ToHost(position);
+  KeepPointsInReach(&m_position, 1);
+}
+
+void MarkupDrawing::EndSprite(bool keepsSize) {
+  HostPtr<e3_MESH> mesh = m_sprite->CreateMesh(m_unit);
+  m_sprite.reset();
+  if (!mesh) return;
+  s_FinishMarkupMesh(*mesh);
+  if (m_meshes.sprites.empty()) {
+    // The leaders take the place of what was drawn up to here.
+    if (!m_meshes.leaders) m_meshes.leaders = m_still.strokes.CreateMesh();
+    m_still.strokes = {};
+  }
+  m_meshes.sprites.emplace_back(std::move(mesh), m_position, keepsSize);
+}
+
+// Lines and triangles alone, where they are stored.  Null without a line.
+HostPtr<e3_MESH> CreateLeaderFromMarkupTessData(const QvMarkupTessData& leader) {
+  Strokes strokes;
+  unsigned int colour = 0;
+  QvTessDataIteratorMarkup entry(leader);
+  while (entry.Next()) {
+    Points points;
+    for (unsigned int i = 0; i < entry.PointCount(); ++i) points.push_back(entry.Point(i));
+    if (entry.Kind() == kMarkupColor) colour = entry.Word(0);
+    if (entry.Kind() == kMarkupPolyLine) strokes.AddPolyLine(points, colour);
+    if (entry.Kind() == kMarkupTriangles) strokes.AddTriangles(points, colour);
+    if (entry.Kind() == kMarkupFixedSize && entry.IsBegin()) entry.LeaveBlock();
+  }
+  return strokes.HasLines() ? strokes.CreateMesh() : nullptr;
+}
+
+}  // namespace
+
+MarkupMeshes CreateMarkupMeshes(const QvMarkup& markup, double unit) {
+  if (!markup.Tessellation()) return {};
+  Meshes leaders;
+  for (const QvPtr<QvMarkupLeader>& leader : markup.Leaders()) {
+    if (!leader || !leader->Tessellation()) continue;
+    leaders.push_back(CreateLeaderFromMarkupTessData(*leader->Tessellation()));
+  }
+  return MarkupDrawing(*markup.Tessellation(), Join(std::move(leaders)), unit).Draw();
+}
+
+void MarkupMeshes::Attach(e3_NODE& node) const {
+  node.SetDoubleSide(true);
+  if (isOnTop) gSetExtendedStyle(node, kNodeOnTop);
+  const auto addChild = [&](const wchar_t* name) -> e3_NODE& {
+    const unsigned int style = GetExtendedStyle(node) | kNodePartOfMarkup;
+    e3_NODE* child = gCreateSignedUIChildWithUniqueID(node, style, name);
+    child->SetDoubleSide(true);
+    return *child;
+  };
+  if (mesh) node.SetObject(mesh.get());
+  if (leaders) addChild(L"1").SetObject(leaders.get());
+  // Nothing else can stand on a node that turns.
+  bool isFree = !mesh && !leaders;
+  for (const QvPMISpriteHelper& sprite : sprites) {
+    sprite.Build(std::exchange(isFree, false) ? node : addChild(L"2"));
+  }
+}
+
+std::vector<QvgBoundingBox> MarkupMeshes::Boxes() const {
+  std::vector<QvgBoundingBox> boxes;
+  for (const e3_MESH* each : {mesh.get(), leaders.get()}) {
+    if (each) boxes.emplace_back(FromHost(each->box.min), FromHost(each->box.max));
+  }
+  for (const QvPMISpriteHelper& sprite : sprites) boxes.push_back(sprite.Box());
+  return boxes;
+}
+
+const MarkupMeshes& QvPMITessellationBuilder::DrawingOf(const QvMarkup& markup) {
+  const auto [known, isNew] = m_drawings.try_emplace(&markup);
+  if (isNew) known->second = CreateMarkupMeshes(markup, m_model.Unit());
+  return known->second;
+}

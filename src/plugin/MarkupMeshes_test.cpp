@@ -1,0 +1,244 @@
+#include "plugin/MarkupMeshes.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+#include <functional>
+#include <limits>
+#include <string>
+
+#include "foundation/QvMatrix.h"
+#include "foundation/QvUnicode.h"
+#include "host/headless/Mesh.h"
+#include "host/headless/Node.h"
+#include "host/headless/Scene.h"
+#include "markup/QvMarkup.h"
+#include "markup/QvMarkupLeader.h"
+#include "markup/QvMarkupTessBuilder.h"
+#include "plugin/SceneNodes.h"
+#include "tests/support/TestSession.h"
+#include "text/FontLib.h"
+
+namespace {
+
+using Draw = std::function<void(QvMarkupTessBuilder&)>;
+
+QvPtr<QvMarkupTessData> Drawing(const Draw& draw) {
+  const QvPtr<QvMarkupTessData> drawing = new QvMarkupTessData;
+  QvMarkupTessBuilder builder(*drawing);
+  draw(builder);
+  return drawing;
+}
+
+// One unit long, from x on.
+void Line(QvMarkupTessBuilder& to, double x) {
+  to.BeginPolyLine();
+  to.AddPolyLinePoint({x, 0, 0});
+  to.AddPolyLinePoint({x + 1, 0, 0});
+  to.EndPolyLine();
+}
+
+void Triangle(QvMarkupTessBuilder& to, double x) {
+  to.BeginTriangles();
+  to.AddTriangle({x, 0, 0}, {x + 1, 0, 0}, {x, 1, 0});
+  to.EndTriangles();
+}
+
+void Polygon(QvMarkupTessBuilder& to, std::initializer_list<QvgVector3d> corners) {
+  to.BeginPolygon();
+  for (const QvgVector3d& corner : corners) to.AddPolygonPoint(corner);
+  to.EndPolygon();
+}
+
+// 10 wide and 2 high.
+void Text(QvMarkupTessBuilder& to, const wchar_t* text) {
+  QvFontKey font;
+  FontLibFindFontKey(FontLibFindFontFamily(kDefaultFontName), 12, 0, font);
+  FontLibCreateTextByVector(font, text);
+  to.BeginFont(font);
+  to.BeginText(text, {10, 2});
+}
+
+}  // namespace
+
+class MarkupMeshesTest : public testing::Test {
+ protected:
+  MarkupMeshesTest() { initScene(&m_scene); }
+  ~MarkupMeshesTest() override { initScene(nullptr); }
+
+  MarkupMeshes Meshes(const Draw& draw, const Draw& drawLeader = nullptr) {
+    QvMarkup markup;
+    markup.Tessellation() = Drawing(draw);
+    if (drawLeader) {
+      const QvPtr<QvMarkupLeader> leader = new QvMarkupLeader;
+      leader->Tessellation() = Drawing(drawLeader);
+      markup.AddLeader(leader);
+    }
+    return CreateMarkupMeshes(markup, /*unit=*/1);
+  }
+
+  // Each node that shows something: its name, from where to where that reaches in x, and what it does.
+  std::string Show(const MarkupMeshes& meshes) {
+    e3_NODE* note = m_scene.CreateNode(0, 0, nullptr);
+    note->SetName(L"note");
+    meshes.Attach(*note);
+    std::string text;
+    for (e3_NODE* node : m_scene.nodes) {
+      const auto* mesh = static_cast<const e3_MESH*>(node->GetObject(kClassMesh));
+      if (!mesh) continue;
+      const auto [left, right] =
+          std::minmax_element(mesh->vertices, mesh->vertices + mesh->vertexCount,
+                              [](const auto& a, const auto& b) { return a.x < b.x; });
+      const double anchor = static_cast<headless::Node*>(node)->GetAnchor().m[3][0];
+      char line[99];
+      std::snprintf(line, sizeof line, "%s%s %.0f..%.0f", text.empty() ? "" : ", ",
+                    QvToUTF8(NameOf(*node).c_str()).c_str(), left->x + anchor, right->x + anchor);
+      text += line;
+      const unsigned int style = GetExtendedStyle(*node);
+      if (style & kNodeFacesViewer) text += " turns";
+      if (style & kNodeKeepsSize) text += " keeps size";
+    }
+    m_scene.RemoveNode(note);
+    return text;
+  }
+
+  const TestSession m_session;
+  headless::Scene m_scene;
+};
+
+TEST_F(MarkupMeshesTest, WhatTurnsStandsOnNodesOfItsOwn) {
+  const auto face = [](QvMarkupTessBuilder& to, double anchor, const Draw& draw) {
+    to.BeginFaceView({anchor, 0, 0});
+    draw(to);
+    to.EndFaceView();
+  };
+  const Draw line = [](QvMarkupTessBuilder& to) { Line(to, 0); };
+  const Draw triangle = [](QvMarkupTessBuilder& to) { Triangle(to, 0); };
+  const Draw text = [](QvMarkupTessBuilder& to) { Text(to, L"HH"); };
+  const struct {
+    const char* what;
+    Draw draw;
+    Draw leader;
+    const char* nodes;
+  } cases[] = {
+      {"alone", [&](auto& to) { face(to, 50, line); }, nullptr, "note 50..51 turns"},
+      {"triangles turn too", [&](auto& to) { face(to, 50, triangle); }, nullptr, "note 50..51 turns"},
+      {"after a line", [&](auto& to) { Line(to, 7), face(to, 50, line); }, nullptr,
+       "note.1 7..8, note.2 50..51 turns"},
+      {"with a leader, which replaces what was drawn before",
+       [&](auto& to) { Line(to, 7), face(to, 50, line); }, line, "note.1 0..1, note.2 50..51 turns"},
+      {"before a line", [&](auto& to) { face(to, 50, line), Line(to, 7); }, nullptr,
+       "note 7..8, note.2 50..51 turns"},
+      {"texts at two points",
+       [&](auto& to) { face(to, 50, text), face(to, 80, text); }, nullptr,
+       "note 51..59 turns, note.2 81..89 turns"},
+      {"a text, then none", [&](auto& to) { face(to, 50, text), face(to, 80, line); }, nullptr,
+       "note 51..59 turns, note.2 80..81 turns"},
+      {"nothing in it", [&](auto& to) { Line(to, 7), face(to, 50, [](auto&) {}); }, line, "note 0..8"},
+      {"without an end", [&](auto& to) { to.BeginFaceView({50, 0, 0}), Line(to, 0); }, nullptr,
+       "note 50..51 turns"},
+      {"of one size",
+       [&](auto& to) { to.BeginFrameDraw({50, 0, 0}), Line(to, 0), to.EndFrameDraw(); }, nullptr,
+       "note 50..51 keeps size"},
+      {"in a place, which moves only texts",
+       [&](auto& to) {
+         QvMatrix place;
+         place.SetTranslation(5, 0, 0);
+         to.BeginMatrixMode(place), face(to, 50, line), Line(to, 0), to.EndMatrixMode();
+       },
+       nullptr, "note 5..6, note.2 50..51 turns"},
+      {"a fixed size is not drawn",
+       [&](auto& to) {
+         to.BeginFixedSize({0, 0, 0}), face(to, 50, line), to.EndFixedSize(), Line(to, 7);
+       },
+       nullptr, "note 7..8"},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    EXPECT_EQ(c.nodes, Show(Meshes(c.draw, c.leader)));
+  }
+}
+
+TEST_F(MarkupMeshesTest, FacesAndLinesKeepTheirColours) {
+  const double damaged = std::numeric_limits<double>::infinity();
+  const MarkupMeshes meshes = Meshes([&](QvMarkupTessBuilder& to) {
+    to.SetColor(255, 0, 0);
+    Triangle(to, 10);
+    Polygon(to, {});
+    to.SetColor(0, 0, 255);
+    Line(to, 20);
+    Polygon(to, {{0, 0, 3}, {4, 0, 3}, {4, 4, 3}, {0, 4, 3}});
+    to.SetColor(255, 0, 0);
+    Polygon(to, {{5, 0, 0}, {6, 0, 0}, {damaged, 0, 0}});
+  });
+  const e3_MESH& mesh = *meshes.mesh;
+  ASSERT_EQ(3 + 2 + 5 + 4, mesh.vertexCount);
+  ASSERT_EQ(1 + 4 + 3, mesh.faceCount);
+  ASSERT_EQ(2, mesh.colourCount);
+  for (int face = 0; face < mesh.faceCount; ++face) {
+    const bool isBlue = face >= 1 && face <= 4;
+    EXPECT_EQ(isBlue ? 1 : 0, mesh.colours[mesh.faceColours[face].points[2]].z) << face;
+  }
+  EXPECT_EQ(1, mesh.lineColours[0].z);
+  EXPECT_EQ(2, mesh.vertices[mesh.faces[4].points[2]].y);  // the middle of the square
+  EXPECT_EQ(5, mesh.faces[4].points[1]);                   // its first corner
+  EXPECT_EQ(0, mesh.box.min.x);
+  EXPECT_EQ(21, mesh.box.max.x);
+}
+
+TEST_F(MarkupMeshesTest, TextsFillTheirBoxesAndShareTheirMaterials) {
+  const Draw texts = [](QvMarkupTessBuilder& to) {
+    QvMatrix place;
+    place.SetTranslation(0, 0, 7);
+    to.BeginMatrixMode(place);
+    to.SetColor(255, 0, 0);
+    Text(to, L"HEH");
+    Text(to, L"");
+    to.EndMatrixMode();
+    Text(to, L"HEH");
+  };
+  const MarkupMeshes one = Meshes(texts);
+  const int materials = m_scene.materials.count;
+  const MarkupMeshes other = Meshes(texts);
+  EXPECT_EQ(materials, m_scene.materials.count);
+  EXPECT_EQ(one.mesh->material, other.mesh->material);
+  EXPECT_NEAR(10, one.mesh->box.max.x, 1);
+  EXPECT_NEAR(2, one.mesh->box.max.y, 0.1);
+  EXPECT_EQ(7, one.mesh->box.max.z);
+  EXPECT_EQ(0, one.mesh->box.min.z);
+  EXPECT_EQ(1, one.mesh->colours[one.mesh->faceColours[0].points[0]].x);
+}
+
+// Nobody knows how much of the model it covers.
+TEST_F(MarkupMeshesTest, WhatKeepsItsSizeCountsAsAPoint) {
+  const MarkupMeshes meshes = Meshes([](QvMarkupTessBuilder& to) {
+    to.BeginFrameDraw({50, 1, 2});
+    Line(to, 3);
+    to.EndFrameDraw();
+  });
+  e3_NODE* note = m_scene.CreateNode(0, 0, nullptr);
+  meshes.Attach(*note);
+  EXPECT_EQ(sizeof note->data, note->dataSize);
+  EXPECT_EQ(3, note->data[0]);
+  EXPECT_EQ(4, note->data[3]);
+  EXPECT_EQ(1, note->extent.x);
+  ASSERT_EQ(1u, meshes.Boxes().size());
+  EXPECT_EQ(QvgVector3d(50, 1, 2), meshes.Boxes()[0].Min());
+  EXPECT_EQ(QvgVector3d(50, 1, 2), meshes.Boxes()[0].Max());
+}
+
+TEST_F(MarkupMeshesTest, DashesHaveTheColourOfTheFirstLine) {
+  const MarkupMeshes meshes = Meshes([](QvMarkupTessBuilder& to) {
+    to.BeginLineStipple(0);
+    to.SetColor(0, 0, 255);
+    Line(to, 0);
+    to.SetColor(255, 0, 0);
+    Line(to, 5);
+    to.EndLineStipple();
+    Line(to, 10);
+  });
+  const e3_MESH& mesh = *meshes.mesh;
+  ASSERT_LT(40, mesh.lineCount);
+  for (int i = 0; i < mesh.lineCount; ++i) EXPECT_EQ(i == 0 ? 0 : 1, mesh.lineColours[i].z);
+}

@@ -1,0 +1,220 @@
+#include "plugin/QvPMITessellationBuilder.h"
+
+#include <algorithm>
+
+#include "markup/QvAnnotationEntity.h"
+#include "markup/QvMarkup.h"
+#include "plugin/QvE3Node.h"
+#include "plugin/QvNuvoGlobalHelper.h"
+#include "plugin/SceneNodes.h"
+#include "prc/graphics/QvView.h"
+#include "prc/model/QvPartDefinition.h"
+
+// A part with a thousand notes may show in a hundred thousand places.  Whatever is listed there is
+// paid for before it is walked; false when there is too much of it.
+static bool stTakeNodes(unsigned int count) {
+  unsigned int& left = QvNuvoCascadedAttributes::stm_psGlobalHelper->markupNodesLeft;
+  if (count > left) return false;
+  left -= count;
+  return true;
+}
+
+// What cannot be shown costs itself, not its neighbours.
+template <class Build>
+static void stTry(Build build) {
+  try {
+    build();
+  } catch (...) {
+  }
+}
+
+static void stMakeGroup(e3_NODE*& group, e3_NODE& parent, unsigned int kind, const wchar_t* name) {
+  if (!group) group = gCreateSignedUIChildWithUniqueID(parent, kNodeOfMarkup | kind, name);
+}
+
+namespace {
+
+struct ShownView {
+  QvView* view;
+  QvNuvoCascadedAttributes attributes;
+};
+
+/// The views of an occurrence or a part.
+struct ViewList {
+  ViewList(const QvSArray<QvPtr<QvView>>& views, const QvNuvoCascadedAttributes& above);
+  void MakeGroups(e3_NODE& node, QvMarkupRoots& roots) const;
+
+  std::vector<ShownView> shown;
+  bool hasDefaultView = false;
+  // The annotations of all views but the default one, if there is one.
+  std::unordered_set<const QvAnnotationEntity*> hidden;
+};
+
+ViewList::ViewList(const QvSArray<QvPtr<QvView>>& views, const QvNuvoCascadedAttributes& above) {
+  hasDefaultView = std::any_of(views.begin(), views.end(), [](const QvPtr<QvView>& view) {
+    return view && view->DefaultView();
+  });
+  for (const QvPtr<QvView>& view : views) {
+    if (!view) continue;
+    const QvSArray<QvPtr<QvAnnotationEntity>>& annotations = view->AnnotationChildren();
+    if (!stTakeNodes(2 + annotations.GetSize())) return;  // a view has a camera, too
+    if (hasDefaultView && !view->DefaultView()) {
+      hidden.insert(annotations.begin(), annotations.end());
+    }
+    QvNuvoCascadedAttributes attributes;
+    attributes.Push(*view, above);
+    if (!attributes.Removed()) shown.push_back({view, attributes});
+  }
+}
+
+void ViewList::MakeGroups(e3_NODE& node, QvMarkupRoots& roots) const {
+  const auto any = [&](auto test) { return std::any_of(shown.begin(), shown.end(), test); };
+  if (any([](const ShownView& s) { return s.view->AnnotationChildren().GetSize() > 0; })) {
+    stMakeGroup(roots.markups, node, kNodeMarkupGroup, L"3D PMI");
+  }
+  if (!shown.empty()) stMakeGroup(roots.views, node, kNodeViewGroup, L"PRODUCT VIEWS");
+  if (any([](const ShownView& s) { return s.view->AnnotationView(); })) {
+    stMakeGroup(roots.annotationViews, *roots.views, kNodeAnnotationViewGroup,
+                L"ANNOTATIONS VIEWS");
+    gSetExtendedStyle(*getScene(), kSceneHasAnnotationViews);
+  }
+}
+
+}  // namespace
+
+void QvPMITessellationBuilder::BuildMarkupAndViews(
+    e3_NODE& node, const QvSArray<QvPtr<QvView>>& views,
+    const QvSArray<QvPtr<QvAnnotationEntity>>& entities, const QvNuvoCascadedAttributes& attributes,
+    QvMarkupRoots& roots) {
+  const ViewList list(views, attributes);
+  list.MakeGroups(node, roots);
+  for (const ShownView& shown : list.shown) {
+    const bool hide = list.hasDefaultView && !shown.view->DefaultView();
+    stTry([&] { BuildView(*shown.view, shown.attributes, roots, hide); });
+  }
+
+  if (entities.GetSize() > 0 && stTakeNodes(entities.GetSize())) {
+    stMakeGroup(roots.markups, node, kNodeMarkupGroup, L"3D PMI");
+    for (const QvPtr<QvAnnotationEntity>& entity : entities) {
+      if (entity) BuildAnnotationEntityNoView(*entity, attributes, roots, list.hidden);
+    }
+  }
+  if (roots.markups && !roots.markups->firstChild) {
+    node.RemoveChild(roots.markups);
+    roots.markups = nullptr;
+  }
+}
+
+void QvPMITessellationBuilder::BuildMarkupAndViewsPartDefinition(
+    e3_NODE& node, const QvPartDefinition& part, const QvNuvoCascadedAttributes& above,
+    QvMarkupRoots& roots) {
+  if (part.Views().GetSize() == 0 && part.AnnotationEntities().GetSize() == 0) return;
+  QvNuvoCascadedAttributes attributes;
+  attributes.Push(part, above);
+  if (attributes.Removed()) return;
+  BuildMarkupAndViews(node, part.Views(), part.AnnotationEntities(), attributes, roots);
+}
+
+void QvPMITessellationBuilder::BuildView(QvView& view, const QvNuvoCascadedAttributes& above,
+                                         QvMarkupRoots& roots, bool hide) {
+  QvNuvoCascadedAttributes attributes = above;
+  attributes.ComputeUniqueNameID(view);
+  e3_NODE* group = view.AnnotationView() ? roots.annotationViews : roots.views;
+  const unsigned int kind = view.AnnotationView() ? kNodeAnnotationView : kNodeView;
+  e3_NODE& node =
+      *gCreateSignedChildWithUniqueID(group, view, attributes, kNodeOfMarkup | kind);
+  gWriteNodeRef(&node, view);
+  Boxes boxes;
+  Boxes* framed = view.AnnotationView() ? &boxes : nullptr;
+  for (const QvPtr<QvAnnotationEntity>& entity : view.AnnotationChildren()) {
+    if (entity) BuildAnnotationEntity(*entity, attributes, roots, framed, hide);
+  }
+  if (view.AnnotationView()) {
+    if (const HostPtr<e3_MESH> frame = CreateMeshForViewWithBox(view, boxes)) {
+      node.SetObject(frame.get());
+      node.style |= kStyleNoFit;
+    }
+  }
+  // A frame around notes that start hidden would enclose nothing.
+  node.Show(attributes.IsVisible() && !(hide && node.object));
+}
+
+void QvPMITessellationBuilder::BuildAnnotationEntity(QvAnnotationEntity& entity,
+                                                     const QvNuvoCascadedAttributes& above,
+                                                     QvMarkupRoots& roots, Boxes* boxes,
+                                                     bool hide) {
+  QvNuvoCascadedAttributes attributes;
+  attributes.Push(entity, above);
+  if (attributes.Removed()) return;
+  if (hide) attributes.Hide();
+  if (const auto* set = QvCast<QvAnnotationSet>(&entity)) {
+    if (!stTakeNodes(set->Entities().GetSize())) return;
+    for (const QvPtr<QvAnnotationEntity>& each : set->Entities()) {
+      if (each) BuildAnnotationEntity(*each, attributes, roots, boxes, /*hide=*/false);
+    }
+  } else if (const auto* item = QvCast<QvAnnotationItem>(&entity)) {
+    if (!item->Markup()) return;
+    stTry([&] { BuildMarkup(*item->Markup(), attributes, roots, boxes); });
+  }
+}
+
+void QvPMITessellationBuilder::BuildAnnotationEntityNoView(
+    QvAnnotationEntity& entity, const QvNuvoCascadedAttributes& above, QvMarkupRoots& roots,
+    const std::unordered_set<const QvAnnotationEntity*>& hidden) {
+  QvNuvoCascadedAttributes attributes;
+  attributes.Push(entity, above);
+  if (attributes.Removed()) return;
+  if (hidden.count(&entity)) attributes.Hide();
+  if (const auto* set = QvCast<QvAnnotationSet>(&entity)) {
+    if (!stTakeNodes(set->Entities().GetSize())) return;
+    for (const QvPtr<QvAnnotationEntity>& each : set->Entities()) {
+      if (each) BuildAnnotationEntityNoView(*each, attributes, roots, hidden);
+    }
+  } else if (const auto* item = QvCast<QvAnnotationItem>(&entity)) {
+    const QvPtr<QvMarkup>& markup = item->Markup();
+    if (!markup || roots.notes.count(markup)) return;
+    stTry([&] { BuildMarkup(*markup, attributes, roots, /*boxes=*/nullptr); });
+  }
+}
+
+static unsigned int stKindOfMarkup(const QvMarkup& markup) {
+  unsigned int type = 0, subType = 0;
+  markup.GetSerialMarkupType(type, subType);
+  switch (type) {
+    case 1: return kNodeText;
+    case 2: return kNodeDimension;
+    case 7: return kNodeDatum;
+    case 9: return kNodeTolerance;
+    case 12: return kNodeRoughness;
+    default: return kNodeOtherMarkup;
+  }
+}
+
+// What turns to the viewer has nodes of its own below that of the note.
+static void stShow(e3_NODE& note, bool isVisible) {
+  note.Show(isVisible);
+  for (e3_NODE* part = note.firstChild; part; part = part->nextSibling) part->Show(isVisible);
+}
+
+void QvPMITessellationBuilder::BuildMarkup(QvMarkup& markup, const QvNuvoCascadedAttributes& above,
+                                           QvMarkupRoots& roots, Boxes* boxes) {
+  QvNuvoCascadedAttributes attributes;
+  attributes.Push(markup, above);
+  if (attributes.Removed()) return;
+  e3_NODE*& node = roots.notes[&markup];
+  if (!node) {
+    attributes.ComputeUniqueNameID(markup);
+    node = gCreateSignedChildWithUniqueID(roots.markups, markup, attributes,
+                                          kNodeOfMarkup | stKindOfMarkup(markup));
+    gWriteNodeRef(node, markup);
+    node->Refresh(0);
+    const MarkupMeshes& drawing = DrawingOf(markup);
+    if (stTakeNodes(static_cast<unsigned int>(drawing.sprites.size()))) drawing.Attach(*node);
+    stShow(*node, attributes.IsVisible());
+  } else if (attributes.IsVisible()) {
+    stShow(*node, true);  // what one view hides another may show
+  }
+  if (!boxes) return;
+  const Boxes drawn = DrawingOf(markup).Boxes();
+  boxes->insert(boxes->end(), drawn.begin(), drawn.end());
+}

@@ -1,0 +1,183 @@
+// Cameras of views, and the frames around their notes.
+#include <algorithm>
+#include <cfloat>
+#include <cmath>
+#include <string>
+
+#include "foundation/QvMatrix.h"
+#include "geometry/analytic/QvgPlane.h"
+#include "host/scene/MATRIX3D.h"
+#include "plugin/HostPoints.h"
+#include "plugin/LinePatterns.h"
+#include "plugin/MeshAssembly.h"
+#include "plugin/QvNuvoGlobalHelper.h"
+#include "plugin/QvPMITessellationBuilder.h"
+#include "plugin/SceneNodes.h"
+#include "prc/graphics/QvCamera.h"
+#include "prc/graphics/QvSceneDisplayParameters.h"
+#include "prc/graphics/QvView.h"
+#include "prc/model/QvModelFile.h"
+
+// The box of all that the scene shows now.  The host leaves out what was hidden when it came, though a
+// view may show it; and infinite items, which have no size yet, would leave everything else a speck.
+static BOX3D stBoxOfView() {
+  e3_SCENE& scene = *getScene();
+  std::vector<e3_NODE*> marked, levels = {scene.firstNode};
+  while (!levels.empty()) {
+    e3_NODE* node = levels.back();
+    levels.pop_back();
+    for (; node; node = node->nextSibling) {
+      if (node->style & kStyleHidden) continue;
+      if (node->firstChild) levels.push_back(node->firstChild);
+      if (!node->object) continue;
+      node->style |= kStyleMark;
+      marked.push_back(node);
+    }
+  }
+  for (e3_NODE* node : QvNuvoCascadedAttributes::stm_psGlobalHelper->infiniteNodes) {
+    node->style &= ~kStyleMark;
+  }
+  BOX3D box;
+  scene.GetBoundingBox(box, MATRIX3D(), 0, kBoxMarked);
+  for (e3_NODE* node : marked) node->style &= ~kStyleMark;
+  return box;
+}
+
+static QvgVector3d stTurned(const QvMatrix& place, const QvgVector3d& direction) {
+  QvgVector3d turned;
+  place.TransformScaled(direction, turned, /*withTranslation=*/false);
+  turned.normalize();
+  return turned;
+}
+
+// The camera as the file has it.  False, with nothing done, when it is damaged.
+static bool stFitToCamera(e3_CAMERA& camera, const QvCamera& stored, const QvMatrix& place) {
+  const QvgVector3d position = place * stored.Location(), target = place * stored.LookAt();
+  const double distance = position.Distance(target);
+  if (!(position.length() <= FLT_MAX && distance <= FLT_MAX)) return false;
+  // Depths and the extent of a parallel view are lengths, too.
+  const double scale = place.ScaleUniform();
+  camera.SetPosition(ToHost(position));
+  camera.SetTarget(ToHost(target));
+  camera.SetUpPoint(ToHost(position + stTurned(place, stored.Up())));
+  camera.SetNearFar(static_cast<float>(stored.ZNear() * scale),
+                    static_cast<float>(stored.ZFar() * scale));
+  camera.SetOrthographic(stored.IsOrthographic());
+
+  double zoomed = distance / 2;
+  if (stored.IsOrthographic()) {
+    double half = std::min(stored.XFov(), stored.YFov()) * scale;
+    if (!(half > 0)) half = stBoxOfView().Width().Length() / 2.0;
+    zoomed = 2 * half;
+  } else {
+    camera.SetFieldOfView(static_cast<float>((stored.XFov() + stored.YFov()) * 0.5));
+  }
+  if (zoomed > 0) camera.SetZoomFactor(static_cast<float>(1 / zoomed));
+  return true;
+}
+
+// Looks straight at a plane, from where all that the view shows is in the picture.  False, with nothing
+// done, when the place flattens the plane to a line.
+static bool stLookAtPlane(e3_CAMERA& camera, const QvgAxis2Placement& plane, const QvMatrix& place) {
+  constexpr float kFieldOfView = 0.61086524f;  // 35 degrees
+  constexpr double kHalfAngle = 0.3054326167330146;
+  const QvgVector3d up = stTurned(place, plane.GetYDirection());
+  // In a mirrored place this is the side from which texts can be read.
+  QvgVector3d away = stTurned(place, plane.GetXDirection()) * up;
+  if (QvFailed(away.normalize())) return false;
+
+  const BOX3D box = stBoxOfView();
+  const double size = box.Width().Length();
+  const double distance = size > 0 ? size / std::sin(kHalfAngle) * std::cos(kHalfAngle) : 1;
+  const double nearer = distance / 1.7f;
+  const QvgVector3d centre = FromHost(box.Center()), position = centre + away * nearer;
+  camera.SetPosition(ToHost(position));
+  camera.SetTarget(ToHost(centre));
+  camera.SetZoomFactor(static_cast<float>(2 / nearer));
+  camera.SetFieldOfView(kFieldOfView);
+  camera.SetUpPoint(ToHost(position + up));
+  return true;
+}
+
+// Views are listed by the names of their cameras, without the identifier behind the last point.  One
+// without a name has none to give.
+static void stNameCamera(e3_NODE& node, const QvView& view) {
+  if (!view.HasName()) return;
+  std::wstring name = view.NameVal();
+  name.resize(std::min(name.rfind(L'.'), name.size()));
+  if (!name.empty()) setName(node, name.c_str());
+}
+
+e3_NODE* QvPMITessellationBuilder::BuildPMIView(const QvView& view, e3_NODE& viewNode,
+                                                const QvMatrix& place) {
+  e3_NODE* node = getScene()->CreateNode(0, 0, "e3_camera");
+  auto* camera = node ? static_cast<e3_CAMERA*>(node->GetObject(kClassCamera)) : nullptr;
+  if (!camera) return nullptr;
+  camera->SetParam(kParamCamera, e3_Address(&viewNode), kValueNone);
+  viewNode.SetParam(kParamCamera, e3_Address(camera), kValueNone);
+  stNameCamera(*node, view);
+
+  bool isPlaced = false;
+  if (const QvPtr<QvSceneDisplayParameters>& scene = view.SceneDisplayParameters()) {
+    if (scene->ClippingPlanes().GetSize() > 0 && scene->ClippingPlanes()[0]) {
+      QvMatrix plane;
+      scene->ClippingPlanes()[0]->GetTransform().GetAxis2Placement().GetMatrix(plane);
+      camera->AddSection(MatrixToE3Matrix(place * plane));
+    }
+    QvMatrix world;
+    world.SetTransfoScale(m_scale, m_scale, m_scale);
+    isPlaced = scene->Camera() &&
+               stFitToCamera(*camera, *scene->Camera(), scene->IsAbsolute() ? world : place);
+  }
+  if (!isPlaced) {
+    const bool hasPlane = view.AnnotationView() && view.Plane();
+    if (!hasPlane || !stLookAtPlane(*camera, view.Plane()->GetTransform(), place)) {
+      camera->SetParam(kParamCameraTarget, 0, kValueInt);
+    }
+    camera->SetOrthographic(true);
+  }
+  camera->SetParam(kParamCameraActive, 1, kValueInt);
+  return node;
+}
+
+// All lines in green.
+static bool stColourFrame(e3_MESH& mesh) {
+  if (!mesh.AllocateLineColours()) return false;
+  std::fill_n(mesh.lineColours, mesh.lineCount, plain::POINT3D{0, 1, 0});
+  mesh.UpdateBox();
+  return true;
+}
+
+HostPtr<e3_MESH> QvPMITessellationBuilder::CreateMeshForViewWithBox(const QvView& view,
+                                                                    const Boxes& boxes) {
+  if (!view.Plane()) return nullptr;
+  const QvgAxis2Placement& plane = view.Plane()->GetTransform();
+  QvgAxis2Placement toPlane;
+  if (QvFailed(plane.Inverted(toPlane))) return nullptr;
+  QvgBoundingBox notes;  // in the plane
+  for (QvgBoundingBox box : boxes) {
+    box.Transform(toPlane, nullptr);
+    if (box.IsValid()) notes.Union(box);
+  }
+  const double width = notes.Diagonal().x, height = notes.Diagonal().y;
+  const double margin = 0.1 * std::hypot(width, height);
+  if (!notes.IsValid() || !(margin > 0 && margin <= FLT_MAX)) return nullptr;
+
+  HostPtr<e3_MESH> mesh = CreateMeshObject();
+  if (!mesh || !mesh->AllocateVertices(4) || !mesh->AllocateLines(4)) return nullptr;
+  const double left = notes.Min().x - margin, right = notes.Max().x + margin;
+  const double low = notes.Min().y - margin, high = notes.Max().y + margin;
+  const QvgVector3d corners[] = {{left, high, 0}, {right, high, 0}, {right, low, 0}, {left, low, 0}};
+  for (int i = 0; i < 4; ++i) {
+    QvgVector3d corner;
+    plane.TransformPoint(corners[i], corner);
+    mesh->vertices[i] = ToHost(corner);
+    mesh->lines[i] = {{i, (i + 1) % 4}};
+  }
+  QvTArray<float> pattern;
+  pattern.Add(3);
+  pattern.Add(2);
+  HostPtr<e3_MESH> dashed = CreateLinePattern(*mesh, pattern, m_model.Unit());
+  if (dashed) mesh = std::move(dashed);
+  return stColourFrame(*mesh) ? std::move(mesh) : nullptr;
+}

@@ -1,0 +1,324 @@
+// What each view shows, and where: the scene is changed to it, recorded, and changed back.
+#include <unordered_map>
+
+#include "foundation/QvMatrix.h"
+#include "host/scene/MATRIX3D.h"
+#include "markup/QvAnnotationEntity.h"
+#include "markup/QvMarkup.h"
+#include "markup/QvMarkupLinkedItem.h"
+#include "plugin/OccurenceLook.h"
+#include "plugin/QvE3Node.h"
+#include "plugin/QvPMITessellationBuilder.h"
+#include "plugin/SceneNodes.h"
+#include "prc/graphics/QvView.h"
+#include "prc/model/QvCoordinateSystem.h"
+#include "prc/model/QvPartDefinition.h"
+#include "prc/model/QvProductOccurence.h"
+
+// Null for nodes that stand for none.
+static const QvStep* stEntityOf(e3_NODE& node) {
+  return reinterpret_cast<const QvStep*>(node.GetParam(kParamEntity, 0, kValueInt));
+}
+
+static bool stIsMarkup(e3_NODE& node) { return GetExtendedStyle(node) & kNodeOfMarkup; }
+
+static const QvProductOccurence* stOccurenceOf(e3_NODE& node) {
+  const unsigned int style = GetExtendedStyle(node);
+  const bool isOccurence =
+      (style & kNodeOfEntity) && (style & kNodeKindMask) == kNodeProductOccurence;
+  return isOccurence ? QvCast<QvProductOccurence>(stEntityOf(node)) : nullptr;
+}
+
+static bool stIsBelow(e3_NODE& node, const e3_NODE& top) {
+  e3_NODE* above = &node;
+  while (above && above != &top) above = above->GetParent();
+  return above != nullptr;
+}
+
+static MATRIX3D stScaled(MATRIX3D matrix, double factor) {
+  for (auto& row : matrix.m) {
+    for (int column = 0; column < 3; ++column) row[column] *= factor;
+  }
+  return matrix;
+}
+
+/// Finds the nodes of entities.  An entity has several where its part is used more than once; those
+/// that stand in the occurrence itself count first.
+class NodesOfOccurence {
+ public:
+  /// Null for none in the occurrence or below it.
+  e3_NODE* Find(e3_NODE& occurence, const QvStep& entity) {
+    if (stEntityOf(occurence) == &entity) return &occurence;
+    const Nodes& nodes = In(occurence);
+    const auto found = nodes.find(&entity);
+    if (found != nodes.end()) return found->second;
+    e3_NODE* only = gReadNodeRef(entity);
+    return only && stIsBelow(*only, occurence) ? only : nullptr;
+  }
+
+ private:
+  using Nodes = std::unordered_map<const QvStep*, e3_NODE*>;
+
+  // Items, notes, views, and the occurrences below, but not what these hold.
+  const Nodes& In(e3_NODE& occurence) {
+    const auto [known, isNew] = m_nodes.try_emplace(&occurence);
+    if (!isNew) return known->second;
+    std::vector<e3_NODE*> levels = {occurence.firstChild};
+    while (!levels.empty()) {
+      e3_NODE* node = levels.back();
+      levels.pop_back();
+      for (; node; node = node->nextSibling) {
+        if (const QvStep* entity = stEntityOf(*node)) known->second.emplace(entity, node);
+        if (node->firstChild && !stOccurenceOf(*node)) levels.push_back(node->firstChild);
+      }
+    }
+    return known->second;
+  }
+
+  std::unordered_map<e3_NODE*, Nodes> m_nodes;
+};
+
+/// The nodes that a view changes.  At the end all is as it was, so that the next view starts from there.
+class ChangesOfView {
+ public:
+  ChangesOfView() = default;
+  ChangesOfView(const ChangesOfView&) = delete;
+  ChangesOfView& operator=(const ChangesOfView&) = delete;
+  ~ChangesOfView() {
+    for (auto change = m_changes.rbegin(); change != m_changes.rend(); ++change) {
+      change->node->Show(change->wasShown);
+      change->node->SetMatrix(change->matrix);
+    }
+  }
+
+  void Show(e3_NODE& node, bool shown) {
+    if (shown != ((node.style & kStyleHidden) != 0)) return;
+    Remember(node);
+    node.Show(shown);
+  }
+
+  /// With all that the note consists of, and the groups in which it stands: nothing shows below a
+  /// hidden node.
+  void ShowMarkup(e3_NODE& markup) {
+    for (e3_NODE* group = markup.GetParent(); group && stIsMarkup(*group);
+         group = group->GetParent()) {
+      Show(*group, true);
+    }
+    Show(markup, true);
+    std::vector<e3_NODE*> levels = {markup.firstChild};
+    while (!levels.empty()) {
+      e3_NODE* node = levels.back();
+      levels.pop_back();
+      for (; node; node = node->nextSibling) {
+        Show(*node, true);
+        if (node->firstChild) levels.push_back(node->firstChild);
+      }
+    }
+  }
+
+  void Move(e3_NODE& node, const MATRIX3D& matrix) {
+    Remember(node);
+    node.SetMatrix(matrix);
+  }
+
+  void Record(unsigned char& id) const {
+    for (const Change& change : m_changes) change.node->RecordState(&id, true);
+  }
+
+ private:
+  struct Change {
+    e3_NODE* node;
+    bool wasShown;
+    MATRIX3D matrix;
+  };
+
+  void Remember(e3_NODE& node) {
+    m_changes.push_back({&node, !(node.style & kStyleHidden), node.GetMatrix()});
+  }
+
+  std::vector<Change> m_changes;
+};
+
+/// A view while it is looked at, from the occurrence that has it.
+class ViewedOccurence {
+ public:
+  ViewedOccurence(e3_NODE& node, double scale)
+      : m_node(node), m_place(node.GetWorldMatrix()), m_scale(scale) {}
+
+  const MATRIX3D& Place() const { return m_place; }
+  e3_NODE* Find(const QvStep& entity) { return m_nodes.Find(m_node, entity); }
+
+  void ShowAnnotation(QvAnnotationEntity& entity, const QvNuvoCascadedAttributes& above,
+                      ChangesOfView& changes) {
+    QvNuvoCascadedAttributes attributes;
+    attributes.Push(entity, above);
+    if (attributes.Removed()) return;
+    if (auto* set = QvCast<QvAnnotationSet>(&entity)) {
+      for (const QvPtr<QvAnnotationEntity>& each : set->Entities()) {
+        if (each) ShowAnnotation(*each, attributes, changes);
+      }
+      return;
+    }
+    QvUniqueList<QvMarkup> markups;
+    entity.GetMarkups(markups);
+    for (const QvPtr<QvMarkup>& markup : markups) {
+      QvNuvoCascadedAttributes markupAttributes;
+      markupAttributes.Push(*markup, attributes);
+      if (markupAttributes.Removed()) continue;
+      if (e3_NODE* node = Find(*markup)) changes.ShowMarkup(*node);
+    }
+  }
+
+  /// Shows, hides and moves the parts that the view names.
+  void ApplyLinks(const QvView& view, const QvNuvoCascadedAttributes& attributes,
+                  ChangesOfView& changes) {
+    for (const QvPtr<QvMarkupLinkedItem>& link : view.LinkedItemChildren()) {
+      if (!link || !link->Reference()) continue;
+      const QvPtr<QvProductOccurence>& target = link->TargetProductOccurence();
+      e3_NODE* occurence = target ? Find(*target) : &m_node;
+      e3_NODE* node = occurence ? m_nodes.Find(*occurence, *link->Reference()) : nullptr;
+      if (!node) continue;
+      QvSArray<QvPtr<QvStepEntityReference>> reference;
+      reference.Add(link);
+      const QvEntityReferenceIndex references(reference);
+      QvNuvoCascadedAttributes inView = attributes;
+      inView.SetStepEntityReferences(&references);
+      Apply(*node, *link->Reference(), inView, attributes, changes);
+    }
+  }
+
+  /// Hides the items of the occurrence's part that stand on layers which the view leaves out.
+  void ApplyFilters(const QvView& view, const QvNuvoCascadedAttributes& attributes,
+                    ChangesOfView& changes) {
+    const QvProductOccurence* occurence = stOccurenceOf(m_node);
+    if (view.DisplayFilters().GetSize() == 0 || !occurence->Part()) return;
+    // What the view itself says about an item still holds.
+    QvSArray<QvPtr<QvStepEntityReference>> links;
+    for (const QvPtr<QvMarkupLinkedItem>& link : view.LinkedItemChildren()) {
+      if (!link) continue;
+      const QvPtr<QvProductOccurence>& target = link->TargetProductOccurence();
+      if (!target || target == occurence) links.Add(link);
+    }
+    const QvEntityReferenceIndex references(links);
+    QvNuvoCascadedAttributes inView = attributes;
+    inView.SetStepEntityReferences(&references);
+    inView.SetArrayOfFilter(view.DisplayFilters());
+    for (const QvPtr<QvRepresentationItem>& item : occurence->Part()->RepresentationItems()) {
+      e3_NODE* node = item ? Find(*item) : nullptr;
+      if (node) Apply(*node, *item, inView, attributes, changes);
+    }
+  }
+
+ private:
+  // `inView` is how all looks in the view, `plain` how it looks without what the view names.
+  void Apply(e3_NODE& node, const QvStep& entity, const QvNuvoCascadedAttributes& inView,
+             const QvNuvoCascadedAttributes& plain, ChangesOfView& changes) {
+    QvNuvoCascadedAttributes viewed, usual;
+    viewed.Push(entity, inView);
+    usual.Push(entity, plain);
+    const bool shown = viewed.Show() && !viewed.IsLayerFiltered(viewed.Layer());
+    if (shown && stIsMarkup(node)) changes.ShowMarkup(node);
+    else changes.Show(node, shown);
+    const QvCoordinateSystem* frame = viewed.CoordinateSystemEntityReference();
+    if (frame != usual.CoordinateSystemEntityReference()) changes.Move(node, PlaceInView(node, frame));
+  }
+
+  // The file gives a moved part a frame F.  The part gets the matrix
+  //
+  //     F * inverse(P) * V
+  //
+  // where P is that of the node above it and V the place of the view's occurrence in the model.  For a
+  // part right below the occurrence, with nothing but the model around this, that is F alone.
+  //
+  // Only nodes at the root of the scene know of its scale, and all this is about the model without it.
+  MATRIX3D PlaceInView(e3_NODE& node, const QvCoordinateSystem* frame) const {
+    QvMatrix matrix;
+    if (!frame || QvFailed(frame->GetGlobalMatrix(matrix))) return MATRIX3D();
+    MATRIX3D place = MatrixToE3Matrix(matrix);
+    e3_NODE* parent = node.GetParent();
+    if (parent) {
+      MATRIX3D above = parent->GetMatrix();
+      if (!parent->GetParent()) above = stScaled(above, 1 / m_scale);
+      above.Invert();
+      place *= above;
+    }
+    place *= stScaled(m_place, 1 / m_scale);
+    return parent ? place : stScaled(place, m_scale);
+  }
+
+  e3_NODE& m_node;
+  const MATRIX3D m_place;
+  const double m_scale;
+  NodesOfOccurence m_nodes;
+};
+
+QvPMITessellationBuilder::~QvPMITessellationBuilder() { ClearPDVTemplate(); }
+
+void QvPMITessellationBuilder::StoreNodesWithNominalVisibilities() {
+  for (e3_NODE* node : getScene()->nodes) {
+    node->RecordState(nullptr, true);
+    if (stIsMarkup(*node)) node->Show(false);
+    node->RecordState(&m_nominalTemplate, true);
+  }
+}
+
+void QvPMITessellationBuilder::ProcessVisibilitiesPerView() {
+  // The cameras join the scene's list.
+  const std::vector<e3_NODE*> nodes(getScene()->nodes.begin(), getScene()->nodes.end());
+  for (e3_NODE* node : nodes) {
+    const QvProductOccurence* occurence = stOccurenceOf(*node);
+    if (!occurence) continue;
+    const QvPtr<QvPartDefinition>& part = occurence->Part();
+    const bool partHasViews = part && part->Views().GetSize() > 0;
+    if (!partHasViews && occurence->ViewsRecurse().GetSize() == 0) continue;
+
+    // Views say themselves what they show, whatever hides the occurrences above.
+    const OccurenceLook look(*occurence, QvNuvoCascadedAttributes());
+    ViewedOccurence viewed(*node, m_scale);
+    SetVisibilitiesPerView(viewed, occurence->ViewsRecurse(), look.attributes);
+    if (!partHasViews) continue;
+    QvNuvoCascadedAttributes attributes;
+    attributes.Push(*part, look.attributes);
+    SetVisibilitiesPerView(viewed, part->Views(), attributes);
+  }
+}
+
+void QvPMITessellationBuilder::RestoreNominalVisibilities() { getScene()->RestoreTemplate(0); }
+
+void QvPMITessellationBuilder::SetVisibilitiesPerView(ViewedOccurence& viewed,
+                                                      const QvSArray<QvPtr<QvView>>& views,
+                                                      const QvNuvoCascadedAttributes& above) {
+  for (const QvPtr<QvView>& view : views) {
+    QvNuvoCascadedAttributes attributes;
+    if (view) attributes.Push(*view, above);
+    e3_NODE* node = view && !attributes.Removed() ? viewed.Find(*view) : nullptr;
+    if (!node) continue;
+    try {
+      ChangesOfView changes;
+      changes.ShowMarkup(*node);
+      for (const QvPtr<QvAnnotationEntity>& entity : view->AnnotationChildren()) {
+        if (entity) viewed.ShowAnnotation(*entity, attributes, changes);
+      }
+      viewed.ApplyLinks(*view, attributes, changes);
+      viewed.ApplyFilters(*view, attributes, changes);
+      e3_NODE* camera = BuildPMIView(*view, *node, QvMatrix(viewed.Place().m[0]));
+      if (camera) LinkVisibledNodesToCamera(*camera, changes);
+    } catch (...) {
+      // A view that cannot be shown costs itself, not its neighbours.
+    }
+  }
+}
+
+void QvPMITessellationBuilder::LinkVisibledNodesToCamera(e3_NODE& camera,
+                                                         const ChangesOfView& changes) {
+  unsigned char id = kNoTemplate;
+  if (!m_hasTemplates || !(m_hasTemplates = getScene()->NewTemplate(id, m_nominalTemplate))) return;
+  changes.Record(id);
+  getScene()->LinkTemplate(id, &camera);
+}
+
+void QvPMITessellationBuilder::ClearPDVTemplate() {
+  if (m_nominalTemplate == kNoTemplate) return;
+  getScene()->DeleteTemplate(&m_nominalTemplate);
+  getScene()->DeleteTemplate(nullptr);
+}
