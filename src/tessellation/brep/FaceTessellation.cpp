@@ -242,7 +242,7 @@ class BodyTessellation {
     if (!face.Surface()) return QvReported(kStatusSevere);
     QvPtr<QvSolidFaceTessData> record = new QvSolidFaceTessData(m_out.PoolOfPoints());
     const auto& loops = face.Loops();
-    // The border of the surface, stored or made, is no outline of its own.
+    // One that runs round the domain says no more than none.
     const bool hasOutline = std::any_of(loops.begin(), loops.end(), [](const QvPtr<QvLoop>& loop) {
       return !loop->IsSingleVertexLoop() && !loop->IsKindOf(kTypeOuterLoop);
     });

@@ -9,12 +9,14 @@
 #include "foundation/QvScopedValue.h"
 #include "geometry/analytic/QvgPlane.h"
 #include "geometry/analytic/QvgTorus.h"
+#include "geometry/nurbs/QvgBSplineCurve.h"
 #include "prc/model/QvBrepModel.h"
 #include "prc/model/QvPartDefinition.h"
 #include "tessellation/data/QvEdgeTessellationMap.h"
 #include "tests/support/Bodies.h"
 #include "tests/support/MeshedBody.h"
 #include "tests/support/ModelReader.h"
+#include "tests/support/ReadBodies.h"
 
 namespace {
 
@@ -75,6 +77,21 @@ TEST(TessellateFaces, EdgesWithoutUVCurvesAreProjected) {
   EXPECT_EQ(0, cut.failures);
   EXPECT_EQ(12u, cut.triangles.size());
   EXPECT_EQ("", MeshFault(BoxTruth(), cut.triangles, 0.01));
+}
+
+// The curve in space is still good, for both faces.
+TEST(TessellateFaces, AUVCurveThatMissesItsEdgeIsNotFollowed) {
+  const BodyTruths truths("rounded-box");
+  for (const unsigned int coEdge : {0u, 1u, 20u, 41u}) {
+    const ReadBodies read(truths.File());
+    QvSArray<QvPtr<QvCoEdge>> coEdges;
+    read.bodies[0]->GetCoEdges(coEdges);
+    const QvgAxis2Placement far({4000, 0, 0}, {1, 0, 0}, {0, 1, 0});
+    ASSERT_EQ(kStatusOk, coEdges[coEdge]->CurveUV()->Transform(far, nullptr));
+    const MeshedBody cut(*read.bodies[0], MeshSettings(0.05));
+    EXPECT_EQ(0, cut.failures);
+    EXPECT_EQ("", MeshFault(truths.bodies[0], cut.triangles, 0.05)) << coEdge;
+  }
 }
 
 TEST(TessellateFaces, ABadFaceFailsAlone) {
