@@ -1,11 +1,17 @@
-// Any words as the drawing of a markup: checked, walked, joined and flattened.
+// Any words as the drawing of a markup: checked, walked, joined, flattened, and shown.
 #include <cstddef>
 #include <cstdint>
 #include <cstring>
 
 #include "foundation/QvMatrix.h"
+#include "host/headless/Scene.h"
+#include "markup/QvMarkup.h"
 #include "markup/QvMarkupTessBuilder.h"
+#include "plugin/MarkupMeshes.h"
+#include "plugin/SceneNodes.h"
 #include "tessellation/data/QvTessDataIteratorMarkup.h"
+#include "tests/support/TestSession.h"
+#include "text/FontLib.h"
 
 static volatile float theSum = 0;
 
@@ -21,6 +27,31 @@ static bool Walk(const QvMarkupTessData& drawing, unsigned int blocksToLeave) {
     blocksToLeave >>= 1;
   }
   return entry.IsAtEnd();
+}
+
+/// Where drawings show, with a font that stands first in the tables.
+struct Stage {
+  Stage() {
+    initScene(&scene);
+    QvFontKey font;
+    FontLibFindFontKey(FontLibFindFontFamily(kDefaultFontName), 12, 0, font);
+    FontLibCreateTextByVector(font, L"M8");
+  }
+  const TestSession session;
+  headless::Scene scene;
+};
+
+static void Show(const QvMarkupTessData& drawing) {
+  static Stage stage;  // finding fonts takes longer than all the rest
+  QvMarkup markup;
+  markup.Tessellation() = new QvMarkupTessData(drawing);
+  e3_NODE* node = stage.scene.CreateNode(0, 0, nullptr);
+  const MarkupMeshes meshes = CreateMarkupMeshes(markup, /*unit=*/1);
+  meshes.Attach(*node);
+  for (const QvgBoundingBox& box : meshes.Boxes()) {
+    if (!box.IsValid()) __builtin_trap();
+  }
+  stage.scene.RemoveNode(node);
 }
 
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
@@ -40,5 +71,6 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
   QvMarkupTessBuilder(joined).Concat(drawing);
   QvMarkupTessBuilder(flat).Flatten(joined, QvMatrix());
   if (!Walk(joined, 0) || !Walk(flat, 0)) __builtin_trap();
+  Show(drawing);
   return 0;
 }
