@@ -46,6 +46,11 @@ constexpr unsigned int kMaxCrossingVertices = 100000;
 /// some ten thousand.
 constexpr unsigned int kMaxDrawnCharacters = 300000;
 
+/// How many dashes an import draws; lines that come later are solid.  One takes some 50 bytes, a line may
+/// have hundreds, and a file of a few kilobytes a million lines.  Thousands of dashed lines have some
+/// hundred thousand.
+constexpr unsigned int kMaxDashes = 5000000;
+
 /// How finely a file may ask its exact shapes to be cut: they are then off by a 20,000th of their
 /// size, far below a pixel.  Beyond that a few bytes would keep a viewer busy for minutes.
 constexpr double kMostChordHeightRatio = 20000;

@@ -6,6 +6,8 @@
 
 #include "plugin/HostPoints.h"
 #include "plugin/MeshAssembly.h"
+#include "plugin/QvNuvoCascadedAttributes.h"
+#include "plugin/QvNuvoGlobalHelper.h"
 
 namespace {
 
@@ -71,6 +73,14 @@ bool IsPattern(const Lengths& lengths, int lines) {
                      [](double length) { return length >= 0 && std::isfinite(length); });
 }
 
+bool TakeDashes(std::size_t count) {
+  QvNuvoGlobalHelper* helper = QvNuvoCascadedAttributes::stm_psGlobalHelper;
+  if (!helper) return true;
+  if (count > helper->dashesLeft) return false;
+  helper->dashesLeft -= count;
+  return true;
+}
+
 }  // namespace
 
 HostPtr<e3_MESH> CreateLinePattern(const e3_MESH& mesh, const QvTArray<float>& lengths,
@@ -96,7 +106,7 @@ HostPtr<e3_MESH> CreateLinePattern(const e3_MESH& mesh, const QvTArray<float>& l
       if (isDrawn) lines.push_back({{first, first + 1}});
     }
   }
-  if (lines.empty()) return nullptr;
+  if (lines.empty() || !TakeDashes(lines.size())) return nullptr;
 
   HostPtr<e3_MESH> dashed = CreateMeshObject();
   if (!dashed || !dashed->AllocateVertices(static_cast<int>(points.size())) ||

@@ -9,6 +9,7 @@
 #include <string>
 
 #include "foundation/QvMatrix.h"
+#include "foundation/QvScopedValue.h"
 #include "foundation/QvUnicode.h"
 #include "host/headless/Mesh.h"
 #include "host/headless/Node.h"
@@ -16,6 +17,8 @@
 #include "markup/QvMarkup.h"
 #include "markup/QvMarkupLeader.h"
 #include "markup/QvMarkupTessBuilder.h"
+#include "plugin/QvNuvoCascadedAttributes.h"
+#include "plugin/QvNuvoGlobalHelper.h"
 #include "plugin/SceneNodes.h"
 #include "tests/support/TestSession.h"
 #include "text/FontLib.h"
@@ -229,7 +232,7 @@ TEST_F(MarkupMeshesTest, WhatKeepsItsSizeCountsAsAPoint) {
 }
 
 TEST_F(MarkupMeshesTest, DashesHaveTheColourOfTheFirstLine) {
-  const MarkupMeshes meshes = Meshes([](QvMarkupTessBuilder& to) {
+  const Draw draw = [](QvMarkupTessBuilder& to) {
     to.BeginLineStipple(0);
     to.SetColor(0, 0, 255);
     Line(to, 0);
@@ -237,8 +240,15 @@ TEST_F(MarkupMeshesTest, DashesHaveTheColourOfTheFirstLine) {
     Line(to, 5);
     to.EndLineStipple();
     Line(to, 10);
-  });
+  };
+  const MarkupMeshes meshes = Meshes(draw);
   const e3_MESH& mesh = *meshes.mesh;
   ASSERT_LT(40, mesh.lineCount);
   for (int i = 0; i < mesh.lineCount; ++i) EXPECT_EQ(i == 0 ? 0 : 1, mesh.lineColours[i].z);
+
+  // A file that asks for too many dashes gets lines.
+  QvNuvoGlobalHelper helper;
+  helper.dashesLeft = mesh.lineCount - 2;
+  const QvScopedValue import(QvNuvoCascadedAttributes::stm_psGlobalHelper, &helper);
+  EXPECT_EQ(3, Meshes(draw).mesh->lineCount);
 }

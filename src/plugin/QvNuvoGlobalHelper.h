@@ -38,6 +38,7 @@ class QvNuvoGlobalHelper {
 
   // How many nodes there may be for notes and views beside those of the parts.
   unsigned int markupNodesLeft = kMaxUnfoldedOccurences;
+  std::size_t dashesLeft = kMaxDashes;
 
   unsigned int highlyCompressedTessellations = 0;
   unsigned int compressedGeometries = 0;
