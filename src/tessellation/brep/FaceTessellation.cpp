@@ -281,7 +281,10 @@ class BodyTessellation {
 }  // namespace
 
 int TessellateFaces(QvBrepData& body, const QvGraphicParameters& settings, QvArrayOfTessData& out) {
-  const QvTopoContext& context = *body.TopoContext();
+  QvTopoContext& context = *body.TopoContext();
+  // Many files state no tolerance: then no point would ever lie on a seam.  This one suits parts in
+  // metres, too.
+  if (!(context.GetTolerance() > 0.0)) context.SetTolerance(1e-8);
   const QvScopedValue state(theTessState, TessState(context.GetSmallestFaceThicknessNoUnit(),
                                                     context.GetGranularityNoUnit(),
                                                     body.FromPrc()));

@@ -65,7 +65,8 @@ class CoEdgeCutter {
 };
 
 double CoEdgeCutter::Tolerance() const {
-  constexpr double kUsual = 0.001;
+  // Little on parts in millimetres, and less on small ones and on those in metres.
+  const double usual = std::min(0.001, m_how.settings.ChordHeight() / 20.0);
   double tolerance = m_how.tolerance;
   if (!TessFromPrc() && !m_how.closedU && !m_how.closedV) {
     tolerance = TessCurrentPrecision3d();
@@ -73,10 +74,10 @@ double CoEdgeCutter::Tolerance() const {
     if (tolerance != TessCurrentPrecision3d()) {
       tolerance = CoEdgeToleranceForTessellation(m_coEdge, tolerance);
     }
-    tolerance = std::min(tolerance, kUsual);
+    tolerance = std::min(tolerance, usual);
   }
   // Many files state none: then no point would ever lie on a seam.
-  return tolerance > 0.0 ? tolerance : kUsual;
+  return tolerance > 0.0 ? tolerance : usual;
 }
 
 // The points that another face has found, if there is one.
