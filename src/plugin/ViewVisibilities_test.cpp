@@ -1,0 +1,274 @@
+// Whole files, as far as their views are concerned.
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <sstream>
+
+#include "foundation/QvgVector.h"
+#include "host/headless/Camera.h"
+#include "host/headless/Matrix.h"
+#include "host/headless/Text.h"
+#include "plugin/HostPoints.h"
+#include "tests/support/ImportedScene.h"
+#include "tests/support/PrcModel.h"
+
+using headless::Camera;
+using headless::Mesh;
+using headless::Node;
+
+namespace {
+
+PrcPart& AddPart(PrcModel& model, const char* item) {
+  PrcPart& part = model.AddPart();
+  part.AddMesh({{0, 0, 0}, {4, 0, 0}, {0, 3, 0}}, {{0, 1, 2}}).name = item;
+  return part;
+}
+
+const PrcAnnotationItem& AddNote(PrcMarkups& markups, const char* name,
+                                 const std::vector<PrcPoint>& line) {
+  const auto drawing = std::make_shared<PrcDrawing>();
+  drawing->Polyline(line);
+  PrcMarkup& note = markups.markups.Add<PrcMarkup>();
+  note.name = name;
+  note.tessellation = drawing;
+  return markups.annotations.Add(PrcAnnotationItem(note));
+}
+
+PrcView& AddView(PrcRecords& views, const char* name) {
+  PrcView& view = views.Add<PrcView>();
+  view.name = name;
+  return view;
+}
+
+PrcLinkedItem& AddLink(PrcView& view, PrcMarkups& markups, const PrcEntity& entity, bool shown) {
+  PrcLinkedItem& link = markups.linkedItems.Add<PrcLinkedItem>();
+  link.target = entity;
+  link.graphics.behaviour = shown;
+  view.linkedItems.push_back(link);
+  return link;
+}
+
+std::vector<Node*> Cameras(ImportedScene& scene) {
+  std::vector<Node*> cameras;
+  for (e3_NODE* node : scene.Scene().nodes) {
+    if (node->GetObject(kClassCamera)) cameras.push_back(static_cast<Node*>(node));
+  }
+  return cameras;
+}
+
+Camera& CameraOf(Node& node) { return static_cast<Camera&>(*node.GetObject(kClassCamera)); }
+
+// What is shown now, in the order of the tree.
+std::vector<Node*> ShownMeshes(ImportedScene& scene) {
+  std::vector<Node*> shown;
+  const auto enter = [&](Node& node) {
+    if (node.style & kStyleHidden) return false;
+    if (node.GetObject(kClassMesh)) shown.push_back(&node);
+    return true;
+  };
+  headless::WalkNodes(scene.Scene().FirstNode(), enter, [](Node&) {});
+  return shown;
+}
+
+// "name@x", where x is that of the node in the whole model.
+std::string ShownNames(ImportedScene& scene) {
+  std::ostringstream names;
+  for (Node* node : ShownMeshes(scene)) {
+    names << headless::Utf8(node->name.substr(0, node->name.find(L'.'))) << '@'
+          << node->GetWorldMatrix().m[3][0] << ' ';
+  }
+  return names.str();
+}
+
+// For each camera what it shows: the points of all meshes, and the near and the far end, as the viewer
+// projects them.
+std::vector<std::vector<QvgVector3d>> Pictures(ImportedScene& scene) {
+  std::vector<std::vector<QvgVector3d>> pictures;
+  for (Node* node : Cameras(scene)) {
+    const Camera& camera = CameraOf(*node);
+    scene.Scene().RestoreTemplate(static_cast<unsigned char>(camera.linkedTemplate));
+    const QvgVector3d eye = FromHost(*camera.position);
+    QvgVector3d back = eye - FromHost(*camera.target), up = FromHost(*camera.upPoint) - eye;
+    back.normalize();
+    up.normalize();
+    const double zoom = *camera.parameters.Find<float>(kParamZoom);
+    std::vector<QvgVector3d>& picture = pictures.emplace_back();
+    if (camera.nearFar) picture.emplace_back(camera.nearFar->x * zoom, camera.nearFar->y * zoom, 0);
+    for (Node* shown : ShownMeshes(scene)) {
+      const auto& mesh = static_cast<Mesh&>(*shown->GetObject(kClassMesh));
+      for (int i = 0; i < mesh.vertexCount; ++i) {
+        const QvgVector3d point =
+            FromHost(headless::Transform(mesh.vertices[i], shown->GetWorldMatrix())) - eye;
+        picture.push_back(QvgVector3d(point.dot(up * back), point.dot(up), point.dot(back)) * zoom);
+      }
+    }
+  }
+  return pictures;
+}
+
+}  // namespace
+
+TEST(ViewVisibilities, AViewShowsTheSameInAScaledModel) {
+  std::vector<std::vector<QvgVector3d>> pictures[2];
+  for (const bool isScaled : {false, true}) {
+    PrcModel model;
+    if (isScaled) {
+      PrcAttribute settings = {"__PRC_RESERVED_ATTRIBUTE_KZD_SettingsModelUnitsFlag", {0.001}};
+      settings.values[0].title = "__PRC_RESERVED_ATTRIBUTE_KZD_SettingsModelUnitsValue";
+      model.section.attributes = {settings};
+    }
+    model.File().coordinateSystems.Add<PrcCoordinateSystem>().placement =
+        PrcPlacement::At({0, 0, 30});
+
+    PrcOccurrence& lid = model.AddOccurrence("lid", AddPart(model, "cover"));
+    lid.placement = PrcPlacement::At({0, 0, 5});
+    PrcOccurrence& box = model.AddOccurrence("box", AddPart(model, "bottom"), {lid});
+    box.placement = PrcPlacement::Matrix({0, 2, 0, 0, -2, 0, 0, 0, 0, 0, 2, 0, 1, 2, 3, 1});
+    PrcOccurrence& root = model.AddOccurrence("root", {}, {box});
+    root.placement = PrcPlacement::At({100, 0, 0});
+
+    PrcScene seen;
+    seen.camera = PrcCamera();
+    PrcView& lifted = AddView(box.views, "lifted");
+    lifted.scene = seen;
+    AddLink(lifted, box.markups, lid, true).coordinateSystem = 1;
+    seen.absolute = true;
+    seen.camera->orthographic = true;
+    AddView(box.views, "absolute").scene = seen;
+    seen.camera->xFov = 0;  // all that shows
+    PrcView& away = AddView(root.views, "away");
+    away.scene = seen;
+    AddLink(away, root.markups, root, true).coordinateSystem = 1;
+    PrcView& plane = AddView(box.views, "plane");
+    plane.annotationView = true;
+    plane.annotations = {AddNote(box.markups, "note", {{0, 0, 0}, {7, 0, 0}})};
+
+    ImportedScene scene(model.Write());
+    pictures[isScaled] = Pictures(scene);
+  }
+  ASSERT_EQ(4u, pictures[0].size());
+  ASSERT_EQ(4u, pictures[1].size());
+  for (int view = 0; view < 4; ++view) {
+    SCOPED_TRACE(view);
+    ASSERT_EQ(pictures[0][view].size(), pictures[1][view].size());
+    for (std::size_t i = 0; i < pictures[0][view].size(); ++i) {
+      EXPECT_NEAR(0, pictures[0][view][i].Distance(pictures[1][view][i]), 1e-4) << i;
+    }
+  }
+}
+
+TEST(ViewVisibilities, EachPlaceOfAPartHasItsOwnViews) {
+  PrcModel model;
+  PrcPart& part = AddPart(model, "tyre");
+  PrcView& view = AddView(part.views, "rim");
+  view.annotations = {AddNote(part.markups, "width", {{0, 0, 0}, {1, 0, 0}})};
+  AddLink(view, part.markups, static_cast<const PrcEntity&>(*part.items.All()[0]), false);
+  // The same occurrence below two others: nothing but the place tells its nodes apart.
+  const PrcOccurrence& wheel = model.AddOccurrence("wheel", part);
+  PrcOccurrence& axle = model.AddOccurrence("axle", {}, {wheel});
+  std::vector<PrcLink> axles;
+  for (const double x : {10.0, 20.0}) {
+    PrcOccurrence& placed = model.AddOccurrence("placed");
+    placed.prototype = axle;
+    placed.placement = PrcPlacement::At({x, 0, 0});
+    axles.push_back(placed);
+  }
+  model.AddOccurrence("car", {}, axles);
+
+  ImportedScene scene(model.Write());
+  EXPECT_EQ("tyre@10 width@10 tyre@20 width@20 ", ShownNames(scene));
+  const std::vector<Node*> cameras = Cameras(scene);
+  ASSERT_EQ(2u, cameras.size());
+  scene.Scene().RestoreTemplate(CameraOf(*cameras[0]).linkedTemplate);
+  EXPECT_EQ("width@10 tyre@20 ", ShownNames(scene));
+  scene.Scene().RestoreTemplate(CameraOf(*cameras[1]).linkedTemplate);
+  EXPECT_EQ("tyre@10 width@20 ", ShownNames(scene));
+}
+
+TEST(ViewVisibilities, AViewShowsAndHidesWhatItNames) {
+  PrcModel model;
+  PrcPart& used = AddPart(model, "bolt");
+  const auto& bolt = static_cast<const PrcEntity&>(*used.items.All()[0]);
+  PrcOccurrence& left = model.AddOccurrence("left", used);
+  PrcOccurrence& right = model.AddOccurrence("right", used);
+  right.placement = PrcPlacement::At({5, 0, 0});
+  PrcOccurrence& suppressed = model.AddOccurrence("suppressed", used);
+  suppressed.behaviour = 1;
+  PrcPart& plate = AddPart(model, "plate");
+  PrcMesh& spare = plate.AddMesh({{0, 0, 0}, {4, 0, 0}, {0, 3, 0}}, {{0, 1, 2}});
+  spare.name = "spare";
+  spare.graphics = {7, 0, 0};  // hidden, on a layer
+  const auto& top = static_cast<const PrcEntity&>(*plate.items.All()[0]);
+  PrcOccurrence& root = model.AddOccurrence("root", plate, {left, right, suppressed});
+  AddNote(root.markups, "free", {{0, 0, 0}, {1, 0, 0}});
+
+  const struct {
+    const char* what;
+    const PrcEntity* entity;
+    const PrcOccurrence* occurrence;
+    bool shown;
+    bool hasFilter;
+    const char* result;
+  } cases[] = {
+      {"nothing", nullptr, nullptr, false, false, "plate@0 bolt@0 bolt@5 "},
+      {"an item in one place", &bolt, &right, false, false, "plate@0 bolt@0 "},
+      {"an occurrence", &left, nullptr, false, false, "plate@0 bolt@5 "},
+      {"an item somewhere", &bolt, nullptr, false, false, "plate@0 bolt@0 bolt@5 "},
+      {"an item nowhere", &bolt, &suppressed, false, false, "plate@0 bolt@0 bolt@5 "},
+      {"what was hidden", &spare, nullptr, true, false, "plate@0 spare@0 bolt@0 bolt@5 "},
+      {"what a filter hides", &spare, nullptr, true, true, "plate@0 bolt@0 bolt@5 "},
+      {"what a filter lets through", &top, nullptr, false, true, "bolt@0 bolt@5 "},
+  };
+  for (const auto& c : cases) {
+    PrcView& view = AddView(root.views, c.what);
+    if (c.entity) {
+      PrcLinkedItem& link = AddLink(view, root.markups, *c.entity, c.shown);
+      if (c.occurrence) link.occurrence = *c.occurrence;
+      link.graphics.layer = 7;
+      if (c.entity == &top) link.graphics.layer.reset();
+    }
+    if (!c.hasFilter) continue;
+    PrcFilter& filter = view.filters.Add<PrcFilter>();
+    filter.active = true;
+    filter.layers = {7};
+  }
+
+  ImportedScene scene(model.Write());
+  const std::vector<Node*> cameras = Cameras(scene);
+  ASSERT_EQ(std::size(cases), cameras.size());
+  for (std::size_t i = 0; i < cameras.size(); ++i) {
+    SCOPED_TRACE(cases[i].what);
+    scene.Scene().RestoreTemplate(CameraOf(*cameras[i]).linkedTemplate);
+    EXPECT_EQ(cases[i].result, ShownNames(scene));
+  }
+}
+
+TEST(ViewVisibilities, AFrameLeavesATenthOfItsNotesAround) {
+  PrcModel model;
+  PrcOccurrence& root = model.AddOccurrence("root");
+  PrcView& view = AddView(root.views, "view");
+  view.annotationView = true;
+  view.annotations = {AddNote(root.markups, "note", {{0, 0, 3}, {10, 0, 3}})};
+  ImportedScene scene(model.Write());
+  const plain::BOX3D box = scene.Meshes()[0]->box;
+  for (const auto& [expected, number] : std::initializer_list<std::pair<float, float>>{
+           {-1, box.min.x}, {-1, box.min.y}, {0, box.min.z}, {11, box.max.x}, {1, box.max.y}}) {
+    EXPECT_NEAR(expected, number, 1e-6);
+  }
+}
+
+TEST(ViewVisibilities, ADamagedCameraCostsItself) {
+  PrcModel model;
+  PrcOccurrence& root = model.AddOccurrence("root", AddPart(model, "plate"));
+  PrcScene seen;
+  seen.camera = PrcCamera();
+  AddView(root.views, "sound").scene = seen;
+  seen.camera->location = {std::nan(""), 0, 1e300};
+  AddView(root.views, "damaged").scene = seen;
+  ImportedScene scene(model.Write());
+  const std::vector<Node*> cameras = Cameras(scene);
+  ASSERT_EQ(2u, cameras.size());
+  EXPECT_TRUE(CameraOf(*cameras[0]).position);
+  EXPECT_FALSE(CameraOf(*cameras[1]).position);
+  EXPECT_NE(0, CameraOf(*cameras[1]).linkedTemplate);
+}
