@@ -59,3 +59,7 @@ constexpr double kLeastAngleToleranceDeg = 5;
 /// How many points an import may make on exact geometry; faces that come later fail.  A file of a few
 /// kilobytes may ask for a million on each of a thousand spheres.  A car has some hundred thousand.
 constexpr unsigned long long kMaxTessellatedPoints = 20000000;
+
+/// How many notes and parts the views of an import may name in all; views show nothing of what comes
+/// later.  A small file may have a set of a million notes that hundreds of views share.
+constexpr unsigned int kMaxEntitiesInViews = 10000000;

@@ -1,11 +1,13 @@
 #pragma once
 
+#include <optional>
 #include <unordered_map>
 #include <unordered_set>
 #include <vector>
 
 #include "geometry/core/QvgBoundingBox.h"
 #include "host/interface/e3_SCENE.h"
+#include "host/scene/POINT3D.h"
 #include "plugin/HostPtr.h"
 #include "plugin/MarkupMeshes.h"
 #include "plugin/QvNuvoCascadedAttributes.h"
@@ -91,17 +93,19 @@ class QvPMITessellationBuilder {
   // --- Cameras
   /// A frame around the notes of an annotation view; null without a plane or notes.
   HostPtr<e3_MESH> CreateMeshForViewWithBox(const QvView& view, const Boxes& boxes);
-  /// The camera of a view, whose owner stands at `place`.  The scene must be as the view shows it.  Null
-  /// when the host gives none.
-  e3_NODE* BuildPMIView(const QvView& view, e3_NODE& viewNode, const QvMatrix& place);
+  /// The camera of a view, whose owner stands at `place`.  Null when the host gives none.
+  e3_NODE* BuildPMIView(const QvView& view, e3_NODE& viewNode, const QvMatrix& place,
+                        const ChangesOfView& changes);
 
   // --- What each view shows
   void SetVisibilitiesPerView(ViewedOccurence& viewed, const QvSArray<QvPtr<QvView>>& views,
                               const QvNuvoCascadedAttributes& attributes);
-  /// Records what the view has changed in a template of its own.  The host has some 250 of them: the
+  /// Records what a view has changed in a template of its own.  The host has some 250 of them: the
   /// cameras that come later have none, and change nothing when they are chosen.
   void LinkVisibledNodesToCamera(e3_NODE& camera, const ChangesOfView& changes);
   void ClearPDVTemplate();
+  /// Of all that the scene shows now, in a view that has changed it.
+  BOX3D BoxOfView(const ChangesOfView& changes);
 
   const QvModelFile& m_model;
   std::unordered_map<const QvMarkup*, MarkupMeshes> m_drawings;
@@ -110,4 +114,5 @@ class QvPMITessellationBuilder {
   static constexpr unsigned char kNoTemplate = 255;
   unsigned char m_nominalTemplate = kNoTemplate;
   bool m_hasTemplates = true;  // the host has more to give
+  std::optional<BOX3D> m_boxOfParts;  // as they came
 };

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cfloat>
 #include <cmath>
+#include <functional>
 #include <string>
 
 #include "foundation/QvMatrix.h"
@@ -10,38 +11,12 @@
 #include "plugin/HostPoints.h"
 #include "plugin/LinePatterns.h"
 #include "plugin/MeshAssembly.h"
-#include "plugin/QvNuvoGlobalHelper.h"
 #include "plugin/QvPMITessellationBuilder.h"
 #include "plugin/SceneNodes.h"
 #include "prc/graphics/QvCamera.h"
 #include "prc/graphics/QvSceneDisplayParameters.h"
 #include "prc/graphics/QvView.h"
 #include "prc/model/QvModelFile.h"
-
-// The box of all that the scene shows now.  The host leaves out what was hidden when it came, though a
-// view may show it; and infinite items, which have no size yet, would leave everything else a speck.
-static BOX3D stBoxOfView() {
-  e3_SCENE& scene = *getScene();
-  std::vector<e3_NODE*> marked, levels = {scene.firstNode};
-  while (!levels.empty()) {
-    e3_NODE* node = levels.back();
-    levels.pop_back();
-    for (; node; node = node->nextSibling) {
-      if (node->style & kStyleHidden) continue;
-      if (node->firstChild) levels.push_back(node->firstChild);
-      if (!node->object) continue;
-      node->style |= kStyleMark;
-      marked.push_back(node);
-    }
-  }
-  for (e3_NODE* node : QvNuvoCascadedAttributes::stm_psGlobalHelper->infiniteNodes) {
-    node->style &= ~kStyleMark;
-  }
-  BOX3D box;
-  scene.GetBoundingBox(box, MATRIX3D(), 0, kBoxMarked);
-  for (e3_NODE* node : marked) node->style &= ~kStyleMark;
-  return box;
-}
 
 static QvgVector3d stTurned(const QvMatrix& place, const QvgVector3d& direction) {
   QvgVector3d turned;
@@ -50,8 +25,11 @@ static QvgVector3d stTurned(const QvMatrix& place, const QvgVector3d& direction)
   return turned;
 }
 
+using Box = std::function<BOX3D()>;  // of all that a view shows; not every camera needs it
+
 // The camera as the file has it.  False, with nothing done, when it is damaged.
-static bool stFitToCamera(e3_CAMERA& camera, const QvCamera& stored, const QvMatrix& place) {
+static bool stFitToCamera(e3_CAMERA& camera, const QvCamera& stored, const QvMatrix& place,
+                          const Box& boxOfView) {
   const QvgVector3d position = place * stored.Location(), target = place * stored.LookAt();
   const double distance = position.Distance(target);
   if (!(position.length() <= FLT_MAX && distance <= FLT_MAX)) return false;
@@ -67,7 +45,7 @@ static bool stFitToCamera(e3_CAMERA& camera, const QvCamera& stored, const QvMat
   double zoomed = distance / 2;
   if (stored.IsOrthographic()) {
     double half = std::min(stored.XFov(), stored.YFov()) * scale;
-    if (!(half > 0)) half = stBoxOfView().Width().Length() / 2.0;
+    if (!(half > 0)) half = boxOfView().Width().Length() / 2.0;
     zoomed = 2 * half;
   } else {
     camera.SetFieldOfView(static_cast<float>((stored.XFov() + stored.YFov()) * 0.5));
@@ -78,7 +56,8 @@ static bool stFitToCamera(e3_CAMERA& camera, const QvCamera& stored, const QvMat
 
 // Looks straight at a plane, from where all that the view shows is in the picture.  False, with nothing
 // done, when the place flattens the plane to a line.
-static bool stLookAtPlane(e3_CAMERA& camera, const QvgAxis2Placement& plane, const QvMatrix& place) {
+static bool stLookAtPlane(e3_CAMERA& camera, const QvgAxis2Placement& plane, const QvMatrix& place,
+                          const Box& boxOfView) {
   constexpr float kFieldOfView = 0.61086524f;  // 35 degrees
   constexpr double kHalfAngle = 0.3054326167330146;
   const QvgVector3d up = stTurned(place, plane.GetYDirection());
@@ -86,7 +65,7 @@ static bool stLookAtPlane(e3_CAMERA& camera, const QvgAxis2Placement& plane, con
   QvgVector3d away = stTurned(place, plane.GetXDirection()) * up;
   if (QvFailed(away.normalize())) return false;
 
-  const BOX3D box = stBoxOfView();
+  const BOX3D box = boxOfView();
   const double size = box.Width().Length();
   const double distance = size > 0 ? size / std::sin(kHalfAngle) * std::cos(kHalfAngle) : 1;
   const double nearer = distance / 1.7f;
@@ -109,7 +88,8 @@ static void stNameCamera(e3_NODE& node, const QvView& view) {
 }
 
 e3_NODE* QvPMITessellationBuilder::BuildPMIView(const QvView& view, e3_NODE& viewNode,
-                                                const QvMatrix& place) {
+                                                const QvMatrix& place,
+                                                const ChangesOfView& changes) {
   e3_NODE* node = getScene()->CreateNode(0, 0, "e3_camera");
   auto* camera = node ? static_cast<e3_CAMERA*>(node->GetObject(kClassCamera)) : nullptr;
   if (!camera) return nullptr;
@@ -117,6 +97,7 @@ e3_NODE* QvPMITessellationBuilder::BuildPMIView(const QvView& view, e3_NODE& vie
   viewNode.SetParam(kParamCamera, e3_Address(camera), kValueNone);
   stNameCamera(*node, view);
 
+  const auto boxOfView = [&] { return BoxOfView(changes); };
   bool isPlaced = false;
   if (const QvPtr<QvSceneDisplayParameters>& scene = view.SceneDisplayParameters()) {
     if (scene->ClippingPlanes().GetSize() > 0 && scene->ClippingPlanes()[0]) {
@@ -127,11 +108,12 @@ e3_NODE* QvPMITessellationBuilder::BuildPMIView(const QvView& view, e3_NODE& vie
     QvMatrix world;
     world.SetTransfoScale(m_scale, m_scale, m_scale);
     isPlaced = scene->Camera() &&
-               stFitToCamera(*camera, *scene->Camera(), scene->IsAbsolute() ? world : place);
+               stFitToCamera(*camera, *scene->Camera(), scene->IsAbsolute() ? world : place,
+                             boxOfView);
   }
   if (!isPlaced) {
     const bool hasPlane = view.AnnotationView() && view.Plane();
-    if (!hasPlane || !stLookAtPlane(*camera, view.Plane()->GetTransform(), place)) {
+    if (!hasPlane || !stLookAtPlane(*camera, view.Plane()->GetTransform(), place, boxOfView)) {
       camera->SetParam(kParamCameraTarget, 0, kValueInt);
     }
     camera->SetOrthographic(true);

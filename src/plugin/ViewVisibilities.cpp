@@ -1,6 +1,8 @@
 // What each view shows, and where: the scene is changed to it, recorded, and changed back.
+#include <algorithm>
 #include <unordered_map>
 
+#include "foundation/QvLimits.h"
 #include "foundation/QvMatrix.h"
 #include "host/scene/MATRIX3D.h"
 #include "markup/QvAnnotationEntity.h"
@@ -8,6 +10,7 @@
 #include "markup/QvMarkupLinkedItem.h"
 #include "plugin/OccurenceLook.h"
 #include "plugin/QvE3Node.h"
+#include "plugin/QvNuvoGlobalHelper.h"
 #include "plugin/QvPMITessellationBuilder.h"
 #include "plugin/SceneNodes.h"
 #include "prc/graphics/QvView.h"
@@ -42,10 +45,13 @@ static MATRIX3D stScaled(MATRIX3D matrix, double factor) {
   return matrix;
 }
 
-/// Finds the nodes of entities.  An entity has several where its part is used more than once; those
-/// that stand in the occurrence itself count first.
-class NodesOfOccurence {
+/// Finds the nodes of what views name.  An entity has several where its part is used more than once;
+/// those that stand in the occurrence itself count first.
+class NamedNodes {
  public:
+  /// To be asked for each entity: false once the views have named too many.
+  bool Take() { return m_entitiesLeft > 0 && m_entitiesLeft-- > 0; }
+
   /// Null for none in the occurrence or below it.
   e3_NODE* Find(e3_NODE& occurence, const QvStep& entity) {
     if (stEntityOf(occurence) == &entity) return &occurence;
@@ -76,6 +82,7 @@ class NodesOfOccurence {
   }
 
   std::unordered_map<e3_NODE*, Nodes> m_nodes;
+  unsigned int m_entitiesLeft = kMaxEntitiesInViews;
 };
 
 /// The nodes that a view changes.  At the end all is as it was, so that the next view starts from there.
@@ -85,15 +92,17 @@ class ChangesOfView {
   ChangesOfView(const ChangesOfView&) = delete;
   ChangesOfView& operator=(const ChangesOfView&) = delete;
   ~ChangesOfView() {
-    for (auto change = m_changes.rbegin(); change != m_changes.rend(); ++change) {
-      change->node->Show(change->wasShown);
-      change->node->SetMatrix(change->matrix);
+    for (e3_NODE* node : m_turned) node->Show((node->style & kStyleHidden) != 0);
+    // What was moved twice stood where it did the first time.
+    for (auto moved = m_moved.rbegin(); moved != m_moved.rend(); ++moved) {
+      moved->first->SetMatrix(moved->second);
     }
   }
 
   void Show(e3_NODE& node, bool shown) {
     if (shown != ((node.style & kStyleHidden) != 0)) return;
-    Remember(node);
+    m_areOfMarkupsAlone &= stIsMarkup(node);
+    m_turned.push_back(&node);
     node.Show(shown);
   }
 
@@ -117,55 +126,53 @@ class ChangesOfView {
   }
 
   void Move(e3_NODE& node, const MATRIX3D& matrix) {
-    Remember(node);
+    m_areOfMarkupsAlone &= stIsMarkup(node);
+    m_moved.emplace_back(&node, node.GetMatrix());
     node.SetMatrix(matrix);
   }
 
   void Record(unsigned char& id) const {
-    for (const Change& change : m_changes) change.node->RecordState(&id, true);
+    for (e3_NODE* node : m_turned) node->RecordState(&id, true);
+    for (const auto& moved : m_moved) moved.first->RecordState(&id, true);
+  }
+
+  bool AreOfMarkupsAlone() const { return m_areOfMarkupsAlone; }
+  std::vector<e3_NODE*> ShownNodes() const {
+    std::vector<e3_NODE*> shown;
+    std::copy_if(m_turned.begin(), m_turned.end(), std::back_inserter(shown),
+                 [](e3_NODE* node) { return !(node->style & kStyleHidden); });
+    return shown;
   }
 
  private:
-  struct Change {
-    e3_NODE* node;
-    bool wasShown;
-    MATRIX3D matrix;
-  };
-
-  void Remember(e3_NODE& node) {
-    m_changes.push_back({&node, !(node.style & kStyleHidden), node.GetMatrix()});
-  }
-
-  std::vector<Change> m_changes;
+  std::vector<e3_NODE*> m_turned;  // each time from hidden to shown or back
+  std::vector<std::pair<e3_NODE*, MATRIX3D>> m_moved;  // from there
+  bool m_areOfMarkupsAlone = true;
 };
 
-/// A view while it is looked at, from the occurrence that has it.
+/// An occurrence that has views, and what these name.
 class ViewedOccurence {
  public:
-  ViewedOccurence(e3_NODE& node, double scale)
-      : m_node(node), m_place(node.GetWorldMatrix()), m_scale(scale) {}
+  /// `scale` is that of the whole scene; `nodes` serve all occurrences.
+  ViewedOccurence(e3_NODE& node, double scale, NamedNodes& nodes)
+      : m_node(node), m_place(node.GetWorldMatrix()), m_scale(scale), m_nodes(nodes) {}
 
   const MATRIX3D& Place() const { return m_place; }
   e3_NODE* Find(const QvStep& entity) { return m_nodes.Find(m_node, entity); }
 
   void ShowAnnotation(QvAnnotationEntity& entity, const QvNuvoCascadedAttributes& above,
                       ChangesOfView& changes) {
+    if (!m_nodes.Take()) return;
     QvNuvoCascadedAttributes attributes;
     attributes.Push(entity, above);
     if (attributes.Removed()) return;
-    if (auto* set = QvCast<QvAnnotationSet>(&entity)) {
+    if (const auto* set = QvCast<QvAnnotationSet>(&entity)) {
       for (const QvPtr<QvAnnotationEntity>& each : set->Entities()) {
         if (each) ShowAnnotation(*each, attributes, changes);
       }
-      return;
-    }
-    QvUniqueList<QvMarkup> markups;
-    entity.GetMarkups(markups);
-    for (const QvPtr<QvMarkup>& markup : markups) {
-      QvNuvoCascadedAttributes markupAttributes;
-      markupAttributes.Push(*markup, attributes);
-      if (markupAttributes.Removed()) continue;
-      if (e3_NODE* node = Find(*markup)) changes.ShowMarkup(*node);
+    } else if (const auto* item = QvCast<QvAnnotationItem>(&entity)) {
+      e3_NODE* node = item->Markup() ? Find(*item->Markup()) : nullptr;
+      if (node) changes.ShowMarkup(*node);
     }
   }
 
@@ -173,7 +180,7 @@ class ViewedOccurence {
   void ApplyLinks(const QvView& view, const QvNuvoCascadedAttributes& attributes,
                   ChangesOfView& changes) {
     for (const QvPtr<QvMarkupLinkedItem>& link : view.LinkedItemChildren()) {
-      if (!link || !link->Reference()) continue;
+      if (!link || !link->Reference() || !m_nodes.Take()) continue;
       const QvPtr<QvProductOccurence>& target = link->TargetProductOccurence();
       e3_NODE* occurence = target ? Find(*target) : &m_node;
       e3_NODE* node = occurence ? m_nodes.Find(*occurence, *link->Reference()) : nullptr;
@@ -204,7 +211,7 @@ class ViewedOccurence {
     inView.SetStepEntityReferences(&references);
     inView.SetArrayOfFilter(view.DisplayFilters());
     for (const QvPtr<QvRepresentationItem>& item : occurence->Part()->RepresentationItems()) {
-      e3_NODE* node = item ? Find(*item) : nullptr;
+      e3_NODE* node = item && m_nodes.Take() ? Find(*item) : nullptr;
       if (node) Apply(*node, *item, inView, attributes, changes);
     }
   }
@@ -249,7 +256,7 @@ class ViewedOccurence {
   e3_NODE& m_node;
   const MATRIX3D m_place;
   const double m_scale;
-  NodesOfOccurence m_nodes;
+  NamedNodes& m_nodes;
 };
 
 QvPMITessellationBuilder::~QvPMITessellationBuilder() { ClearPDVTemplate(); }
@@ -265,6 +272,7 @@ void QvPMITessellationBuilder::StoreNodesWithNominalVisibilities() {
 void QvPMITessellationBuilder::ProcessVisibilitiesPerView() {
   // The cameras join the scene's list.
   const std::vector<e3_NODE*> nodes(getScene()->nodes.begin(), getScene()->nodes.end());
+  NamedNodes namedNodes;
   for (e3_NODE* node : nodes) {
     const QvProductOccurence* occurence = stOccurenceOf(*node);
     if (!occurence) continue;
@@ -274,7 +282,7 @@ void QvPMITessellationBuilder::ProcessVisibilitiesPerView() {
 
     // Views say themselves what they show, whatever hides the occurrences above.
     const OccurenceLook look(*occurence, QvNuvoCascadedAttributes());
-    ViewedOccurence viewed(*node, m_scale);
+    ViewedOccurence viewed(*node, m_scale, namedNodes);
     SetVisibilitiesPerView(viewed, occurence->ViewsRecurse(), look.attributes);
     if (!partHasViews) continue;
     QvNuvoCascadedAttributes attributes;
@@ -295,14 +303,16 @@ void QvPMITessellationBuilder::SetVisibilitiesPerView(ViewedOccurence& viewed,
     if (!node) continue;
     try {
       ChangesOfView changes;
-      changes.ShowMarkup(*node);
-      for (const QvPtr<QvAnnotationEntity>& entity : view->AnnotationChildren()) {
-        if (entity) viewed.ShowAnnotation(*entity, attributes, changes);
+      if (m_hasTemplates) {
+        changes.ShowMarkup(*node);
+        for (const QvPtr<QvAnnotationEntity>& entity : view->AnnotationChildren()) {
+          if (entity) viewed.ShowAnnotation(*entity, attributes, changes);
+        }
+        viewed.ApplyLinks(*view, attributes, changes);
+        viewed.ApplyFilters(*view, attributes, changes);
       }
-      viewed.ApplyLinks(*view, attributes, changes);
-      viewed.ApplyFilters(*view, attributes, changes);
-      e3_NODE* camera = BuildPMIView(*view, *node, QvMatrix(viewed.Place().m[0]));
-      if (camera) LinkVisibledNodesToCamera(*camera, changes);
+      e3_NODE* camera = BuildPMIView(*view, *node, QvMatrix(viewed.Place().m[0]), changes);
+      if (camera && m_hasTemplates) LinkVisibledNodesToCamera(*camera, changes);
     } catch (...) {
       // A view that cannot be shown costs itself, not its neighbours.
     }
@@ -312,7 +322,8 @@ void QvPMITessellationBuilder::SetVisibilitiesPerView(ViewedOccurence& viewed,
 void QvPMITessellationBuilder::LinkVisibledNodesToCamera(e3_NODE& camera,
                                                          const ChangesOfView& changes) {
   unsigned char id = kNoTemplate;
-  if (!m_hasTemplates || !(m_hasTemplates = getScene()->NewTemplate(id, m_nominalTemplate))) return;
+  m_hasTemplates = getScene()->NewTemplate(id, m_nominalTemplate);
+  if (!m_hasTemplates) return;
   changes.Record(id);
   getScene()->LinkTemplate(id, &camera);
 }
@@ -321,4 +332,47 @@ void QvPMITessellationBuilder::ClearPDVTemplate() {
   if (m_nominalTemplate == kNoTemplate) return;
   getScene()->DeleteTemplate(&m_nominalTemplate);
   getScene()->DeleteTemplate(nullptr);
+}
+
+// Of what the scene shows now: its parts, with or without the markups.
+static std::vector<e3_NODE*> stShownNodes(bool withMarkups) {
+  std::vector<e3_NODE*> shown, levels = {getScene()->firstNode};
+  while (!levels.empty()) {
+    e3_NODE* node = levels.back();
+    levels.pop_back();
+    for (; node; node = node->nextSibling) {
+      if ((node->style & kStyleHidden) || (!withMarkups && stIsMarkup(*node))) continue;
+      if (node->object) shown.push_back(node);
+      if (node->firstChild) levels.push_back(node->firstChild);
+    }
+  }
+  return shown;
+}
+
+// Left to itself the host counts nothing that was hidden at first, though a view may show it.  Infinite
+// items have no size yet: all else would be a speck beside them.
+static BOX3D stBoxOf(const std::vector<e3_NODE*>& nodes) {
+  for (e3_NODE* node : nodes) node->style |= kStyleMark;
+  for (e3_NODE* node : QvNuvoCascadedAttributes::stm_psGlobalHelper->infiniteNodes) {
+    node->style &= ~kStyleMark;
+  }
+  BOX3D box;
+  getScene()->GetBoundingBox(box, MATRIX3D(), 0, kBoxMarked);
+  for (e3_NODE* node : nodes) node->style &= ~kStyleMark;
+  return box;
+}
+
+BOX3D QvPMITessellationBuilder::BoxOfView(const ChangesOfView& changes) {
+  if (!changes.AreOfMarkupsAlone()) return stBoxOf(stShownNodes(/*withMarkups=*/true));
+  // Most views leave the parts as they are, and these have by far the most points to look at.
+  if (!m_boxOfParts) m_boxOfParts = stBoxOf(stShownNodes(/*withMarkups=*/false));
+  const std::vector<e3_NODE*> shown = changes.ShownNodes();
+  if (shown.empty()) return *m_boxOfParts;
+  const BOX3D parts = *m_boxOfParts, markups = stBoxOf(shown);
+  BOX3D box;
+  box.min = {std::min(parts.min.x, markups.min.x), std::min(parts.min.y, markups.min.y),
+             std::min(parts.min.z, markups.min.z)};
+  box.max = {std::max(parts.max.x, markups.max.x), std::max(parts.max.y, markups.max.y),
+             std::max(parts.max.z, markups.max.z)};
+  return box;
 }

@@ -142,6 +142,7 @@ TEST(ViewVisibilities, AViewShowsTheSameInAScaledModel) {
     PrcView& plane = AddView(box.views, "plane");
     plane.annotationView = true;
     plane.annotations = {AddNote(box.markups, "note", {{0, 0, 0}, {7, 0, 0}})};
+    AddLink(plane, box.markups, lid, false);
 
     ImportedScene scene(model.Write());
     pictures[isScaled] = Pictures(scene);
@@ -154,6 +155,10 @@ TEST(ViewVisibilities, AViewShowsTheSameInAScaledModel) {
     for (std::size_t i = 0; i < pictures[0][view].size(); ++i) {
       EXPECT_NEAR(0, pictures[0][view][i].Distance(pictures[1][view][i]), 1e-4) << i;
     }
+  }
+  for (const QvgVector3d& point : pictures[0][3]) {
+    EXPECT_LT(std::max(std::fabs(point.x), std::fabs(point.y)), 0.5);
+    EXPECT_LT(point.z, 0);
   }
 }
 
