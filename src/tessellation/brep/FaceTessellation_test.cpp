@@ -68,6 +68,40 @@ TEST(TessellateFaces, FacesMeetInAnyOrder) {
   }
 }
 
+// Once all edges are cut, a face needs nothing of its neighbours.
+TEST(TessellateFaces, FacesHaveTheSameTrianglesInAnyOrderOfMeshing) {
+  for (const char* const name : {"plate-12-holes", "rounded-bracket", "sphere-cut", "bare-cut"}) {
+    SCOPED_TRACE(name);
+    const BodyTruths truths(name);
+    const double chordHeight = truths.bodies[0].box.Diagonal().length() / 2000.0;
+    std::vector<std::vector<QvgVector3d>> meshes[2];  // of all faces: corners and normals
+    for (const bool isBackwards : {false, true}) {
+      const ReadBodies read(truths.File());
+      QvBrepData& body = *read.bodies[0];
+      QvArrayOfTessData records;
+      ASSERT_EQ(0, TessellateFaces(body, MeshSettings(chordHeight), records));
+      const unsigned int count = records.GetNumberOfTessData();
+      for (unsigned int i = 0; i < count; ++i) {
+        const unsigned int face = isBackwards ? count - 1 - i : i;
+        ASSERT_EQ(kStatusOk, DelaunayMesh(*body.GetFace(face)->Surface(), *records[face]));
+      }
+      const auto& pool = *QvCast<QvNormalizedPoolOfPoints>(records.PoolOfPoints().Value());
+      for (unsigned int i = 0; i < count; ++i) {
+        std::vector<QvgVector3d>& mesh = meshes[isBackwards].emplace_back();
+        for (const QvTriangle& triangle : records[i]->SingleTriangles()) {
+          for (int corner = 0; corner < 3; ++corner) {
+            const float* const normal = pool.GetNormalAt(triangle.NormalIndex(corner));
+            mesh.push_back(pool.Point3d(triangle.PointIndex(corner)));
+            mesh.push_back({normal[0], normal[1], normal[2]});
+          }
+        }
+        EXPECT_FALSE(mesh.empty());
+      }
+    }
+    EXPECT_TRUE(meshes[0] == meshes[1]);
+  }
+}
+
 TEST(TessellateFaces, EdgesWithoutUVCurvesAreProjected) {
   const QvPtr<QvBrepData> box = MakeBox();
   QvSArray<QvPtr<QvCoEdge>> coEdges;
