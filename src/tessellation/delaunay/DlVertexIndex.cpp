@@ -17,7 +17,8 @@ std::size_t DlVertexIndex::Bucket(double column, double row) const {
   const double cell[2] = {column + 0.0, row + 0.0};  // no negative zeros
   std::memcpy(bits, cell, sizeof bits);
   const std::uint64_t mixed = (bits[0] * 0x9E3779B97F4A7C15u ^ bits[1]) * 0xC2B2AE3D27D4EB4Fu;
-  return mixed >> 32 & (m_buckets.Size() - 1);
+  // The upper bits alone are mixed: the numbers of cells are whole, so that their lower ones are 0.
+  return (mixed >> 32) * m_buckets.Size() >> 32;
 }
 
 void DlVertexIndex::Add(unsigned int vertex) {
@@ -60,17 +61,20 @@ void DlVertexIndex::FindNear(const QvgVector2d& near, const QvgVector2d& uv,
 }
 
 unsigned int DlVertexIndex::Find(const QvgVector2d& uv) const {
-  const QvgVector2d min = m_mesh.faceDomain.Min(), max = m_mesh.faceDomain.Max();
+  // Only near a seam does a place have copies.  Rounded points lie a little beyond it, too.
+  const QvgVector2d period(m_mesh.periodU, m_mesh.periodV);
+  const bool isClosed[] = {m_mesh.closedU, m_mesh.closedV};
+  const auto hasCopy = [&](int axis, int turn) {
+    if (turn == 0) return true;
+    const double x = uv[axis] + turn * period[axis], margin = kSamePlace + 1e-3 * period[axis];
+    return isClosed[axis] && x > m_mesh.faceDomain.Min()[axis] - margin &&
+           x < m_mesh.faceDomain.Max()[axis] + margin;
+  };
   unsigned int found = 0;
   for (int u = -1; u <= 1; ++u) {
-    const double x = uv.x + u * m_mesh.periodU;
-    if (u != 0 && !(m_mesh.closedU && x > min.x - kSamePlace && x < max.x + kSamePlace)) continue;
+    if (!hasCopy(0, u)) continue;
     for (int v = -1; v <= 1; ++v) {
-      const double y = uv.y + v * m_mesh.periodV;
-      if (v != 0 && !(m_mesh.closedV && y > min.y - kSamePlace && y < max.y + kSamePlace)) {
-        continue;
-      }
-      FindNear({x, y}, uv, found);
+      if (hasCopy(1, v)) FindNear({uv.x + u * period.x, uv.y + v * period.y}, uv, found);
     }
   }
   return found;
