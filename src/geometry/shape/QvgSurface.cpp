@@ -90,11 +90,13 @@ enum_QvStatus QvgSurface::Evaluate(const QvgVector2d& uv, int order, const doubl
 enum_QvStatus QvgSurface::DerivativesToModel(int order, QvgVector3d* d) const {
   QvgVector2d a;
   QV_RETURN_IF_FAILED(m_param.GetCoeffA(a, /*analyticOrder=*/true));
-  QvgVector3d* derivative = d;
-  double alongU = 1.0;
-  for (int i = 0; i <= order; ++i, alongU *= a.x) {
-    double factor = alongU;
-    for (int j = 0; j <= order; ++j, factor *= a.y) *derivative++ *= factor;
+  if (order > 0 && (a.x != 1.0 || a.y != 1.0)) {
+    QvgVector3d* derivative = d;
+    double alongU = 1.0;
+    for (int i = 0; i <= order; ++i, alongU *= a.x) {
+      double factor = alongU;
+      for (int j = 0; j <= order; ++j, factor *= a.y) *derivative++ *= factor;
+    }
   }
 
   if (m_transform) {
@@ -102,7 +104,10 @@ enum_QvStatus QvgSurface::DerivativesToModel(int order, QvgVector3d* d) const {
     const QvgVector3d x = s.x * m_transform->GetXDirection(),
                       y = s.y * m_transform->GetYDirection(),
                       z = s.z * m_transform->GetZDirection();
-    for (QvgVector3d* v = d; v != derivative; ++v) *v = v->x * x + v->y * y + v->z * z;
+    for (QvgVector3d* v = d; v != d + QvgDerivatives::Count(order, order); ++v) {
+      if (v->x == 0.0 && v->y == 0.0 && v->z == 0.0) continue;  // most of the higher ones
+      *v = v->x * x + v->y * y + v->z * z;
+    }
     d[0] += m_transform->GetLocation();
   }
 
