@@ -1,17 +1,27 @@
 // Parts that are stored as exact geometry alone, until they show: what `import_bench` is for stored
 // triangles.  README.md explains the columns.
+#include <BRepAlgoAPI_Cut.hxx>
+#include <BRepAlgoAPI_Fuse.hxx>
+#include <BRepBndLib.hxx>
+#include <BRepBuilderAPI_Copy.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
+#include <BRepFilletAPI_MakeFillet.hxx>
+#include <BRepGProp.hxx>
 #include <BRepMesh_IncrementalMesh.hxx>
+#include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
 #include <BRepPrimAPI_MakeTorus.hxx>
 #include <BRep_Tool.hxx>
+#include <Bnd_Box.hxx>
+#include <GProp_GProps.hxx>
 #include <GeomLib_Tool.hxx>
 #include <TopExp_Explorer.hxx>
+#include <TopTools_ListOfShape.hxx>
 #include <TopoDS.hxx>
 #include <benchmark/benchmark.h>
 #include <gp_Circ.hxx>
@@ -32,6 +42,7 @@
 #include "tessellation/data/QvArrayOfTessData.h"
 #include "tessellation/data/QvProductTessellation.h"
 #include "tessellation/data/QvSolidFaceTessData.h"
+#include "tests/random/PrcOfShape.h"
 #include "tests/support/BodyTruths.h"
 #include "tests/support/ImportedScene.h"
 #include "tests/support/PrcGeometry.h"
@@ -205,7 +216,7 @@ using MakeShape = std::function<TopoDS_Shape()>;
 // The coarsest deflection whose mesh is as near to the shape as `error`.
 double DeflectionFor(const MakeShape& make, double error) {
   double fine = error / 10, coarse = error * 10;
-  for (int i = 0; i < 20; ++i) {
+  for (int i = 0; i < 12; ++i) {
     const double middle = std::sqrt(fine * coarse);
     (TheirMesh(make(), middle).Make().Judge().error <= error ? fine : coarse) = middle;
   }
@@ -312,6 +323,60 @@ TopoDS_Shape TheirPlate(int holes) {
   return BRepPrimAPI_MakePrism(face.Face(), gp_Vec(0, 0, kThickness)).Shape();
 }
 
+// ---- Parts as engineers make them --------------------------------------------------------------
+
+// What is left of `shape` when holes go into it.
+TopoDS_Shape Without(const TopoDS_Shape& shape, const TopTools_ListOfShape& holes) {
+  BRepAlgoAPI_Cut cut;
+  TopTools_ListOfShape shapes;
+  shapes.Append(shape);
+  cut.SetArguments(shapes);
+  cut.SetTools(holes);
+  cut.Build();
+  return cut.Shape();
+}
+
+/// A plate with 100 drilled holes.  The rims of the holes are rounded, and so are all its corners.
+TopoDS_Shape RoundedPlate() {
+  constexpr int kAcross = 10;
+  constexpr double kSize = kPitch * kAcross;
+  TopTools_ListOfShape holes;
+  for (int i = 0; i < kAcross * kAcross; ++i) {
+    const gp_Pnt centre(kPitch * (i % kAcross + 0.5), kPitch * (i / kAcross + 0.5), -1);
+    holes.Append(BRepPrimAPI_MakeCylinder(gp_Ax2(centre, gp::DZ()), 0.8, kThickness + 2).Shape());
+  }
+  const TopoDS_Shape drilled =
+      Without(BRepPrimAPI_MakeBox(kSize, kSize, kThickness).Shape(), holes);
+  BRepFilletAPI_MakeFillet rounded(drilled);
+  for (TopExp_Explorer face(drilled, TopAbs_FACE); face.More(); face.Next()) {
+    for (TopExp_Explorer at(face.Current(), TopAbs_EDGE); at.More(); at.Next()) {
+      const TopoDS_Edge& edge = TopoDS::Edge(at.Current());
+      const bool isSeam = BRep_Tool::IsClosed(edge, TopoDS::Face(face.Current()));
+      if (!isSeam && rounded.Contour(edge) == 0) rounded.Add(0.3, edge);
+    }
+  }
+  return rounded.Shape();
+}
+
+/// A slab with so many blocks on it, each with a blind hole that a ball end has milled: 7 faces.
+TopoDS_Shape Studs(int count) {
+  const int across = Across(count);
+  TopTools_ListOfShape studs, holes, slab;
+  for (int i = 0; i < count; ++i) {
+    const double x = kPitch * (i % across), y = kPitch * (i / across);
+    studs.Append(BRepPrimAPI_MakeBox(gp_Pnt(x + 0.5, y + 0.5, kThickness / 2), 2, 2, 3).Shape());
+    const gp_Ax2 axis(gp_Pnt(x + 1.5, y + 1.5, kThickness + 1), gp::DZ());
+    holes.Append(BRepPrimAPI_MakeCylinder(axis, 0.6, 3).Shape());
+    holes.Append(BRepPrimAPI_MakeSphere(axis, 0.6).Shape());
+  }
+  slab.Append(BRepPrimAPI_MakeBox(kPitch * across, kPitch * across, kThickness).Shape());
+  BRepAlgoAPI_Fuse fuse;
+  fuse.SetArguments(slab);
+  fuse.SetTools(studs);
+  fuse.Build();
+  return Without(fuse.Shape(), holes);
+}
+
 }  // namespace
 
 // ---- Benchmarks --------------------------------------------------------------------------------
@@ -334,6 +399,17 @@ Part PlateWith(int holes) {
   const double size = kPitch * Across(holes);
   return {PrcExact::FileOf({Plate(holes)}), std::hypot(size, size, kThickness),
           AreaOfPlate(holes), [holes] { return TheirPlate(holes); }};
+}
+
+Part PartOf(const TopoDS_Shape& shape) {
+  GProp_GProps area;
+  BRepGProp::SurfaceProperties(shape, area);
+  const Bytes file = PrcExact::FileOf({PrcOfShape::Body(shape, PrcOfShape::kSeams)});
+  Bnd_Box box;
+  BRepBndLib::AddOptimal(shape, box, /*useTriangulation=*/false, /*useShapeTolerance=*/false);
+  return {file, std::sqrt(box.SquareExtent()), area.Mass(), [shape] {
+            return BRepBuilderAPI_Copy(shape, /*copyGeom=*/true, /*copyMesh=*/false).Shape();
+          }};
 }
 }  // namespace
 
@@ -375,6 +451,10 @@ BENCHMARK_CAPTURE(BM_Mesh, torus, [] {
   return FileWith("torus", [] { return BRepPrimAPI_MakeTorus(15, 4).Shape(); });
 })->Iterations(50);
 BENCHMARK_CAPTURE(BM_Mesh, plate_of_100_holes, [] { return PlateWith(100); })->Iterations(20);
+BENCHMARK_CAPTURE(BM_Mesh, plate_of_100_rounded_holes, [] {
+  return PartOf(RoundedPlate());
+})->Iterations(10);
+BENCHMARK_CAPTURE(BM_Mesh, slab_of_2001_faces, [] { return PartOf(Studs(285)); })->Iterations(10);
 
 // From bytes to scene, in relation to cutting and meshing the body alone.
 static void BM_Open(benchmark::State& state) {
