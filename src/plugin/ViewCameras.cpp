@@ -61,9 +61,10 @@ static bool stLookAtPlane(e3_CAMERA& camera, const QvgAxis2Placement& plane, con
   constexpr float kFieldOfView = 0.61086524f;  // 35 degrees
   constexpr double kHalfAngle = 0.3054326167330146;
   const QvgVector3d up = stTurned(place, plane.GetYDirection());
-  // In a mirrored place this is the side from which texts can be read.
   QvgVector3d away = stTurned(place, plane.GetXDirection()) * up;
   if (QvFailed(away.normalize())) return false;
+  // In a mirrored place that is the back, where the part hides the notes that lie on it.
+  if (away.dot(stTurned(place, plane.GetZDirection())) < 0) away = -away;
 
   const BOX3D box = boxOfView();
   const double size = box.Width().Length();

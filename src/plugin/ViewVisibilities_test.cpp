@@ -262,6 +262,17 @@ TEST(ViewVisibilities, AFrameLeavesATenthOfItsNotesAround) {
   }
 }
 
+TEST(ViewVisibilities, APlaneIsSeenFromItsFrontInAMirroredPartToo) {
+  for (const double x : {1.0, -1.0}) {
+    PrcModel model;
+    PrcOccurrence& root = model.AddOccurrence("root", AddPart(model, "plate"));
+    root.placement = PrcPlacement::Matrix({x, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1});
+    AddView(root.views, "top").annotationView = true;
+    ImportedScene scene(model.Write());
+    EXPECT_GT(CameraOf(*Cameras(scene).at(0)).position->z, 1);
+  }
+}
+
 TEST(ViewVisibilities, ADamagedCameraCostsItself) {
   PrcModel model;
   PrcOccurrence& root = model.AddOccurrence("root", AddPart(model, "plate"));
