@@ -71,6 +71,7 @@ Bytes Views(int views, int named) {
   for (int i = 0; i < views; ++i) {
     PrcView& view = root.views.Add<PrcView>();
     view.name = "view " + std::to_string(i);
+    view.annotationView = true;  // its camera needs the box of all that it shows
     for (int k = 0; k < named; ++k) {
       PrcLinkedItem& link = root.markups.linkedItems.Add<PrcLinkedItem>();
       link.target = *occurrences[(i * 37 + k * 97) % kOccurrences];
