@@ -1,6 +1,5 @@
 #include <gtest/gtest.h>
 
-#include <map>
 #include <set>
 #include <tuple>
 
@@ -10,16 +9,11 @@
 
 // Each kind of surface, of boundary and of place shows as what it is, closed where it is a solid.
 TEST(ExactBodies, AreShownAsTheyAre) {
-  // How far points may lie off, in chord heights, where it is more than two: these faces bend both
-  // ways and are twisted too.
-  const std::map<std::string, double> reaches = {{"compact-patch", 2.7}, {"patch-trimmed", 2.6}};
   for (const std::string& name : BodyTruths::Names()) {
     if (name == "offset") continue;  // the surface of one of its faces is not read
     SCOPED_TRACE(name);
     const BodyTruths truths(name);
-    const auto reach = reaches.find(name);
-    EXPECT_EQ("", SceneFault(truths, ImportedScene(truths.File()),
-                             reach == reaches.end() ? 2 : reach->second));
+    EXPECT_EQ("", SceneFault(truths, ImportedScene(truths.File())));
   }
 }
 

@@ -133,8 +133,7 @@ bool IsCovered(const BodyTruth::Point& point, const Triangles& triangles, double
   });
 }
 
-std::string MeshFault(const BodyTruth& truth, const Triangles& triangles, double chordHeight,
-                      double reach) {
+std::string MeshFault(const BodyTruth& truth, const Triangles& triangles, double chordHeight) {
   std::ostringstream faults;
   if (truth.kind == "solid") faults << OpenEdges(triangles).Text();
 
@@ -152,7 +151,7 @@ std::string MeshFault(const BodyTruth& truth, const Triangles& triangles, double
   }
 
   for (const BodyTruth::Point& point : truth.points) {
-    if (IsCovered(point, triangles, reach * chordHeight)) continue;
+    if (IsCovered(point, triangles, 2 * chordHeight)) continue;
     faults << "nothing at " << point.position.x << ' ' << point.position.y << ' '
            << point.position.z << "; ";
     break;
@@ -170,8 +169,7 @@ static QvMatrix stWorldMatrix(e3_NODE& node) {
 }
 
 // The fault of one node, as seen from the body's own coordinates.
-static std::string stNodeFault(const BodyTruth& truth, const QvMatrix& place, e3_NODE& node,
-                               double reach) {
+static std::string stNodeFault(const BodyTruth& truth, const QvMatrix& place, e3_NODE& node) {
   const auto& mesh = static_cast<const headless::Mesh&>(*node.GetObject(kClassMesh));
   QvMatrix toBody;
   toBody.Invert(place);
@@ -201,7 +199,7 @@ static std::string stNodeFault(const BodyTruth& truth, const QvMatrix& place, e3
     if (isMirrored) std::swap(triangles.back()[1], triangles.back()[2]);
   }
   // The files ask for 2,000 chord heights along the box.
-  return MeshFault(truth, triangles, truth.box.Diagonal().length() / 2000.0, reach);
+  return MeshFault(truth, triangles, truth.box.Diagonal().length() / 2000.0);
 }
 
 // Without the identifier behind it.
@@ -210,7 +208,7 @@ static std::wstring NameOf(const e3_NODE& node) {
   return name.substr(0, name.find(L'.'));
 }
 
-std::string SceneFault(const BodyTruths& truths, const ImportedScene& imported, double reach) {
+std::string SceneFault(const BodyTruths& truths, const ImportedScene& imported) {
   std::vector<e3_NODE*> nodes;
   for (e3_NODE* node : const_cast<ImportedScene&>(imported).Scene().nodes) {
     if (node->GetObject(kClassMesh)) nodes.push_back(node);
@@ -222,7 +220,7 @@ std::string SceneFault(const BodyTruths& truths, const ImportedScene& imported, 
       const std::wstring name(truth.name.begin(), truth.name.end());
       for (e3_NODE*& node : nodes) {
         if (!node || NameOf(*node) != name) continue;
-        const std::string ofNode = stNodeFault(truth, place, *node, reach);
+        const std::string ofNode = stNodeFault(truth, place, *node);
         if (fault == "no mesh" || ofNode.empty()) fault = ofNode;
         if (!ofNode.empty()) continue;
         node = nullptr;

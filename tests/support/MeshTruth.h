@@ -13,9 +13,8 @@ using Triangles = std::vector<std::array<QvgVector3d, 3>>;
 ///   in a solid each edge is used once each way: equal positions are one point, triangles that have
 ///   one twice don't count, and an edge may be cut at points on its straight line;
 ///   the area is at most 4 % of the curved one off, the volume that times the chord height;
-///   each point of the truth has a triangle that looks its way, no farther than `reach` chord heights.
-std::string MeshFault(const BodyTruth& truth, const Triangles& triangles, double chordHeight,
-                      double reach = 2.0);
+///   each point of the truth has a triangle that looks its way, no farther than two chord heights.
+std::string MeshFault(const BodyTruth& truth, const Triangles& triangles, double chordHeight);
 
 /// Whether a triangle looks the point's way, no farther than `limit`.
 bool IsCovered(const BodyTruth::Point& point, const Triangles& triangles, double limit);
@@ -24,4 +23,4 @@ class ImportedScene;
 
 /// The same for a whole file: every body must stand in each of its places.  Curves are held to their
 /// length.
-std::string SceneFault(const BodyTruths& truths, const ImportedScene& scene, double reach = 2.0);
+std::string SceneFault(const BodyTruths& truths, const ImportedScene& scene);
