@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <vector>
 
 #include "geometry/shape/QvgSurface.h"
 #include "tessellation/brep/FaceMesh.h"
@@ -26,8 +27,7 @@ class Refinement {
         m_most(face.mesh.VertexCount() * (1 + kMostTimes) + kMostNew) {}
 
   void Run() {
-    for (int round = 0; round < kRounds && CutEdges(); ++round) {
-    }
+    while (m_round < kRounds && CutEdges()) ++m_round;
   }
 
  private:
@@ -37,11 +37,12 @@ class Refinement {
     bool any = false;
     for (DlOrientedTriangle t = m_mesh.FirstTriangle(); !t.IsOuter(); t = m_mesh.NextTriangle(t)) {
       if (m_mesh.IsInfected(t)) continue;
+      const bool isNew = IsNew(t);
       for (DlOrientedTriangle edge : {t, t.Next(), t.Prev()}) {
         // Each edge once, from the later one of its triangles.
         const DlOrientedTriangle beyond = m_mesh.Opposite(edge);
         if (beyond.IsOuter() || beyond.Triangle() > t.Triangle() ||
-            !m_mesh.EdgeSubseg(edge).IsNone()) {
+            !m_mesh.EdgeSubseg(edge).IsNone() || !(isNew || IsNew(beyond))) {
           continue;
         }
         if (m_mesh.VertexCount() >= m_most) return false;
@@ -51,6 +52,17 @@ class Refinement {
       }
     }
     return any;
+  }
+
+  // Whether the triangle may have been made since the last round passed it: an insertion makes only
+  // triangles that have its vertex.
+  bool IsNew(DlOrientedTriangle t) const {
+    if (m_round == 0) return true;
+    for (const DlCorner corner : {m_mesh.Origin(t), m_mesh.Destination(t), m_mesh.Apex(t)}) {
+      const unsigned int vertex = corner.Vertex();
+      if (vertex < m_roundOf.size() && m_roundOf[vertex] >= m_round) return true;
+    }
+    return false;
   }
 
   const QvgVector3d& Corner(DlCorner corner) const {
@@ -96,9 +108,12 @@ class Refinement {
   }
 
   bool Insert(const QvgVector2d& uv, const QvgVector3d& point, DlOrientedTriangle t) {
+    const unsigned int vertex =
+        m_mesh.AddVertex(uv, point, m_face.record.PoolOfPoints()->Add(point));
+    if (vertex >= m_roundOf.size()) m_roundOf.resize(vertex + 1);
+    m_roundOf[vertex] = m_round + 1;
     const DlOrientedSubseg none;
-    stInsertVertex(m_mesh, m_mesh.AddVertex(uv, point, m_face.record.PoolOfPoints()->Add(point)), t,
-                   &none);
+    stInsertVertex(m_mesh, vertex, t, &none);
     return true;
   }
 
@@ -106,6 +121,8 @@ class Refinement {
   DlMeshState& m_mesh;
   const double m_limit;
   const unsigned int m_most;
+  int m_round = 0;
+  std::vector<int> m_roundOf;  // by vertex: the round that inserted it, from 1 on; 0 for none
 };
 
 }  // namespace
