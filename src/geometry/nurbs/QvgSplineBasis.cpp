@@ -10,19 +10,33 @@
 //
 // it gives the part 1 - a of itself to the new function r, and the part a to the new one r + 1.
 // To their derivatives it gives d / (t[r + 1] - t[r - d + 1]) of itself: less for r, more for r + 1.
+//
+// Where knots count several times, neighbours reach equally far.  Most surfaces have no inner knots
+// at all, so that one division does for all functions.
 static void stRaise(const double* t, int d, double u, double* values) {
+  double from = 0.0, to = 0.0, a = 0.0;
   values[d] = 0.0;
   for (int r = d - 1; r >= 0; --r) {
-    const double from = t[r - d + 1], a = (u - from) / (t[r + 1] - from);
+    if (t[r + 1] != to || t[r - d + 1] != from) {
+      from = t[r - d + 1];
+      to = t[r + 1];
+      a = (u - from) / (to - from);
+    }
     values[r + 1] += a * values[r];
     values[r] *= 1.0 - a;
   }
 }
 
 static void stDeriveRaised(const double* t, int d, double* values) {
+  double from = 0.0, to = 0.0, factor = 0.0;
   values[d] = 0.0;
   for (int r = d - 1; r >= 0; --r) {
-    const double part = d * values[r] / (t[r + 1] - t[r - d + 1]);
+    if (t[r + 1] != to || t[r - d + 1] != from) {
+      from = t[r - d + 1];
+      to = t[r + 1];
+      factor = d / (to - from);
+    }
+    const double part = factor * values[r];
     values[r + 1] += part;
     values[r] = -part;
   }
