@@ -56,9 +56,13 @@ constexpr unsigned int kMaxDashes = 5000000;
 constexpr double kMostChordHeightRatio = 20000;
 constexpr double kLeastAngleToleranceDeg = 5;
 
-/// How many points an import may make on exact geometry; faces that come later fail.  A file of a few
-/// kilobytes may ask for a million on each of a thousand spheres.  A car has some hundred thousand.
+/// How many points an import may make on exact geometry; faces that come later fail.  Each takes some 150
+/// bytes as triangles.  A car has some hundred thousand, but a file of a kilobyte may ask for thousands on
+/// each of 100,000 spheres.  So a file may have a part of them, and more the larger it is: the faces of
+/// real parts take some dozens of bytes, and as many points.
 constexpr unsigned long long kMaxTessellatedPoints = 20000000;
+constexpr unsigned long long kTessellatedPointsOfAnyFile = 5000000;
+constexpr unsigned long long kTessellatedPointsForByte = 4;
 
 /// How many notes and parts the views of an import may name in all; views show nothing of what comes
 /// later.  A small file may have a set of a million notes that hundreds of views share.

@@ -1,5 +1,6 @@
 #include "plugin/PRCImportProc.h"
 
+#include <algorithm>
 #include <cstring>
 
 #include "foundation/QvLimits.h"
@@ -58,6 +59,17 @@ class QvReadStreamDeviceStream : public QvReadStreamDevice {
   }
 };
 
+// See kMaxTessellatedPoints.
+unsigned long long MostPointsOf(e3_STREAM& stream) {
+  const long long start = stream.Tell();
+  stream.Seek(0, kSeekEnd);
+  const long long size = stream.Tell();
+  stream.Seek(start, kSeekStart);
+  const unsigned long long points =
+      kTessellatedPointsOfAnyFile + kTessellatedPointsForByte * std::max(size, 0LL);
+  return std::min(points, kMaxTessellatedPoints);
+}
+
 bool ReadModelFile(e3_STREAM* stream, QvModelFile& modelFile) {
   QvReadParameters options;
   QvReadGraphicParameters& shapes = options.GraphicParameters();
@@ -67,7 +79,7 @@ bool ReadModelFile(e3_STREAM* stream, QvModelFile& modelFile) {
   shapes.SetDeliverEachItem(true);
   QvProductTessellation::stSetTessellateItemFn(TessellateItem);
   QvProductTessellation::stSetProcessTessellationFn(gE3MeshTessellationFn);
-  theTessellatedPoints = 0;
+  theTessellatedPoints = kMaxTessellatedPoints - MostPointsOf(*stream);
   QvInfoLoadFile info(options);
   QvReadStreamDeviceStream device(stream);
   QvDeserialization reader(device);

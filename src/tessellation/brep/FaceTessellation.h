@@ -13,5 +13,6 @@ class QvGraphicParameters;
 /// outer ones.
 int TessellateFaces(QvBrepData& body, const QvGraphicParameters& settings, QvArrayOfTessData& out);
 
-/// How many points the present import has made; see kMaxTessellatedPoints.  The import sets it to 0.
+/// How many points the present import has made; see kMaxTessellatedPoints.  A small file starts with most of
+/// them used up.
 extern unsigned long long theTessellatedPoints;

@@ -119,11 +119,17 @@ class SeamJoiner {
   enum_QvStatus AddBoundarySegment(const QvPoint2dTess& from, const QvPoint2dTess& to,
                                    QvStripe& stripe, int& index);
   int IndexInPool(const QvgVector3d& point);
+  int FindInPool(const QvgVector3d& point) const;
   // Across all axes: the points of a seam may share any of their coordinates.
   static double Key(const QvgVector3d& point) {
     return point.x + 0.618 * point.y + 0.347 * point.z;
   }
-  void KnowPoint(int index) { m_known.emplace(Key(m_pool.Point3d(index)), index); }
+  // Of points on one place the first is enough: thousands would make each search long.
+  void KnowPoint(int index) {
+    const QvgVector3d point = m_pool.Point3d(index);
+    const int known = FindInPool(point);
+    if (known < 0 || known > index) m_known.emplace(Key(point), index);
+  }
 
   enum_QvStatus AddOtherLoops(bool isJoined);
   enum_QvStatus AddDomain();
@@ -336,7 +342,7 @@ enum_QvStatus SeamJoiner::AddBoundarySegment(const QvPoint2dTess& from, const Qv
 }
 
 // Points on the border that are one in space, as at a pole, stand in the pool once.
-int SeamJoiner::IndexInPool(const QvgVector3d& point) {
+int SeamJoiner::FindInPool(const QvgVector3d& point) const {
   constexpr double kSame = 1e-6;
   const double key = Key(point);
   int found = -1;
@@ -348,6 +354,11 @@ int SeamJoiner::IndexInPool(const QvgVector3d& point) {
       found = it->second;
     }
   }
+  return found;
+}
+
+int SeamJoiner::IndexInPool(const QvgVector3d& point) {
+  const int found = FindInPool(point);
   if (found >= 0) return found;
   const int index = m_pool.Add(point);
   KnowPoint(index);
