@@ -299,8 +299,9 @@ MarkupMeshes CreateMarkupMeshes(const QvMarkup& markup, double unit) {
 void MarkupMeshes::Attach(e3_NODE& node) const {
   node.SetDoubleSide(true);
   if (isOnTop) gSetExtendedStyle(node, kNodeOnTop);
+  // Without what the first sprite says about itself.
+  const unsigned int style = GetExtendedStyle(node) | kNodePartOfMarkup;
   const auto addChild = [&](const wchar_t* name) -> e3_NODE& {
-    const unsigned int style = GetExtendedStyle(node) | kNodePartOfMarkup;
     e3_NODE* child = gCreateSignedUIChildWithUniqueID(node, style, name);
     child->SetDoubleSide(true);
     return *child;

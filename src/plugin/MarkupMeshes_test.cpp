@@ -144,6 +144,11 @@ TEST_F(MarkupMeshesTest, WhatTurnsStandsOnNodesOfItsOwn) {
       {"of one size",
        [&](auto& to) { to.BeginFrameDraw({50, 0, 0}), Line(to, 0), to.EndFrameDraw(); }, nullptr,
        "note 50..51 keeps size"},
+      {"of one size after one that turns",
+       [&](auto& to) {
+         face(to, 50, line), to.BeginFrameDraw({80, 0, 0}), Line(to, 0), to.EndFrameDraw();
+       },
+       nullptr, "note 50..51 turns, note.2 80..81 keeps size"},
       {"in a place, which moves only texts",
        [&](auto& to) {
          QvMatrix place;
