@@ -244,9 +244,7 @@ void MarkupDrawing::DrawText(const QvTessDataIteratorMarkup& entry) {
   m_environment.SetColor(rgb);
   HostPtr<e3_MESH> letters = QvTextTessellationBuilder::stDrawText(
       m_environment, m_font, {entry.Coord(0), entry.Coord(1)}, m_drawing.Texts()[text]);
-  if (!letters) return;
-  if (m_sprite) CreateAndSetUnlightedMaterial(*letters, QvMarkupEnvironment());
-  (m_sprite ? *m_sprite : m_still).texts.push_back(std::move(letters));
+  if (letters) (m_sprite ? *m_sprite : m_still).texts.push_back(std::move(letters));
 }
 
 void MarkupDrawing::BeginSprite(const QvgVector3d& position) {

@@ -218,6 +218,24 @@ TEST_F(MarkupMeshesTest, TextsFillTheirBoxesAndShareTheirMaterials) {
   EXPECT_EQ(1, one.mesh->colours[one.mesh->faceColours[0].points[0]].x);
 }
 
+// A viewer may add the material's own light to the color of the faces.
+TEST_F(MarkupMeshesTest, LettersShineInTheirOwnColor) {
+  for (const bool turns : {false, true}) {
+    const MarkupMeshes meshes = Meshes([&](QvMarkupTessBuilder& to) {
+      to.SetColor(0, 255, 0);
+      if (turns) to.BeginFaceView({0, 0, 0});
+      Text(to, L"H");
+      if (turns) to.EndFaceView();
+    });
+    e3_NODE* note = m_scene.CreateNode(0, 0, nullptr);
+    meshes.Attach(*note);
+    POINT3D light;
+    static_cast<e3_MESH*>(note->object)->material->GetParam(kParamEmission, e3_Address(&light),
+                                                           kValueHost);
+    EXPECT_EQ(POINT3D(0, 1, 0), light) << turns;
+  }
+}
+
 // Nobody knows how much of the model it covers.
 TEST_F(MarkupMeshesTest, WhatKeepsItsSizeCountsAsAPoint) {
   const MarkupMeshes meshes = Meshes([](QvMarkupTessBuilder& to) {

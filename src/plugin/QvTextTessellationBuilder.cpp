@@ -18,6 +18,21 @@ static QvRgbColor stColor(const QvMarkupEnvironment& environment) {
   return {color.red / 255.0f, color.green / 255.0f, color.blue / 255.0f};
 }
 
+// The colors of the faces are what shows.  Where a viewer multiplies them with the material, white keeps
+// them; where it adds the material's own light, that has their color.
+static void CreateAndSetUnlightedMaterial(e3_MESH& mesh, const QvMarkupEnvironment& environment) {
+  // The session keeps equal colours, materials and styles once, so all notes of a colour share them.
+  QvRgbColors& colors = thepStepSession->RgbColors();
+  const int white = static_cast<int>(colors.StoreColor({1, 1, 1}));
+  const int own = static_cast<int>(colors.StoreColor(stColor(environment)));
+  const int black = static_cast<int>(colors.StoreColor({0, 0, 0}));
+  const unsigned int material = thepStepSession->Materials().Insert(
+      new QvMaterialGeneric(white, white, own, black, /*shininess=*/0, 1, 1, 1, 1), nullptr);
+  mesh.SetMaterial(getMaterial(QvCategory1LineStyle(
+      static_cast<int>(material), /*isMaterial=*/true, Solid(), /*width=*/0.1f,
+      /*transparency=*/255, /*transparencyDefined=*/false)));
+}
+
 HostPtr<e3_MESH> QvTextTessellationBuilder::stDrawText(const QvMarkupEnvironment& environment,
                                                        const QvFontKey& key, const QvFontBox& box,
                                                        const QvString& text) {
@@ -42,17 +57,4 @@ HostPtr<e3_MESH> QvTextTessellationBuilder::stDrawText(const QvMarkupEnvironment
   mesh->colours[0] = {color.Red(), color.Green(), color.Blue()};
   CreateAndSetUnlightedMaterial(*mesh, environment);
   return mesh;
-}
-
-void CreateAndSetUnlightedMaterial(e3_MESH& mesh, const QvMarkupEnvironment& environment) {
-  // The session keeps equal colours, materials and styles once, so all notes of a colour share them.
-  QvRgbColors& colors = thepStepSession->RgbColors();
-  const int white = static_cast<int>(colors.StoreColor({1, 1, 1}));
-  const int own = static_cast<int>(colors.StoreColor(stColor(environment)));
-  const int black = static_cast<int>(colors.StoreColor({0, 0, 0}));
-  const unsigned int material = thepStepSession->Materials().Insert(
-      new QvMaterialGeneric(white, white, own, black, /*shininess=*/0, 1, 1, 1, 1), nullptr);
-  mesh.SetMaterial(getMaterial(QvCategory1LineStyle(
-      static_cast<int>(material), /*isMaterial=*/true, Solid(), /*width=*/0.1f,
-      /*transparency=*/255, /*transparencyDefined=*/false)));
 }

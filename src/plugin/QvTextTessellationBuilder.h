@@ -15,6 +15,3 @@ class QvTextTessellationBuilder {
   static HostPtr<e3_MESH> stDrawText(const QvMarkupEnvironment& environment, const QvFontKey& key,
                                      const QvFontBox& box, const QvString& text);
 };
-
-/// Gives the mesh a material of the environment's colour that shines by itself.
-void CreateAndSetUnlightedMaterial(e3_MESH& mesh, const QvMarkupEnvironment& environment);
