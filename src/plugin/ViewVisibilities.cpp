@@ -183,6 +183,7 @@ class ViewedOccurence {
       if (!link || !link->Reference() || !m_nodes.Take()) continue;
       const QvPtr<QvProductOccurence>& target = link->TargetProductOccurence();
       e3_NODE* occurence = target ? Find(*target) : &m_node;
+      if (!occurence) occurence = gReadNodeRef(*target);  // not below: one beside, for example
       e3_NODE* node = occurence ? m_nodes.Find(*occurence, *link->Reference()) : nullptr;
       if (!node) continue;
       QvSArray<QvPtr<QvStepEntityReference>> reference;

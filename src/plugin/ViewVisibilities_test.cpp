@@ -248,6 +248,21 @@ TEST(ViewVisibilities, AViewShowsAndHidesWhatItNames) {
   }
 }
 
+TEST(ViewVisibilities, AViewMayNameWhatStandsBesideItsOccurrence) {
+  PrcModel model;
+  PrcPart& part = AddPart(model, "bolt");
+  const PrcOccurrence& right = model.AddOccurrence("right", part);
+  PrcOccurrence& left = model.AddOccurrence("left");
+  PrcLinkedItem& link = AddLink(AddView(left.views, "view"), left.markups,
+                                static_cast<const PrcEntity&>(*part.items.All()[0]), false);
+  link.occurrence = right;
+  model.AddOccurrence("root", AddPart(model, "plate"), {left, right});
+  ImportedScene scene(model.Write());
+  EXPECT_EQ("plate@0 bolt@0 ", ShownNames(scene));
+  scene.Scene().RestoreTemplate(CameraOf(*Cameras(scene).at(0)).linkedTemplate);
+  EXPECT_EQ("plate@0 ", ShownNames(scene));
+}
+
 TEST(ViewVisibilities, AFrameLeavesATenthOfItsNotesAround) {
   PrcModel model;
   PrcOccurrence& root = model.AddOccurrence("root");
