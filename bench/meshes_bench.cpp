@@ -24,7 +24,7 @@
 
 namespace {
 
-enum ESquare { kPlain = 0, kColoured = 1, kManyFaces = 2 };
+enum ESquare { kPlain = 0, kColored = 1, kManyFaces = 2 };
 
 // So many triangles on a square, with a normal at each point.  With many faces each has 128.
 void MakeSquare(Qv3DTessData& mesh, int triangles, int kind) {
@@ -38,14 +38,14 @@ void MakeSquare(Qv3DTessData& mesh, int triangles, int kind) {
   const int perFace = kind == kManyFaces ? 64 : size * size;
   QvFaceTessData face;
   face.SetUsedEntities(QvFaceTessData::kTriangles);
-  if (kind == kColoured) face.ArrayPointsColor().Add(0);
+  if (kind == kColored) face.ArrayPointsColor().Add(0);
   for (int i = 0; i < size * size; ++i) {
     const unsigned a = 3 * (i / size * (size + 1) + i % size), b = a + 3;
     const unsigned c = a + 3 * (size + 1), d = c + 3;
     for (const unsigned point : {a, b, d, a, d, c}) {
       mesh.TriangleIndices().Add(point);
       mesh.TriangleIndices().Add(point);
-      if (kind != kColoured) continue;
+      if (kind != kColored) continue;
       for (const unsigned shift : {3, 6, 9}) {
         face.ArrayPointsColor().Add(static_cast<unsigned char>(point >> shift & 0x70));
       }
@@ -98,9 +98,9 @@ double Seconds() {
 }
 
 double ArraySize(const e3_MESH& mesh) {
-  const double perFace = sizeof(e3_FACE) * (1 + !!mesh.faceNormals + !!mesh.faceColours) +
+  const double perFace = sizeof(e3_FACE) * (1 + !!mesh.faceNormals + !!mesh.faceColors) +
                          sizeof(e3_MATERIAL*);
-  return sizeof(plain::POINT3D) * (1.0 * mesh.vertexCount + mesh.normalCount + mesh.colourCount) +
+  return sizeof(plain::POINT3D) * (1.0 * mesh.vertexCount + mesh.normalCount + mesh.colorCount) +
          perFace * mesh.faceCount +
          (sizeof(e3_LINE) + sizeof(plain::POINT3D)) * mesh.lineCount;
 }
@@ -146,8 +146,8 @@ static void BM_CreateMesh(benchmark::State& state) { CreateMesh(state, kPlain); 
 BENCHMARK(BM_CreateMesh)->RangeMultiplier(10)->Range(100000, 10000000)
     ->Unit(benchmark::kMillisecond);
 
-static void BM_CreateColouredMesh(benchmark::State& state) { CreateMesh(state, kColoured); }
-BENCHMARK(BM_CreateColouredMesh)->Arg(1000000)->Unit(benchmark::kMillisecond);
+static void BM_CreateColoredMesh(benchmark::State& state) { CreateMesh(state, kColored); }
+BENCHMARK(BM_CreateColoredMesh)->Arg(1000000)->Unit(benchmark::kMillisecond);
 
 static void BM_CreateMeshOfManyFaces(benchmark::State& state) { CreateMesh(state, kManyFaces); }
 BENCHMARK(BM_CreateMeshOfManyFaces)->Arg(1000000)->Unit(benchmark::kMillisecond);

@@ -94,8 +94,8 @@ static void BM_WalkTriangles(benchmark::State& state) {
   for (auto _ : state) {
     QvTessDataIteratorTriangleNormal walk(tessellation.FaceTessData()[0], tessellation);
     int corners[6];
-    const unsigned char* colours[3];
-    while (!QvFailed(walk.GetNext(corners, colours))) {
+    const unsigned char* colors[3];
+    while (!QvFailed(walk.GetNext(corners, colors))) {
       for (const int index : corners) sum += index / 3;
     }
   }

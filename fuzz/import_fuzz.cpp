@@ -59,7 +59,7 @@ void CheckMesh(const e3_MESH& mesh) {
   CheckIndexes(mesh.faces, mesh.faceCount, mesh.vertexCount);
   CheckIndexes(mesh.lines, mesh.lineCount, mesh.vertexCount);
   CheckIndexes(mesh.faceNormals, mesh.faceCount, mesh.normalCount);
-  CheckIndexes(mesh.faceColours, mesh.faceCount, mesh.colourCount);
+  CheckIndexes(mesh.faceColors, mesh.faceCount, mesh.colorCount);
   CheckIndexes(mesh.faceTextures, mesh.faceCount, mesh.textureCoordinateCount);
 }
 

@@ -37,7 +37,7 @@ void updateAxisSprite(e3_NODE& node, float length) {
     line->from = start;
     line->to = ends[i];
     line->flags = 8;
-    line->colour = axes[i];
+    line->color = axes[i];
   }
   sprite->Refresh(0);
 }

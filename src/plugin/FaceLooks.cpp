@@ -30,7 +30,7 @@ static FaceLook stLook(const QvSource* source, const QvCascadedAttributes& above
   const QvPtr<QvMaterial> material = attributes.Style().Material();
   if (const auto* texture = QvCast<QvTextureApplication>(material)) {
     look.uvCoordinates = texture->UVCoordinatesIndex();
-    look.hidesVertexColours =
+    look.hidesVertexColors =
         !texture->TextureDefinition().TextureApplyingMode(QvTextureDefinition::kVertexColor);
   }
   return look;

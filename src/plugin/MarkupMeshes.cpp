@@ -27,25 +27,25 @@ using Meshes = std::vector<HostPtr<e3_MESH>>;
 /// red in the lowest byte, then green and blue.
 class Strokes {
  public:
-  void AddPolyLine(const Points& points, unsigned int colour) {
+  void AddPolyLine(const Points& points, unsigned int color) {
     const int first = AddPoints(points);
     for (int i = first + 1; i < PointCount(); ++i) {
       m_lines.push_back({{i - 1, i}});
-      m_lineColours.push_back(Unpacked(colour));
+      m_lineColors.push_back(Unpacked(color));
     }
   }
-  void AddTriangles(const Points& corners, unsigned int colour) {
+  void AddTriangles(const Points& corners, unsigned int color) {
     const int first = AddPoints(corners);
-    for (int i = first; i + 2 < PointCount(); i += 3) AddFace(i, i + 1, i + 2, colour);
+    for (int i = first; i + 2 < PointCount(); i += 3) AddFace(i, i + 1, i + 2, color);
   }
   /// Triangles around the middle of the corners.
-  void AddPolygon(Points corners, unsigned int colour) {
+  void AddPolygon(Points corners, unsigned int color) {
     if (corners.empty()) return;
     QvgVector3d sum;
     for (const QvgVector3d& corner : corners) sum += corner;
     corners.push_back(sum / static_cast<double>(corners.size()));
     const int first = AddPoints(corners), middle = PointCount() - 1;
-    for (int i = first; i < middle; ++i) AddFace(i, i + 1 < middle ? i + 1 : first, middle, colour);
+    for (int i = first; i < middle; ++i) AddFace(i, i + 1 < middle ? i + 1 : first, middle, color);
   }
 
   bool HasLines() const { return !m_lines.empty(); }
@@ -54,8 +54,8 @@ class Strokes {
   HostPtr<e3_MESH> CreateMesh() const;
 
  private:
-  static plain::POINT3D Unpacked(unsigned int colour) {
-    return {(colour & 0xFF) / 255.0f, (colour >> 8 & 0xFF) / 255.0f, (colour >> 16 & 0xFF) / 255.0f};
+  static plain::POINT3D Unpacked(unsigned int color) {
+    return {(color & 0xFF) / 255.0f, (color >> 8 & 0xFF) / 255.0f, (color >> 16 & 0xFF) / 255.0f};
   }
   int PointCount() const { return static_cast<int>(m_points.size()); }
   int AddPoints(const Points& points) {
@@ -63,21 +63,21 @@ class Strokes {
     std::transform(points.begin(), points.end(), std::back_inserter(m_points), ToHost);
     return first;
   }
-  void AddFace(int a, int b, int c, unsigned int colour) {
-    const auto [known, isNew] = m_colourPlaces.emplace(colour, static_cast<int>(m_colours.size()));
-    if (isNew) m_colours.push_back(Unpacked(colour));
+  void AddFace(int a, int b, int c, unsigned int color) {
+    const auto [known, isNew] = m_colorPlaces.emplace(color, static_cast<int>(m_colors.size()));
+    if (isNew) m_colors.push_back(Unpacked(color));
     const int place = known->second;
     m_faces.push_back({{a, b, c}});
-    m_faceColours.push_back({{place, place, place}});
+    m_faceColors.push_back({{place, place, place}});
   }
 
   std::vector<plain::POINT3D> m_points;
   std::vector<e3_LINE> m_lines;
-  std::vector<plain::POINT3D> m_lineColours;
+  std::vector<plain::POINT3D> m_lineColors;
   std::vector<e3_FACE> m_faces;
-  std::vector<e3_FACE> m_faceColours;
-  std::vector<plain::POINT3D> m_colours;
-  std::unordered_map<unsigned int, int> m_colourPlaces;
+  std::vector<e3_FACE> m_faceColors;
+  std::vector<plain::POINT3D> m_colors;
+  std::unordered_map<unsigned int, int> m_colorPlaces;
 };
 
 HostPtr<e3_MESH> Strokes::CreateMesh() const {
@@ -87,20 +87,20 @@ HostPtr<e3_MESH> Strokes::CreateMesh() const {
   std::copy(m_points.begin(), m_points.end(), mesh->vertices);
   KeepPointsInReach(mesh->vertices, mesh->vertexCount);
   if (!m_lines.empty()) {
-    if (!mesh->AllocateLines(static_cast<int>(m_lines.size())) || !mesh->AllocateLineColours()) {
+    if (!mesh->AllocateLines(static_cast<int>(m_lines.size())) || !mesh->AllocateLineColors()) {
       return nullptr;
     }
     std::copy(m_lines.begin(), m_lines.end(), mesh->lines);
-    std::copy(m_lineColours.begin(), m_lineColours.end(), mesh->lineColours);
+    std::copy(m_lineColors.begin(), m_lineColors.end(), mesh->lineColors);
   }
   if (!m_faces.empty()) {
-    if (!mesh->AllocateFaces(static_cast<int>(m_faces.size())) || !mesh->EnableFaceColours() ||
-        !mesh->AllocateColours(static_cast<int>(m_colours.size()))) {
+    if (!mesh->AllocateFaces(static_cast<int>(m_faces.size())) || !mesh->EnableFaceColors() ||
+        !mesh->AllocateColors(static_cast<int>(m_colors.size()))) {
       return nullptr;
     }
     std::copy(m_faces.begin(), m_faces.end(), mesh->faces);
-    std::copy(m_faceColours.begin(), m_faceColours.end(), mesh->faceColours);
-    std::copy(m_colours.begin(), m_colours.end(), mesh->colours);
+    std::copy(m_faceColors.begin(), m_faceColors.end(), mesh->faceColors);
+    std::copy(m_colors.begin(), m_colors.end(), mesh->colors);
   }
   return mesh;
 }
@@ -125,8 +125,8 @@ HostPtr<e3_MESH> Dashed(HostPtr<e3_MESH> lines, double unit) {
   };
   HostPtr<e3_MESH> dashes = divide(unit);
   if (!dashes) dashes = divide(10);
-  if (!dashes || !dashes->AllocateLineColours()) return lines;
-  std::fill_n(dashes->lineColours, dashes->lineCount, lines->lineColours[0]);
+  if (!dashes || !dashes->AllocateLineColors()) return lines;
+  std::fill_n(dashes->lineColors, dashes->lineCount, lines->lineColors[0]);
   return dashes;
 }
 
@@ -173,7 +173,7 @@ class MarkupDrawing {
   MarkupMeshes m_meshes;
 
   QvMarkupEnvironment m_environment;
-  unsigned int m_colour = 0;
+  unsigned int m_color = 0;
   bool m_isDashed = false;
   QvFontKey m_font;
   Sketch m_still;
@@ -201,12 +201,12 @@ void MarkupDrawing::Draw(const QvTessDataIteratorMarkup& entry) {
   Sketch& sketch = m_sprite ? *m_sprite : m_still;
   switch (entry.Kind()) {
     case kMarkupPolyLine:
-      (m_isDashed ? sketch.dashes : sketch.strokes).AddPolyLine(PointsOf(entry), m_colour);
+      (m_isDashed ? sketch.dashes : sketch.strokes).AddPolyLine(PointsOf(entry), m_color);
       break;
-    case kMarkupTriangles: sketch.strokes.AddTriangles(PointsOf(entry), m_colour); break;
-    case kMarkupPolygon: sketch.strokes.AddPolygon(PointsOf(entry), m_colour); break;
+    case kMarkupTriangles: sketch.strokes.AddTriangles(PointsOf(entry), m_color); break;
+    case kMarkupPolygon: sketch.strokes.AddPolygon(PointsOf(entry), m_color); break;
     case kMarkupText: DrawText(entry); break;
-    case kMarkupColor: m_colour = entry.Word(0); break;
+    case kMarkupColor: m_color = entry.Word(0); break;
     case kMarkupLineStipple: m_isDashed = entry.IsBegin(); break;
     case kMarkupFont: m_font = QvFontKey(static_cast<int>(entry.Word(0)), entry.Word(1)); break;
     case kMarkupMatrix:
@@ -238,9 +238,9 @@ Points MarkupDrawing::PointsOf(const QvTessDataIteratorMarkup& entry) const {
 void MarkupDrawing::DrawText(const QvTessDataIteratorMarkup& entry) {
   const unsigned int text = entry.Word(0);
   if (text >= m_drawing.Texts().GetSize()) return;
-  const unsigned char rgb[] = {static_cast<unsigned char>(m_colour),
-                               static_cast<unsigned char>(m_colour >> 8),
-                               static_cast<unsigned char>(m_colour >> 16)};
+  const unsigned char rgb[] = {static_cast<unsigned char>(m_color),
+                               static_cast<unsigned char>(m_color >> 8),
+                               static_cast<unsigned char>(m_color >> 16)};
   m_environment.SetColor(rgb);
   HostPtr<e3_MESH> letters = QvTextTessellationBuilder::stDrawText(
       m_environment, m_font, {entry.Coord(0), entry.Coord(1)}, m_drawing.Texts()[text]);
@@ -269,14 +269,14 @@ void MarkupDrawing::EndSprite(bool keepsSize) {
 // Lines and triangles alone, where they are stored.  Null without a line.
 HostPtr<e3_MESH> CreateLeaderFromMarkupTessData(const QvMarkupTessData& leader) {
   Strokes strokes;
-  unsigned int colour = 0;
+  unsigned int color = 0;
   QvTessDataIteratorMarkup entry(leader);
   while (entry.Next()) {
     Points points;
     for (unsigned int i = 0; i < entry.PointCount(); ++i) points.push_back(entry.Point(i));
-    if (entry.Kind() == kMarkupColor) colour = entry.Word(0);
-    if (entry.Kind() == kMarkupPolyLine) strokes.AddPolyLine(points, colour);
-    if (entry.Kind() == kMarkupTriangles) strokes.AddTriangles(points, colour);
+    if (entry.Kind() == kMarkupColor) color = entry.Word(0);
+    if (entry.Kind() == kMarkupPolyLine) strokes.AddPolyLine(points, color);
+    if (entry.Kind() == kMarkupTriangles) strokes.AddTriangles(points, color);
     if (entry.Kind() == kMarkupFixedSize && entry.IsBegin()) entry.LeaveBlock();
   }
   return strokes.HasLines() ? strokes.CreateMesh() : nullptr;

@@ -168,7 +168,7 @@ TEST_F(MarkupMeshesTest, WhatTurnsStandsOnNodesOfItsOwn) {
   }
 }
 
-TEST_F(MarkupMeshesTest, FacesAndLinesKeepTheirColours) {
+TEST_F(MarkupMeshesTest, FacesAndLinesKeepTheirColors) {
   const double damaged = std::numeric_limits<double>::infinity();
   const MarkupMeshes meshes = Meshes([&](QvMarkupTessBuilder& to) {
     to.SetColor(255, 0, 0);
@@ -183,12 +183,12 @@ TEST_F(MarkupMeshesTest, FacesAndLinesKeepTheirColours) {
   const e3_MESH& mesh = *meshes.mesh;
   ASSERT_EQ(3 + 2 + 5 + 4, mesh.vertexCount);
   ASSERT_EQ(1 + 4 + 3, mesh.faceCount);
-  ASSERT_EQ(2, mesh.colourCount);
+  ASSERT_EQ(2, mesh.colorCount);
   for (int face = 0; face < mesh.faceCount; ++face) {
     const bool isBlue = face >= 1 && face <= 4;
-    EXPECT_EQ(isBlue ? 1 : 0, mesh.colours[mesh.faceColours[face].points[2]].z) << face;
+    EXPECT_EQ(isBlue ? 1 : 0, mesh.colors[mesh.faceColors[face].points[2]].z) << face;
   }
-  EXPECT_EQ(1, mesh.lineColours[0].z);
+  EXPECT_EQ(1, mesh.lineColors[0].z);
   EXPECT_EQ(2, mesh.vertices[mesh.faces[4].points[2]].y);  // the middle of the square
   EXPECT_EQ(5, mesh.faces[4].points[1]);                   // its first corner
   EXPECT_EQ(0, mesh.box.min.x);
@@ -215,7 +215,7 @@ TEST_F(MarkupMeshesTest, TextsFillTheirBoxesAndShareTheirMaterials) {
   EXPECT_NEAR(2, one.mesh->box.max.y, 0.1);
   EXPECT_EQ(7, one.mesh->box.max.z);
   EXPECT_EQ(0, one.mesh->box.min.z);
-  EXPECT_EQ(1, one.mesh->colours[one.mesh->faceColours[0].points[0]].x);
+  EXPECT_EQ(1, one.mesh->colors[one.mesh->faceColors[0].points[0]].x);
 }
 
 // A viewer may add the material's own light to the color of the faces.
@@ -254,7 +254,7 @@ TEST_F(MarkupMeshesTest, WhatKeepsItsSizeCountsAsAPoint) {
   EXPECT_EQ(QvgVector3d(50, 1, 2), meshes.Boxes()[0].Max());
 }
 
-TEST_F(MarkupMeshesTest, DashesHaveTheColourOfTheFirstLine) {
+TEST_F(MarkupMeshesTest, DashesHaveTheColorOfTheFirstLine) {
   const Draw draw = [](QvMarkupTessBuilder& to) {
     to.BeginLineStipple(0);
     to.SetColor(0, 0, 255);
@@ -267,7 +267,7 @@ TEST_F(MarkupMeshesTest, DashesHaveTheColourOfTheFirstLine) {
   const MarkupMeshes meshes = Meshes(draw);
   const e3_MESH& mesh = *meshes.mesh;
   ASSERT_LT(40, mesh.lineCount);
-  for (int i = 0; i < mesh.lineCount; ++i) EXPECT_EQ(i == 0 ? 0 : 1, mesh.lineColours[i].z);
+  for (int i = 0; i < mesh.lineCount; ++i) EXPECT_EQ(i == 0 ? 0 : 1, mesh.lineColors[i].z);
 
   // A file that asks for too many dashes gets lines.
   QvNuvoGlobalHelper helper;

@@ -65,20 +65,20 @@ struct Counts {
   explicit Counts(const e3_MESH& mesh)
       : vertices(mesh.vertexCount),
         normals(mesh.normalCount),
-        colours(mesh.colourCount),
+        colors(mesh.colorCount),
         faces(mesh.faceCount),
         lines(mesh.lineCount) {}
   void Add(const Counts& other) {
     vertices += other.vertices;
     normals += other.normals;
-    colours += other.colours;
+    colors += other.colors;
     faces += other.faces;
     lines += other.lines;
   }
 
   int vertices;
   int normals;
-  int colours;
+  int colors;
   int faces;
   int lines;
 };
@@ -87,13 +87,13 @@ bool MakeRoom(e3_MESH& target, const Sources& sources) {
   const Counts had(target);
   return Grow(target, sources, &e3_MESH::vertexCount, &e3_MESH::AllocateVertices) &&
          Grow(target, sources, &e3_MESH::normalCount, &e3_MESH::AllocateNormals) &&
-         Grow(target, sources, &e3_MESH::colourCount, &e3_MESH::AllocateColours) &&
+         Grow(target, sources, &e3_MESH::colorCount, &e3_MESH::AllocateColors) &&
          Grow(target, sources, &e3_MESH::faceCount, &e3_MESH::AllocateFaces) &&
          Grow(target, sources, &e3_MESH::lineCount, &e3_MESH::AllocateLines) &&
-         Enable(target, sources, &e3_MESH::alphas, &e3_MESH::AllocateAlphas, had.colours, 1.0f) &&
+         Enable(target, sources, &e3_MESH::alphas, &e3_MESH::AllocateAlphas, had.colors, 1.0f) &&
          Enable(target, sources, &e3_MESH::faceNormals, &e3_MESH::EnableFaceNormals, 0, {}) &&
-         Enable(target, sources, &e3_MESH::faceColours, &e3_MESH::EnableFaceColours, 0, {}) &&
-         Enable(target, sources, &e3_MESH::lineColours, &e3_MESH::AllocateLineColours, 0, {}) &&
+         Enable(target, sources, &e3_MESH::faceColors, &e3_MESH::EnableFaceColors, 0, {}) &&
+         Enable(target, sources, &e3_MESH::lineColors, &e3_MESH::AllocateLineColors, 0, {}) &&
          EnableMaterials(target, sources, had.faces);
 }
 
@@ -125,13 +125,13 @@ bool MergeE3Mesh(e3_MESH& target, const std::vector<const e3_MESH*>& sources) {
     const Counts added(*source);
     Copy(target.vertices, source->vertices, at.vertices, added.vertices);
     Copy(target.normals, source->normals, at.normals, added.normals);
-    Copy(target.colours, source->colours, at.colours, added.colours);
-    Copy(target.alphas, source->alphas, at.colours, added.colours, 1.0f);
+    Copy(target.colors, source->colors, at.colors, added.colors);
+    Copy(target.alphas, source->alphas, at.colors, added.colors, 1.0f);
     Copy(target.faceMaterials, source->faceMaterials, at.faces, added.faces, source->material);
-    Copy(target.lineColours, source->lineColours, at.lines, added.lines);
+    Copy(target.lineColors, source->lineColors, at.lines, added.lines);
     CopyShifted(target.faces, source->faces, at.faces, added.faces, at.vertices);
     CopyShifted(target.faceNormals, source->faceNormals, at.faces, added.faces, at.normals);
-    CopyShifted(target.faceColours, source->faceColours, at.faces, added.faces, at.colours);
+    CopyShifted(target.faceColors, source->faceColors, at.faces, added.faces, at.colors);
     CopyShifted(target.lines, source->lines, at.lines, added.lines, at.vertices);
     at.Add(added);
   }

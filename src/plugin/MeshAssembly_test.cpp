@@ -32,11 +32,11 @@ TEST(MeshAssembly, JoinedMeshesKeepTheirCornersAndMaterials) {
   const MeshPtr third = Triangle(3, blue.get());
   third->AllocateNormals(1);
   third->EnableFaceNormals();
-  third->AllocateColours(2);
-  third->EnableFaceColours();
-  third->faceColours[0].SetPoints(0, 1, 1);
-  third->AllocateLineColours();
-  third->lineColours[0] = {0, 0, 1};
+  third->AllocateColors(2);
+  third->EnableFaceColors();
+  third->faceColors[0].SetPoints(0, 1, 1);
+  third->AllocateLineColors();
+  third->lineColors[0] = {0, 0, 1};
 
   MeshPtr joined(new Mesh);
   ASSERT_TRUE(MergeE3Mesh(*joined, {first.get(), second.get()}));
@@ -55,18 +55,18 @@ TEST(MeshAssembly, JoinedMeshesKeepTheirCornersAndMaterials) {
       EXPECT_EQ(places[i], joined->vertices[corner].x);
     }
     EXPECT_EQ(places[i], joined->vertices[joined->lines[i].points[1]].x);
-    EXPECT_EQ(i == 2 ? 1 : 0, joined->faceColours[i].points[2]);
-    EXPECT_EQ(i == 2 ? 1 : 0, joined->lineColours[i].z);
+    EXPECT_EQ(i == 2 ? 1 : 0, joined->faceColors[i].points[2]);
+    EXPECT_EQ(i == 2 ? 1 : 0, joined->lineColors[i].z);
   }
   EXPECT_EQ(1, joined->normalCount);
 }
 
 TEST(MeshAssembly, AMeshWithoutMaterialTakesThatOfTheOthers) {
   HostPtr<Material> red(new Material), blue(new Material);
-  const MeshPtr plain = Triangle(1, nullptr), coloured = Triangle(2, red.get());
+  const MeshPtr plain = Triangle(1, nullptr), colored = Triangle(2, red.get());
   MeshPtr line(new Mesh);
   line->SetMaterial(red.get());
-  ASSERT_TRUE(MergeE3Mesh(*plain, {line.get(), coloured.get(), Triangle(3, nullptr).get()}));
+  ASSERT_TRUE(MergeE3Mesh(*plain, {line.get(), colored.get(), Triangle(3, nullptr).get()}));
   EXPECT_EQ(red.get(), plain->material);
   EXPECT_EQ(nullptr, plain->faceMaterials);
 

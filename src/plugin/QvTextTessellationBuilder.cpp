@@ -43,7 +43,7 @@ HostPtr<e3_MESH> QvTextTessellationBuilder::stDrawText(const QvMarkupEnvironment
   HostPtr<e3_MESH> mesh = CreateMeshObject();
   if (!mesh || !mesh->AllocateVertices(static_cast<int>(letters.points.size())) ||
       !mesh->AllocateFaces(static_cast<int>(letters.indices.size() / 3)) ||
-      !mesh->AllocateColours(1) || !mesh->EnableFaceColours()) {
+      !mesh->AllocateColors(1) || !mesh->EnableFaceColors()) {
     return nullptr;
   }
   std::transform(letters.points.begin(), letters.points.end(), mesh->vertices,
@@ -54,7 +54,7 @@ HostPtr<e3_MESH> QvTextTessellationBuilder::stDrawText(const QvMarkupEnvironment
     mesh->faces[i].SetPoints(corners[0], corners[1], corners[2]);
   }
   const QvRgbColor color = stColor(environment);
-  mesh->colours[0] = {color.Red(), color.Green(), color.Blue()};
+  mesh->colors[0] = {color.Red(), color.Green(), color.Blue()};
   CreateAndSetUnlightedMaterial(*mesh, environment);
   return mesh;
 }

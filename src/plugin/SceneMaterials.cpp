@@ -9,19 +9,19 @@
 #include "prc/reading/QvUniqueNameForPdf.h"
 
 // Gives the host's material the colours that `source` has; false when it has none.
-static bool stSetColours(e3_MATERIAL& material, const QvMaterial& source) {
+static bool stSetColors(e3_MATERIAL& material, const QvMaterial& source) {
   const struct {
     bool (QvMaterial::*get)(float* rgb) const;
     int parameter;
-  } colours[] = {{&QvMaterial::Ambient, kParamAmbient},
+  } colors[] = {{&QvMaterial::Ambient, kParamAmbient},
                  {&QvMaterial::Diffuse, kParamDiffuse},
                  {&QvMaterial::Emissive, kParamEmission},
                  {&QvMaterial::Specular, kParamSpecular}};
   bool any = false;
-  for (const auto& colour : colours) {
+  for (const auto& color : colors) {
     float rgb[3];
-    if (!(source.*colour.get)(rgb)) continue;
-    material.SetParam(colour.parameter, e3_Address(rgb), kValueHost);
+    if (!(source.*color.get)(rgb)) continue;
+    material.SetParam(color.parameter, e3_Address(rgb), kValueHost);
     any = true;
   }
   return any;
@@ -31,16 +31,16 @@ static void stCreateMaterial(const QvCategory1LineStyle& style, const wchar_t* n
   e3_MATERIAL& material = *getScene()->CreateMaterial(0);
   material.SetName(name);
 
-  bool hasColour = false;
+  bool hasColor = false;
   if (const QvPtr<QvMaterial> source = style.Material()) {
-    hasColour = stSetColours(material, *source);
+    hasColor = stSetColors(material, *source);
     const float shininess = source->Shininess();
     material.SetParam(kParamGlossiness, e3_Address(&shininess), kValueFloat);
     if (const auto* texture = QvCast<QvTextureApplication>(source)) SetMaps(material, *texture);
   }
-  if (!hasColour && style.LineColorIndex() != -1) {
-    const QvRgbColor colour = style.RgbColor();
-    const float rgb[3] = {colour.Red(), colour.Green(), colour.Blue()};
+  if (!hasColor && style.LineColorIndex() != -1) {
+    const QvRgbColor color = style.RgbColor();
+    const float rgb[3] = {color.Red(), color.Green(), color.Blue()};
     material.SetParam(kParamDiffuse, e3_Address(rgb), kValueHost);
   }
   if (style.TransparencyDefined()) {

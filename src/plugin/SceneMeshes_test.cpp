@@ -47,8 +47,8 @@ double Area(const Mesh& mesh) {
 }
 
 std::array<float, 3> Diffuse(e3_MATERIAL* material) {
-  const plain::POINT3D colour = material->GetDiffuse();
-  return {colour.x, colour.y, colour.z};
+  const plain::POINT3D color = material->GetDiffuse();
+  return {color.x, color.y, color.z};
 }
 
 // A cube of side 1.  Its sides lie in three faces: as single triangles, as fans, and as strips.
@@ -115,20 +115,20 @@ TEST(SceneMeshes, TrianglesFansAndStripsMakeAClosedSurface) {
   }
 }
 
-TEST(SceneMeshes, EachTriangleHasItsMaterialColoursAndTexture) {
-  using Colour = std::array<float, 3>;
-  const Colour red = {1, 0, 0}, green = {0, 1, 0}, blue = {0, 0, 1}, yellow = {1, 1, 0};
-  const Colour white = {1, 1, 1}, black = {0, 0, 0};
+TEST(SceneMeshes, EachTriangleHasItsMaterialColorsAndTexture) {
+  using Color = std::array<float, 3>;
+  const Color red = {1, 0, 0}, green = {0, 1, 0}, blue = {0, 0, 1}, yellow = {1, 1, 0};
+  const Color white = {1, 1, 1}, black = {0, 0, 0};
   PrcModel model;
   PrcFileStructure& file = model.File();
-  const auto addStyle = [&](const Colour& c) { return file.AddStyle({c[0], c[1], c[2]}); };
+  const auto addStyle = [&](const Color& c) { return file.AddStyle({c[0], c[1], c[2]}); };
   // A texture that uses the second coordinates of a corner, with or without vertex colours.
-  const auto addTexture = [&](const Colour& c, bool showsVertexColours) {
+  const auto addTexture = [&](const Color& c, bool showsVertexColors) {
     PrcTextureDefinition definition;
-    definition.applyingMode = showsVertexColours ? 4 : 0;
+    definition.applyingMode = showsVertexColors ? 4 : 0;
     file.textureDefinitions.Add(definition);
     PrcMaterial material;
-    material.diffuse = file.AddColour(c[0], c[1], c[2]);
+    material.diffuse = file.AddColor(c[0], c[1], c[2]);
     PrcTextureApplication texture;
     texture.material = file.AddMaterial(material);
     texture.definition = static_cast<unsigned>(file.textureDefinitions.Size());
@@ -158,12 +158,12 @@ TEST(SceneMeshes, EachTriangleHasItsMaterialColoursAndTexture) {
   addFace({addStyle(red)}, 1, plain);
   addFace({addStyle(green), addStyle(blue)}, 2, {0, 0, 0, 3, 0, 6, 0, 0, 0, 6, 0, 3});
   addFace({}, 1, plain);
-  for (const bool showsVertexColours : {true, false}) {
-    PrcFace& face = addFace({addTexture(showsVertexColours ? white : black, showsVertexColours)}, 1,
+  for (const bool showsVertexColors : {true, false}) {
+    PrcFace& face = addFace({addTexture(showsVertexColors ? white : black, showsVertexColors)}, 1,
                             textured);
     face.usedEntities = 0x0200;
     face.textureCoordinates = 2;
-    face.colours = {{255, 0, 0, 255}, {0, 0, 255, 51}, {255, 0, 0, 255}};
+    face.colors = {{255, 0, 0, 255}, {0, 0, 255, 51}, {255, 0, 0, 255}};
   }
   PrcPart& part = model.AddPart();
   part.AddMesh(mesh).graphics.style = addStyle(yellow);
@@ -174,9 +174,9 @@ TEST(SceneMeshes, EachTriangleHasItsMaterialColoursAndTexture) {
   const Mesh& shown = *scene.Meshes()[0];
   const struct {
     const char* what;
-    Colour material;
+    Color material;
     std::array<int, 3> textures;
-    std::array<int, 3> colours;  // blue comes before red
+    std::array<int, 3> colors;  // blue comes before red
   } expected[] = {
       {"a style of its own", red, {0, 0, 0}, {0, 0, 0}},
       {"the first of two styles", green, {0, 0, 0}, {0, 0, 0}},
@@ -191,13 +191,13 @@ TEST(SceneMeshes, EachTriangleHasItsMaterialColoursAndTexture) {
     EXPECT_EQ(expected[i].material, Diffuse(shown.faceMaterials[i]));
     EXPECT_TRUE(std::equal(expected[i].textures.begin(), expected[i].textures.end(),
                            shown.faceTextures[i].points));
-    EXPECT_TRUE(std::equal(expected[i].colours.begin(), expected[i].colours.end(),
-                           shown.faceColours[i].points));
+    EXPECT_TRUE(std::equal(expected[i].colors.begin(), expected[i].colors.end(),
+                           shown.faceColors[i].points));
   }
-  ASSERT_EQ(2, shown.colourCount);
-  EXPECT_EQ(POINT3D(0, 0, 1), shown.colours[0]);
+  ASSERT_EQ(2, shown.colorCount);
+  EXPECT_EQ(POINT3D(0, 0, 1), shown.colors[0]);
   EXPECT_FLOAT_EQ(0.2f, shown.alphas[0]);
-  EXPECT_EQ(POINT3D(1, 0, 0), shown.colours[1]);
+  EXPECT_EQ(POINT3D(1, 0, 0), shown.colors[1]);
   EXPECT_FLOAT_EQ(1, shown.alphas[1]);
 }
 
@@ -257,8 +257,8 @@ TEST(SceneMeshes, AnItemIsOneMeshWhereverItLooksTheSame) {
   ASSERT_EQ(1000u, meshes.size());
   EXPECT_EQ(2u, std::set<Mesh*>(meshes.begin(), meshes.end()).size());
   for (int i = 0; i < 1000; ++i) {
-    const std::array<float, 3> colour = Diffuse(meshes[i]->faceMaterials[0]);
-    EXPECT_EQ(i % 100 == 50, (colour == std::array<float, 3>{1, 0, 0}));
+    const std::array<float, 3> color = Diffuse(meshes[i]->faceMaterials[0]);
+    EXPECT_EQ(i % 100 == 50, (color == std::array<float, 3>{1, 0, 0}));
   }
   EXPECT_EQ(1u, scene.Scene().parameters.Word(kParamTessellations));
 }
@@ -277,7 +277,7 @@ std::vector<unsigned char> WireFile(const std::vector<double>& points,
   PrcStyle dashed;
   dashed.width = 0.5;
   dashed.pattern = 2;
-  dashed.look = model.File().AddColour(0, 1, 0);
+  dashed.look = model.File().AddColor(0, 1, 0);
   const unsigned style = model.File().AddStyle(dashed);
   const unsigned solid = model.AddStyle({0, 0, 1});
   const auto wires = std::make_shared<PrcWires>();
@@ -336,20 +336,20 @@ TEST(SceneMeshes, WiresAreDashedWhereTheirStyleSaysSo) {
     for (int i = 0; i < dashed.lineCount; ++i) {
       const int* ends = dashed.lines[i].points;
       drawn += dashed.vertices[ends[1]].x - dashed.vertices[ends[0]].x;
-      EXPECT_EQ(POINT3D(0, 1, 0), dashed.lineColours[i]);
-      EXPECT_EQ(POINT3D(0, 0, 1), meshes[0]->lineColours[0]);
+      EXPECT_EQ(POINT3D(0, 1, 0), dashed.lineColors[i]);
+      EXPECT_EQ(POINT3D(0, 0, 1), meshes[0]->lineColors[0]);
     }
     EXPECT_NEAR(c.drawn, drawn, 1e-3);
     EXPECT_EQ(0.5f, *dashed.parameters.Find<float>(kParamLineWidth));
   }
 }
 
-TEST(SceneMeshes, SegmentsOfWiresHaveTheirOwnColoursOrThatOfTheStyle) {
+TEST(SceneMeshes, SegmentsOfWiresHaveTheirOwnColorsOrThatOfTheStyle) {
   PrcModel model;
   const auto wires = std::make_shared<PrcWires>();
   wires->coordinates = {0, 0, 0, 1, 0, 0, 2, 0, 0, 3, 0, 0};
   wires->indices = {2, 3, 0, 0, 3, 3, 6, 9};  // colours end at the empty wire
-  wires->colours = {{255, 0, 51}, {255, 0, 51}};
+  wires->colors = {{255, 0, 51}, {255, 0, 51}};
   PrcPart& part = model.AddPart();
   PrcPolyWire& item = part.items.Add<PrcPolyWire>();
   item.tessellation = wires;
@@ -360,14 +360,14 @@ TEST(SceneMeshes, SegmentsOfWiresHaveTheirOwnColoursOrThatOfTheStyle) {
   const Mesh& mesh = *scene.Meshes().at(0);
   const struct {
     int start, end;
-    POINT3D colour;
+    POINT3D color;
   } expected[] = {{1, 0, {1, 0, 0.2f}}, {1, 2, {0, 1, 0}}, {2, 3, {0, 1, 0}}};
   ASSERT_EQ(3, mesh.lineCount);
   for (int i = 0; i < 3; ++i) {
     SCOPED_TRACE(i);
     EXPECT_EQ(expected[i].start, mesh.lines[i].points[0]);
     EXPECT_EQ(expected[i].end, mesh.lines[i].points[1]);
-    EXPECT_EQ(expected[i].colour, mesh.lineColours[i]);
+    EXPECT_EQ(expected[i].color, mesh.lineColors[i]);
   }
 }
 
@@ -404,7 +404,7 @@ TEST(SceneMeshes, PointsAndSmoothEdgesAndHiddenItems) {
   PrcPart& part = model.AddPart();
   PrcStyle look;
   look.width = 4;
-  look.look = model.File().AddColour(1, 0, 0);
+  look.look = model.File().AddColor(1, 0, 0);
   PrcPointSet& points = part.items.Add<PrcPointSet>();
   points.points = {{1, 2, 3}, {4, 5, 6}};
   points.graphics.style = model.File().AddStyle(look);
@@ -421,9 +421,9 @@ TEST(SceneMeshes, PointsAndSmoothEdgesAndHiddenItems) {
 
   const Mesh& set = *scene.Meshes()[0];
   ASSERT_EQ(2, set.vertexCount);
-  ASSERT_EQ(2, set.colourCount);
+  ASSERT_EQ(2, set.colorCount);
   EXPECT_EQ(POINT3D(4, 5, 6), set.vertices[1]);
-  EXPECT_EQ(POINT3D(1, 0, 0), set.colours[1]);
+  EXPECT_EQ(POINT3D(1, 0, 0), set.colors[1]);
   EXPECT_EQ(4.0f, *set.parameters.Find<float>(kParamLineWidth));
 
   Mesh& mesh = *scene.Meshes()[1];
@@ -462,15 +462,15 @@ TEST(SceneMeshes, InfiniteItemsFitTheScene) {
 }
 
 // The figures are those of samples/README.md, in centimetres.
-TEST(SceneMeshes, SamplesHaveTheirTrianglesAndColours) {
+TEST(SceneMeshes, SamplesHaveTheirTrianglesAndColors) {
   const struct {
     const char* name;
     unsigned meshes;
     int triangles;
     double area;
     double volume;
-    int vertexColours;
-    std::array<float, 3> lastColour;  // of the last mesh
+    int vertexColors;
+    std::array<float, 3> lastColor;  // of the last mesh
     unsigned lastOpacity;
   } files[] = {{"pyramid", 1, 6, 44.8444, 16, 0, {1, 0, 0}, 255},
                {"pyramid-coloured", 1, 6, 44.8444, 16, 5, {1, 1, 1}, 255},
@@ -483,21 +483,21 @@ TEST(SceneMeshes, SamplesHaveTheirTrianglesAndColours) {
     SCOPED_TRACE(file.name);
     const ImportedScene scene(Sample(file.name));
     ASSERT_EQ(file.meshes, scene.Meshes().size());
-    int triangles = 0, colours = 0;
+    int triangles = 0, colors = 0;
     double area = 0, volume = 0;
     for (const Mesh* mesh : scene.Meshes()) {
       triangles += mesh->faceCount;
-      colours += mesh->colourCount;
+      colors += mesh->colorCount;
       area += Area(*mesh) / (cm * cm);
       volume += Volume(*mesh) / (cm * cm * cm);
       EXPECT_TRUE(mesh->parameters.Word(kParamDoubleSided));
     }
     EXPECT_EQ(file.triangles, triangles);
-    EXPECT_EQ(file.vertexColours, colours);
+    EXPECT_EQ(file.vertexColors, colors);
     EXPECT_NEAR(file.area, area, 0.001);
     EXPECT_NEAR(file.volume, volume, 0.001);
     auto* material = static_cast<headless::Material*>(scene.Meshes().back()->faceMaterials[0]);
-    EXPECT_EQ(file.lastColour, Diffuse(material));
+    EXPECT_EQ(file.lastColor, Diffuse(material));
     const float* alpha = material->parameters.Find<float>(kParamAlpha);
     EXPECT_FLOAT_EQ(file.lastOpacity / 255.0f, alpha ? *alpha : 1);
   }
@@ -538,14 +538,14 @@ TEST(SceneMeshes, DamagedFilesGiveSoundMeshes) {
   cube.textureCoordinates = {0, 0, 1, 1};
   cube.wireIndices = {0, 3, 9, 6, 0};
   static_cast<PrcFace&>(*cube.faces.All()[0]).wireSizes = {0x8005};
-  static_cast<PrcFace&>(*cube.faces.All()[1]).colours = PrcVertexColours(8, {1, 2, 3});
+  static_cast<PrcFace&>(*cube.faces.All()[1]).colors = PrcVertexColors(8, {1, 2, 3});
   PrcBrepItem& body = part.items.Add<PrcBrepItem>();
   body.place = PrcBodyPlace();
   body.tessellation = std::make_shared<PrcTriangles>(cube);
   const auto wires = std::make_shared<PrcWires>();
   wires->coordinates = {0, 0, 0, 1, 0, 0, 1, 1, 0};
   wires->indices = {0x10000003, 0, 3, 6};
-  wires->colours = PrcVertexColours(4, {1, 2, 3});
+  wires->colors = PrcVertexColors(4, {1, 2, 3});
   part.items.Add<PrcPolyWire>().tessellation = wires;
   part.items.Add<PrcPointSet>().points = {{1, 2, 3}};
   auto& face = model.AddOccurrence("", part).entityReferences.Add<PrcEntityReference>();
@@ -562,7 +562,7 @@ TEST(SceneMeshes, DamagedFilesGiveSoundMeshes) {
         ++found;
         ExpectCornersWithin(mesh->faces, mesh->faceCount, mesh->vertexCount);
         ExpectCornersWithin(mesh->faceNormals, mesh->faceCount, mesh->normalCount);
-        ExpectCornersWithin(mesh->faceColours, mesh->faceCount, mesh->colourCount);
+        ExpectCornersWithin(mesh->faceColors, mesh->faceCount, mesh->colorCount);
         ExpectCornersWithin(mesh->faceTextures, mesh->faceCount, mesh->textureCoordinateCount);
         for (int line = 0; line < mesh->lineCount; ++line) {
           for (const int end : mesh->lines[line].points) {

@@ -25,7 +25,7 @@ static bool stIsMirror(const plain::MATRIX3D& matrix) {
 static HostPtr<e3_MESH> stTurnedCopy(e3_MESH& mesh) {
   HostPtr<e3_MESH> copy(mesh.Clone(4));
   if (!copy) return copy;
-  for (e3_FACE* faces : {copy->faces, copy->faceNormals, copy->faceColours, copy->faceTextures}) {
+  for (e3_FACE* faces : {copy->faces, copy->faceNormals, copy->faceColors, copy->faceTextures}) {
     if (!faces) continue;
     std::for_each_n(faces, copy->faceCount,
                     [](e3_FACE& face) { std::swap(face.points[1], face.points[2]); });

@@ -104,7 +104,7 @@ struct BitmapHeader {
   std::int32_t compression = 0;
   std::int32_t imageSize = 0;
   std::int32_t resolutions[2] = {};
-  std::int32_t colourCounts[2] = {};
+  std::int32_t colorCounts[2] = {};
 };
 static_assert(sizeof(BitmapHeader) == 40, "the header as the host reads it");
 

@@ -85,24 +85,24 @@ class Builder {
   }
 
   bool AddFaces(const FaceLooks& looks) {
-    Colours colours;
-    colours.Initialize(m_tessellation);
-    if (!AddColours(colours) || !m_mesh.AllocateFaces(m_tessellation.GetNumberOfFacets()) ||
+    Colors colors;
+    colors.Initialize(m_tessellation);
+    if (!AddColors(colors) || !m_mesh.AllocateFaces(m_tessellation.GetNumberOfFacets()) ||
         !m_mesh.AllocateFaceMaterials() || (m_mesh.normals && !m_mesh.EnableFaceNormals()) ||
         (m_mesh.textureCoordinates && !m_mesh.EnableFaceTextures()) ||
-        (m_mesh.colours && !m_mesh.EnableFaceColours())) {
+        (m_mesh.colors && !m_mesh.EnableFaceColors())) {
       return false;
     }
     int next = 0;
     for (unsigned int i = 0; i < m_tessellation.FaceTessData().GetSize(); ++i) {
-      next = AddFace(i, next, looks, colours);
+      next = AddFace(i, next, looks, colors);
     }
     return true;
   }
 
   /// Each line ends in a segment without length.
   bool AddOutline(int outlinePoints) {
-    if (!m_mesh.AllocateLines(outlinePoints) || !m_mesh.AllocateLineColours()) return false;
+    if (!m_mesh.AllocateLines(outlinePoints) || !m_mesh.AllocateLineColors()) return false;
     m_mesh.outline = 1;
     int point = m_points;
     e3_LINE* line = m_mesh.lines;
@@ -113,28 +113,28 @@ class Builder {
   }
 
  private:
-  using Colours = Qv3DTessDataColorAndTextureMap;
+  using Colors = Qv3DTessDataColorAndTextureMap;
 
   template <class Point>
   static void Copy(Point* to, const float* from, int count) {
     std::memcpy(static_cast<void*>(to), from, sizeof(Point) * count);
   }
 
-  bool AddColours(const Colours& colours) {
-    if (colours.ColorList().GetSize() == 0) return true;
-    if (!m_mesh.AllocateColours(colours.ColorList().GetSize())) return false;
-    if (colours.HasRGBA() && !m_mesh.AllocateAlphas()) return false;
-    for (int i = 0; i < m_mesh.colourCount; ++i) {
+  bool AddColors(const Colors& colors) {
+    if (colors.ColorList().GetSize() == 0) return true;
+    if (!m_mesh.AllocateColors(colors.ColorList().GetSize())) return false;
+    if (colors.HasRGBA() && !m_mesh.AllocateAlphas()) return false;
+    for (int i = 0; i < m_mesh.colorCount; ++i) {
       unsigned char rgba[4];
-      colours.GetRGBAColor(i, rgba[0], rgba[1], rgba[2], rgba[3]);
-      m_mesh.colours[i] = {rgba[0] / 255.0f, rgba[1] / 255.0f, rgba[2] / 255.0f};
+      colors.GetRGBAColor(i, rgba[0], rgba[1], rgba[2], rgba[3]);
+      m_mesh.colors[i] = {rgba[0] / 255.0f, rgba[1] / 255.0f, rgba[2] / 255.0f};
       if (m_mesh.alphas) m_mesh.alphas[i] = rgba[3] / 255.0f;
     }
     return true;
   }
 
   // Answers the number of the next triangle.
-  int AddFace(unsigned int number, int next, const FaceLooks& looks, const Colours& map) {
+  int AddFace(unsigned int number, int next, const FaceLooks& looks, const Colors& map) {
     const QvFaceTessData& face = m_tessellation.FaceTessData()[number];
     const QvTArray<unsigned short>& styles = face.EntitiesInitialLineAttr();
     const FaceLook* const given = looks.Given(number);
@@ -145,16 +145,16 @@ class Builder {
       return &looks.Of({style, face.Behaviour()});
     };
     const FaceLook* look = lookOf(0);
-    const bool showsColours = face.IsMulticolor() || !look->hidesVertexColours;
+    const bool showsColors = face.IsMulticolor() || !look->hidesVertexColors;
     const bool isPlain = !face.HasPointsColors() && !face.HasTexturedEntities();
 
     QvTessDataIteratorTriangleNormal triangles(face, m_tessellation);
     int corners[6];
     const unsigned int* textures[3] = {};
-    const unsigned char* colours[3] = {};
+    const unsigned char* colors[3] = {};
     const int points = m_points, normals = m_mesh.normalCount, end = m_mesh.faceCount;
     const auto getNext = [&] {
-      return isPlain ? triangles.GetNext(corners) : triangles.GetNext(corners, textures, colours);
+      return isPlain ? triangles.GetNext(corners) : triangles.GetNext(corners, textures, colors);
     };
     for (; next < end && !QvFailed(getNext()); ++next) {
       if (face.IsMulticolor()) look = lookOf(triangles.GetCurrentEntity());
@@ -169,9 +169,9 @@ class Builder {
         SetCorners(m_mesh.faceTextures[next], m_mesh.textureCoordinateCount, textures[0][uv] / 2,
                    textures[1][uv] / 2, textures[2][uv] / 2);
       }
-      if (colours[0] && showsColours) {
-        const auto find = [&](int i) { return map.FindColorIndex(colours[i], face.ColorStride()); };
-        m_mesh.faceColours[next].SetPoints(find(0), find(1), find(2));
+      if (colors[0] && showsColors) {
+        const auto find = [&](int i) { return map.FindColorIndex(colors[i], face.ColorStride()); };
+        m_mesh.faceColors[next].SetPoints(find(0), find(1), find(2));
       }
     }
     return next;

@@ -124,9 +124,9 @@ e3_NODE* QvPMITessellationBuilder::BuildPMIView(const QvView& view, e3_NODE& vie
 }
 
 // All lines in green.
-static bool stColourFrame(e3_MESH& mesh) {
-  if (!mesh.AllocateLineColours()) return false;
-  std::fill_n(mesh.lineColours, mesh.lineCount, plain::POINT3D{0, 1, 0});
+static bool stColorFrame(e3_MESH& mesh) {
+  if (!mesh.AllocateLineColors()) return false;
+  std::fill_n(mesh.lineColors, mesh.lineCount, plain::POINT3D{0, 1, 0});
   mesh.UpdateBox();
   return true;
 }
@@ -162,5 +162,5 @@ HostPtr<e3_MESH> QvPMITessellationBuilder::CreateMeshForViewWithBox(const QvView
   pattern.Add(2);
   HostPtr<e3_MESH> dashed = CreateLinePattern(*mesh, pattern, m_model.Unit());
   if (dashed) mesh = std::move(dashed);
-  return stColourFrame(*mesh) ? std::move(mesh) : nullptr;
+  return stColorFrame(*mesh) ? std::move(mesh) : nullptr;
 }

@@ -16,13 +16,13 @@
 
 namespace {
 
-bool HasColour(const QvCategory1LineStyle& style) {
+bool HasColor(const QvCategory1LineStyle& style) {
   return thepStepSession->RgbColors().ValidColorIndex(style.LineColorIndex());
 }
 
-plain::POINT3D Colour(const QvCategory1LineStyle& style) {
-  const QvRgbColor colour = style.RgbColor();
-  return {colour.Red(), colour.Green(), colour.Blue()};
+plain::POINT3D Color(const QvCategory1LineStyle& style) {
+  const QvRgbColor color = style.RgbColor();
+  return {color.Red(), color.Green(), color.Blue()};
 }
 
 void SetStyle(e3_MESH& mesh, const QvCategory1LineStyle& style) {
@@ -33,10 +33,10 @@ void SetStyle(e3_MESH& mesh, const QvCategory1LineStyle& style) {
 }
 
 // Gives all lines the colour of the style, if it has one.
-bool ColourLines(e3_MESH& mesh, const QvCategory1LineStyle& style) {
-  if (!HasColour(style) || mesh.lineCount == 0) return true;
-  if (!mesh.AllocateLineColours()) return false;
-  std::fill_n(mesh.lineColours, mesh.lineCount, Colour(style));
+bool ColorLines(e3_MESH& mesh, const QvCategory1LineStyle& style) {
+  if (!HasColor(style) || mesh.lineCount == 0) return true;
+  if (!mesh.AllocateLineColors()) return false;
+  std::fill_n(mesh.lineColors, mesh.lineCount, Color(style));
   return true;
 }
 
@@ -45,22 +45,22 @@ bool AddSegments(e3_MESH& mesh, const Qv3DWireTessData& wires) {
   if (!mesh.AllocateLines(segments.GetNumberOfBiPoints())) return false;
   const auto isPoint = [&](int index) { return index >= 0 && index / 3 < mesh.vertexCount; };
   int ends[2];
-  const unsigned char* colours[2];
-  for (int i = 0; i < mesh.lineCount && !QvFailed(segments.GetNextBiPoints(ends, colours)); ++i) {
+  const unsigned char* colors[2];
+  for (int i = 0; i < mesh.lineCount && !QvFailed(segments.GetNextBiPoints(ends, colors)); ++i) {
     if (isPoint(ends[0]) && isPoint(ends[1])) mesh.lines[i] = {{ends[0] / 3, ends[1] / 3}};
   }
   return true;
 }
 
-bool ColourSegments(e3_MESH& mesh, const Qv3DWireTessData& wires) {
+bool ColorSegments(e3_MESH& mesh, const Qv3DWireTessData& wires) {
   if (!wires.HasColors()) return true;
-  if (!mesh.AllocateLineColours()) return false;
+  if (!mesh.AllocateLineColors()) return false;
   QvTessDataIterator3DWire segments(wires);
   int ends[2];
-  const unsigned char* colours[2];
-  for (int i = 0; i < mesh.lineCount && !QvFailed(segments.GetNextBiPoints(ends, colours)); ++i) {
-    if (const unsigned char* rgb = colours[0]) {
-      mesh.lineColours[i] = {rgb[0] / 255.0f, rgb[1] / 255.0f, rgb[2] / 255.0f};
+  const unsigned char* colors[2];
+  for (int i = 0; i < mesh.lineCount && !QvFailed(segments.GetNextBiPoints(ends, colors)); ++i) {
+    if (const unsigned char* rgb = colors[0]) {
+      mesh.lineColors[i] = {rgb[0] / 255.0f, rgb[1] / 255.0f, rgb[2] / 255.0f};
     }
   }
   return true;
@@ -93,8 +93,8 @@ HostPtr<e3_MESH> CreateWireMesh(const Qv3DWireTessData& wires, const QvCategory1
         CreateLinePattern(*mesh, style.LinePattern().LengthsStartingStroke());
     if (dashed) mesh = std::move(dashed);
   }
-  if (!ColourLines(*mesh, style)) return nullptr;
-  if (!isSingleLine && !ColourSegments(*mesh, wires)) return nullptr;
+  if (!ColorLines(*mesh, style)) return nullptr;
+  if (!isSingleLine && !ColorSegments(*mesh, wires)) return nullptr;
   SetStyle(*mesh, style);
   return mesh;
 }
@@ -104,9 +104,9 @@ HostPtr<e3_MESH> CreatePointMesh(const QvPointSet& points, const QvCategory1Line
   if (!mesh || !mesh->AllocateVertices(points.Points().GetSize())) return nullptr;
   std::transform(points.Points().begin(), points.Points().end(), mesh->vertices, ToHost);
   KeepPointsInReach(mesh->vertices, mesh->vertexCount);
-  if (HasColour(style) && mesh->vertexCount > 0) {
-    if (!mesh->AllocateColours(mesh->vertexCount)) return nullptr;
-    std::fill_n(mesh->colours, mesh->colourCount, Colour(style));
+  if (HasColor(style) && mesh->vertexCount > 0) {
+    if (!mesh->AllocateColors(mesh->vertexCount)) return nullptr;
+    std::fill_n(mesh->colors, mesh->colorCount, Color(style));
   }
   SetStyle(*mesh, style);
   return mesh;

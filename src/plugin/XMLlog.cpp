@@ -128,10 +128,10 @@ static void stWriteMesh(const e3_MESH& mesh) {
   stCount(L"ncount", mesh.normalCount);
   stFlag(L"hasNfaces", mesh.faceNormals);
   stFlag(L"hasTfaces", mesh.faceTextures);
-  stFlag(L"hasCfaces", mesh.faceColours);
+  stFlag(L"hasCfaces", mesh.faceColors);
   stFlag(L"pervertexalpha", mesh.alphas);
-  stFlag(L"colors", mesh.colours);
-  stFlag(L"haslinecolors", mesh.lineColours);
+  stFlag(L"colors", mesh.colors);
+  stFlag(L"haslinecolors", mesh.lineColors);
   if (mesh.material) {
     const plain::POINT3D diffuse = mesh.material->GetDiffuse();
     stNumber(L"mR", diffuse.x);

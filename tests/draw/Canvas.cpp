@@ -14,13 +14,13 @@ constexpr int kFiner = 3;  // grid points in a pixel, each way, so that edges lo
 Canvas::Canvas(int width, int height)
     : m_width(width * kFiner),
       m_height(height * kFiner),
-      m_colours(std::size_t(m_width) * m_height, Colour{1, 1, 1}),
-      m_depths(m_colours.size(), -HUGE_VAL) {}
+      m_colors(std::size_t(m_width) * m_height, Color{1, 1, 1}),
+      m_depths(m_colors.size(), -HUGE_VAL) {}
 
-void Canvas::Draw(int column, int row, double z, const Colour& colour, float alpha) {
+void Canvas::Draw(int column, int row, double z, const Color& color, float alpha) {
   const std::size_t place = std::size_t(row) * m_width + column;
   if (!(z > m_depths[place])) return;
-  m_colours[place] = colour * alpha + m_colours[place] * (1 - alpha);
+  m_colors[place] = color * alpha + m_colors[place] * (1 - alpha);
   if (alpha == 1) m_depths[place] = z;
 }
 
@@ -42,14 +42,14 @@ void Canvas::Triangle(const Corner (&corners)[3], float alpha) {
       const double ofC = ((b.x - a.x) * y - x * (b.y - a.y)) / area;
       const double ofA = 1 - ofB - ofC;
       if (ofA < 0 || ofB < 0 || ofC < 0) continue;
-      const Colour colour = corners[0].colour * float(ofA) + corners[1].colour * float(ofB) +
-                            corners[2].colour * float(ofC);
-      Draw(column, row, a.z * ofA + b.z * ofB + c.z * ofC, colour, alpha);
+      const Color color = corners[0].color * float(ofA) + corners[1].color * float(ofB) +
+                            corners[2].color * float(ofC);
+      Draw(column, row, a.z * ofA + b.z * ofB + c.z * ofC, color, alpha);
     }
   }
 }
 
-void Canvas::Line(const Point& from, const Point& to, const Colour& colour, double lift) {
+void Canvas::Line(const Point& from, const Point& to, const Color& color, double lift) {
   const double length = std::max(std::fabs(to.x - from.x), std::fabs(to.y - from.y)) * kFiner;
   if (!(length < 1e6)) return;
   const int steps = int(length) + 1;
@@ -61,7 +61,7 @@ void Canvas::Line(const Point& from, const Point& to, const Colour& colour, doub
       for (int dx = 0; dx < kFiner; ++dx) {
         const int c = column + dx - kFiner / 2, r = row + dy - kFiner / 2;
         if (c < 0 || r < 0 || c >= m_width || r >= m_height) continue;
-        Draw(c, r, from.z + (to.z - from.z) * share + lift, colour, 1);
+        Draw(c, r, from.z + (to.z - from.z) * share + lift, color, 1);
       }
     }
   }
@@ -76,9 +76,9 @@ bool Canvas::Save(const std::string& path) const {
   std::vector<unsigned char> bytes;
   for (int row = 0; row < m_height; row += kFiner) {
     for (int column = 0; column < m_width; column += kFiner) {
-      Colour sum;
+      Color sum;
       for (int i = 0; i < kFiner * kFiner; ++i) {
-        sum = sum + m_colours[std::size_t(row + i / kFiner) * m_width + column + i % kFiner];
+        sum = sum + m_colors[std::size_t(row + i / kFiner) * m_width + column + i % kFiner];
       }
       for (const float channel : {sum.red, sum.green, sum.blue}) {
         const float mean = channel / (kFiner * kFiner);

@@ -3,10 +3,10 @@
 #include <string>
 #include <vector>
 
-struct Colour {
+struct Color {
   float red = 0, green = 0, blue = 0;
-  Colour operator*(float f) const { return {red * f, green * f, blue * f}; }
-  Colour operator+(const Colour& o) const { return {red + o.red, green + o.green, blue + o.blue}; }
+  Color operator*(float f) const { return {red * f, green * f, blue * f}; }
+  Color operator+(const Color& o) const { return {red + o.red, green + o.green, blue + o.blue}; }
 };
 
 /// A white picture on which the nearest of all that is drawn shows.  x runs to the right, y down,
@@ -18,7 +18,7 @@ class Canvas {
   };
   struct Corner {
     Point point;
-    Colour colour;
+    Color color;
   };
 
   Canvas(int width, int height);
@@ -27,15 +27,15 @@ class Canvas {
   /// before.
   void Triangle(const Corner (&corners)[3], float alpha = 1);
   /// One pixel wide, and a little nearer than what it lies on: by `lift`.
-  void Line(const Point& from, const Point& to, const Colour& colour, double lift);
+  void Line(const Point& from, const Point& to, const Color& color, double lift);
 
   /// Answers false when the file cannot be written.
   bool Save(const std::string& path) const;
 
  private:
-  void Draw(int column, int row, double z, const Colour& colour, float alpha);
+  void Draw(int column, int row, double z, const Color& color, float alpha);
 
   int m_width, m_height;  // of the finer grid that is drawn on
-  std::vector<Colour> m_colours;
+  std::vector<Color> m_colors;
   std::vector<double> m_depths;
 };

@@ -118,7 +118,7 @@ class Painter {
     } else if (e3_GENERIC* sprite = node.GetObject(kClassSprite)) {
       const auto& drawing = static_cast<const Sprite&>(*sprite);
       for (const e3_SPRITELINE& line : drawing.lines) {
-        DrawLine(line.from->drawn, line.to->drawn, place, ColourOf(line.colour));
+        DrawLine(line.from->drawn, line.to->drawn, place, ColorOf(line.color));
       }
     }
   }
@@ -126,7 +126,7 @@ class Painter {
   bool Save() const { return m_canvas.Save(m_options.picture); }
 
  private:
-  static Colour ColourOf(const plain::POINT3D& p) { return {p.x, p.y, p.z}; }
+  static Color ColorOf(const plain::POINT3D& p) { return {p.x, p.y, p.z}; }
 
   void LookFrom(const Vector& from, const Vector& up) {
     m_back = Unit(from);
@@ -180,18 +180,18 @@ class Painter {
   double Lift() const { return !(m_style & kOfNote) ? 0 : m_style & kOnTop ? 1e9 : 1; }
 
   void DrawLine(const plain::POINT3D& from, const plain::POINT3D& to, const plain::MATRIX3D& place,
-                const Colour& colour) {
-    m_canvas.Line(See(Transform(from, place)), See(Transform(to, place)), colour, /*lift=*/1);
+                const Color& color) {
+    m_canvas.Line(See(Transform(from, place)), See(Transform(to, place)), color, /*lift=*/1);
   }
 
   // Lit from over the viewer's right shoulder.  A triangle seen from behind turns blue, and a
   // corner whose normal points to the other side than the triangle stays dark.
-  Colour Shade(const Colour& colour, const Vector& normal, bool isBack) const {
+  Color Shade(const Color& color, const Vector& normal, bool isBack) const {
     Vector light;
     for (int i = 0; i < 3; ++i) light[i] = m_back[i] + 0.3 * m_right[i] + 0.5 * m_up[i];
     const double towards = Dot(normal, Unit(light)) * (isBack ? -1 : 1);
     const float lit = static_cast<float>(0.25 + 0.75 * std::max(0.0, towards));
-    return (isBack ? colour * 0.3f + Colour{0.2f, 0.3f, 0.7f} : colour) * lit;
+    return (isBack ? color * 0.3f + Color{0.2f, 0.3f, 0.7f} : color) * lit;
   }
 
   void DrawMesh(const Mesh& mesh, const plain::MATRIX3D& place) {
@@ -201,7 +201,7 @@ class Painter {
     for (int i = 0; i < mesh.lineCount; ++i) {
       const int* ends = mesh.lines[i].points;
       m_canvas.Line(See(points[ends[0]]), See(points[ends[1]]),
-                    mesh.lineColours ? ColourOf(mesh.lineColours[i]) : Colour(), /*lift=*/1);
+                    mesh.lineColors ? ColorOf(mesh.lineColors[i]) : Color(), /*lift=*/1);
     }
   }
 
@@ -214,14 +214,14 @@ class Painter {
     const bool isBack = Dot(flat, m_back) < 0;
     e3_MATERIAL* material = mesh.faceMaterials ? mesh.faceMaterials[face] : nullptr;
     if (!material) material = mesh.material;
-    Colour looks = {0.8f, 0.8f, 0.8f};
+    Color looks = {0.8f, 0.8f, 0.8f};
     float alpha = 1;
     if (material) {
       const ParameterStore& parameters = static_cast<const Material*>(material)->parameters;
       const auto* diffuse = parameters.Find<plain::POINT3D>(kParamDiffuse);
       const auto* emission = parameters.Find<plain::POINT3D>(kParamEmission);
-      if (diffuse) looks = ColourOf(*diffuse);
-      if (emission) looks = looks + ColourOf(*emission);
+      if (diffuse) looks = ColorOf(*diffuse);
+      if (emission) looks = looks + ColorOf(*emission);
       if (const auto* found = parameters.Find<float>(kParamAlpha)) alpha = *found;
     }
     Canvas::Corner corners[3];
@@ -232,10 +232,10 @@ class Painter {
         const plain::POINT3D zero = Transform({}, place), end = Transform(n, place);
         normal = Unit({end.x - zero.x, end.y - zero.y, end.z - zero.z});
       }
-      const Colour colour =
-          mesh.faceColours ? ColourOf(mesh.colours[mesh.faceColours[face].points[i]]) : looks;
+      const Color color =
+          mesh.faceColors ? ColorOf(mesh.colors[mesh.faceColors[face].points[i]]) : looks;
       corners[i] = {See(points[ends[i]]),
-                    m_style & kOfNote ? colour : Shade(colour, normal, isBack)};
+                    m_style & kOfNote ? color : Shade(color, normal, isBack)};
     }
     m_canvas.Triangle(corners, alpha);
     for (int i = 0; m_options.edges && i < 3; ++i) {

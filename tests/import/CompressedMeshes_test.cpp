@@ -48,10 +48,10 @@ std::vector<Triangle> TrianglesOf(const headless::Mesh& mesh, const PrcShape& sh
       const auto corner = (first + k) % 3;
       triangle.points[k] = points[corners[corner]];
       add(mesh.normals[mesh.faceNormals[i].points[corner]]);
-      if (mesh.colours) {
-        const int colour = mesh.faceColours[i].points[corner];
-        add(mesh.colours[colour]);
-        triangle.look.push_back(mesh.alphas[colour]);
+      if (mesh.colors) {
+        const int color = mesh.faceColors[i].points[corner];
+        add(mesh.colors[color]);
+        triangle.look.push_back(mesh.alphas[color]);
       }
       if (mesh.textureCoordinates) {
         const auto& [u, v] = mesh.textureCoordinates[mesh.faceTextures[i].points[corner]];
@@ -109,14 +109,14 @@ TEST(CompressedMeshes, LookLikePlainOnes) {
   }
 }
 
-TEST(CompressedMeshes, HaveTheirMaterialsColoursAndTextures) {
+TEST(CompressedMeshes, HaveTheirMaterialsColorsAndTextures) {
   PrcShape shape = PrcBox(1, 2, 3);
   PrcModel model;
   PrcFileStructure& file = model.File();
   file.textureDefinitions.Add<PrcTextureDefinition>().applyingMode = 4;  // beneath vertex colours
   for (unsigned face = 0; face < 6; ++face) {
     PrcMaterial material;
-    material.diffuse = file.AddColour(0.1 * face, 0.5, 1);
+    material.diffuse = file.AddColor(0.1 * face, 0.5, 1);
     PrcTextureApplication texture;
     texture.material = file.AddMaterial(material);
     texture.definition = 1;
@@ -131,7 +131,7 @@ TEST(CompressedMeshes, HaveTheirMaterialsColoursAndTextures) {
     const unsigned point = shape.triangles[corner / 3][corner % 3];
     const auto red = static_cast<unsigned char>(20 * point);
     const auto blue = static_cast<unsigned char>(5 * corner);
-    shape.colours.push_back({red, 7, blue, 128});
+    shape.colors.push_back({red, 7, blue, 128});
     shape.textures.push_back({0.1 * point, 0.2 * shape.faces[corner / 3]});
   }
   ExpectSameLooks(model, shape);

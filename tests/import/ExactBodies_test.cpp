@@ -18,18 +18,18 @@ TEST(ExactBodies, AreShownAsTheyAre) {
 }
 
 // Four faces have one, and the others that of the body.
-TEST(ExactBodies, ShowFacesInColoursOfTheirOwn) {
+TEST(ExactBodies, ShowFacesInColorsOfTheirOwn) {
   ImportedScene scene(BodyTruths("face-colours").File());
   const headless::Mesh& mesh = *scene.Meshes().at(0);
   ASSERT_TRUE(mesh.faceMaterials);
-  std::set<std::tuple<float, float, float>> colours;
+  std::set<std::tuple<float, float, float>> colors;
   for (int i = 0; i < mesh.faceCount; ++i) {
-    const plain::POINT3D colour = mesh.faceMaterials[i]->GetDiffuse();
-    colours.insert({colour.x, colour.y, colour.z});
+    const plain::POINT3D color = mesh.faceMaterials[i]->GetDiffuse();
+    colors.insert({color.x, color.y, color.z});
   }
   const std::set<std::tuple<float, float, float>> expected = {
       {0.9f, 0.1f, 0.1f}, {0.1f, 0.9f, 0.1f}, {0.1f, 0.1f, 0.9f}, {0.9f, 0.9f, 0.1f}, {0.4f, 0.55f, 0.75f}};
-  EXPECT_EQ(expected, colours);
+  EXPECT_EQ(expected, colors);
 }
 
 // A cylinder without seams or parameter curves, on surfaces that end at 12345 in either direction.

@@ -24,9 +24,9 @@ const Material& MaterialOf(ImportedScene& scene, unsigned style) {
   return static_cast<const Material&>(*materials.items[style]);
 }
 
-std::vector<float> Colour(const Material& material, int parameter) {
-  const auto* colour = material.parameters.Find<plain::POINT3D>(parameter);
-  return colour ? std::vector<float>{colour->x, colour->y, colour->z} : std::vector<float>();
+std::vector<float> Color(const Material& material, int parameter) {
+  const auto* color = material.parameters.Find<plain::POINT3D>(parameter);
+  return color ? std::vector<float>{color->x, color->y, color->z} : std::vector<float>();
 }
 
 float Number(const Material& material, int parameter) {
@@ -41,7 +41,7 @@ unsigned AddTexture(PrcFileStructure& file, const PrcTextureDefinition& definiti
   PrcTextureDefinition& added = file.textureDefinitions.Add(definition);
   added.picture = file.pictures.Size();
   PrcMaterial red;
-  red.diffuse = file.AddColour(1, 0, 0);
+  red.diffuse = file.AddColor(1, 0, 0);
   PrcTextureApplication application;
   application.material = file.AddMaterial(red);
   application.definition = file.textureDefinitions.Size();
@@ -61,10 +61,10 @@ TEST(Materials, EachStyleBecomesOne) {
   PrcFileStructure& file = model.File();
   const unsigned green = model.AddStyle({0, 1, 0}, 51);
   PrcMaterial shiny;
-  shiny.ambient = file.AddColour(0.25, 0, 0);
-  shiny.diffuse = file.AddColour(0.5, 0, 0);
-  shiny.emissive = file.AddColour(0, 0, 0.25);
-  shiny.specular = file.AddColour(1, 1, 1);
+  shiny.ambient = file.AddColor(0.25, 0, 0);
+  shiny.diffuse = file.AddColor(0.5, 0, 0);
+  shiny.emissive = file.AddColor(0, 0, 0.25);
+  shiny.specular = file.AddColor(1, 1, 1);
   shiny.shininess = 0.75;
   PrcStyle style;
   style.name = "polished";
@@ -75,7 +75,7 @@ TEST(Materials, EachStyleBecomesOne) {
   PrcStyle numbered;
   numbered.name = "Blue.00";  // ends like the identifiers that the reader adds, but has none
   numbered.ids.prc = 0;
-  numbered.look = file.AddColour(0, 0, 1);
+  numbered.look = file.AddColor(0, 0, 1);
   const unsigned blue = file.AddStyle(numbered);
   model.AddOccurrence("root");
 
@@ -84,16 +84,16 @@ TEST(Materials, EachStyleBecomesOne) {
   EXPECT_EQ(L"Blue.00", MaterialOf(scene, blue).name);
   const Material& plain = MaterialOf(scene, green);
   EXPECT_EQ(L"PRCColor#0", plain.name);
-  EXPECT_EQ((std::vector<float>{0, 1, 0}), Colour(plain, kParamDiffuse));
+  EXPECT_EQ((std::vector<float>{0, 1, 0}), Color(plain, kParamDiffuse));
   EXPECT_FLOAT_EQ(0.2f, Number(plain, kParamAlpha));
   EXPECT_EQ(0u, plain.parameters.Word(kParamUnlit));
 
   const Material& generic = MaterialOf(scene, polished);
   EXPECT_EQ(L"polished", generic.name);
-  EXPECT_EQ((std::vector<float>{0.25, 0, 0}), Colour(generic, kParamAmbient));
-  EXPECT_EQ((std::vector<float>{0.5, 0, 0}), Colour(generic, kParamDiffuse));
-  EXPECT_EQ((std::vector<float>{0, 0, 0.25}), Colour(generic, kParamEmission));
-  EXPECT_EQ((std::vector<float>{1, 1, 1}), Colour(generic, kParamSpecular));
+  EXPECT_EQ((std::vector<float>{0.25, 0, 0}), Color(generic, kParamAmbient));
+  EXPECT_EQ((std::vector<float>{0.5, 0, 0}), Color(generic, kParamDiffuse));
+  EXPECT_EQ((std::vector<float>{0, 0, 0.25}), Color(generic, kParamEmission));
+  EXPECT_EQ((std::vector<float>{1, 1, 1}), Color(generic, kParamSpecular));
   EXPECT_EQ(0.75f, Number(generic, kParamGlossiness));
   EXPECT_EQ(-1, Number(generic, kParamAlpha));
   EXPECT_EQ(1u, generic.parameters.Word(kParamUnlit));
@@ -213,6 +213,6 @@ TEST(Materials, TexturesFeedTheChannelsOfAMaterial) {
   EXPECT_EQ(1.5f, number(0, kMapOffsetY));
   EXPECT_EQ(1u, word(1, kMapFlags));  // clamps S
   EXPECT_EQ(0.5f, number(1, kMapPercentage));
-  EXPECT_EQ((std::vector<float>{1, 0, 0}), Colour(material, kParamDiffuse));
+  EXPECT_EQ((std::vector<float>{1, 0, 0}), Color(material, kParamDiffuse));
   EXPECT_EQ(1u, material.parameters.Word(kParamAlphaInTexture));  // whatever lies over it
 }

@@ -157,7 +157,7 @@ TEST(ProductTree, APartShowsInManyPlacesWithManyLooks) {
                                                    {turned, tilted, turned},
                                                    {moved, tilted, turned},
                                                    {stretched, turned}};
-  const float colours[] = {0, 1, 0, 1, 1};
+  const float colors[] = {0, 1, 0, 1, 1};
   std::size_t i = 0;
   for (e3_NODE* node : scene.Scene().nodes) {
     auto* mesh = static_cast<headless::Mesh*>(node->GetObject(kClassMesh));
@@ -171,7 +171,7 @@ TEST(ProductTree, APartShowsInManyPlacesWithManyLooks) {
     EXPECT_FLOAT_EQ(2 * expected[1], point.y);
     EXPECT_FLOAT_EQ(2 * expected[2], point.z);
     e3_MATERIAL* material = mesh->faceMaterials ? mesh->faceMaterials[0] : mesh->material;
-    EXPECT_EQ(colours[i], material->GetDiffuse().x);
+    EXPECT_EQ(colors[i], material->GetDiffuse().x);
     ++i;
   }
   EXPECT_EQ(places.size(), i);
@@ -386,10 +386,10 @@ TEST(ProductTree, CoordinateSystemsShowAsAxes) {
     const e3_SPRITELINE& line = sprite.lines[i];
     const plain::POINT3D &from = line.from->drawn, &to = line.to->drawn;
     const float length[3] = {to.x - from.x, to.y - from.y, to.z - from.z};
-    const float colour[3] = {line.colour.x, line.colour.y, line.colour.z};
+    const float color[3] = {line.color.x, line.color.y, line.color.z};
     for (int k = 0; k < 3; ++k) {
       EXPECT_EQ(i == k ? 10 : 0, length[k]);
-      EXPECT_EQ(i == k ? 1 : 0, colour[k]);
+      EXPECT_EQ(i == k ? 1 : 0, color[k]);
     }
   }
 }

@@ -68,7 +68,7 @@ static std::string Tree(const Bytes& file) {
   return WrittenText([&](std::FILE* stream) { headless::PrintTree(stream, scene.Scene()); });
 }
 
-TEST(SampleAssembly, PrintsItsPartsWithNamesPlacesAndColours) {
+TEST(SampleAssembly, PrintsItsPartsWithNamesPlacesAndColors) {
   const std::string expected = R"(15 nodes, 4 meshes, 300 triangles, 5 materials
 from (0, -1, -3) to (30, 17, 5)
 1 unit is 0.0254 m

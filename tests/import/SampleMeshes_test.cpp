@@ -17,7 +17,7 @@ constexpr double kCentimetre = 72 / 2.54;  // the samples count in 1/72 inch
 
 // What all meshes of a file have together, in centimetres.
 struct Meshes {
-  int count = 0, points = 0, normals = 0, triangles = 0, colours = 0;
+  int count = 0, points = 0, normals = 0, triangles = 0, colors = 0;
   double length = 0;  // of the lines that are not the outline of triangles
   double area = 0, volume = 0;
   QvgBoundingBox box;
@@ -40,7 +40,7 @@ struct Meshes {
     points += mesh.vertexCount;
     normals += mesh.normalCount;
     triangles += mesh.faceCount;
-    colours += mesh.colourCount;
+    colors += mesh.colorCount;
     for (int i = 0; i < mesh.vertexCount; ++i) box.Set(point(i), true);
     for (int i = 0; i < mesh.faceCount; ++i) {
       const int* corners = mesh.faces[i].points;
@@ -60,7 +60,7 @@ struct Meshes {
 TEST(SampleMeshes, AreShownAsTheyAre) {
   constexpr double kPi = 3.14159265358979;
   struct Sample {
-    int count, points, normals, triangles, colours;
+    int count, points, normals, triangles, colors;
     double length, area, volume;
     PrcPoint low, high;
   };
@@ -91,7 +91,7 @@ TEST(SampleMeshes, AreShownAsTheyAre) {
     EXPECT_TRUE(expected.points == 0 || expected.points == meshes.points) << meshes.points;
     EXPECT_TRUE(expected.normals == 0 || expected.normals == meshes.normals) << meshes.normals;
     EXPECT_TRUE(expected.triangles == 0 || expected.triangles == meshes.triangles) << meshes.triangles;
-    EXPECT_EQ(expected.colours, meshes.colours);
+    EXPECT_EQ(expected.colors, meshes.colors);
     EXPECT_NEAR(expected.length, meshes.length, 0.001 * expected.length);
     // Exact shapes are cut as finely as the files ask.
     const double limit = expected.triangles == 0 ? 0.005 : 1e-5;

@@ -56,12 +56,12 @@ class Drawing {
     for (int i = 0; i < mesh.lineCount; ++i) {
       const int* ends = mesh.lines[i].points;
       m_lines.push_back({{point(ends[0]), point(ends[1])},
-                         mesh.lineColours ? Vector(mesh.lineColours[i]) : QvgVector3d()});
+                         mesh.lineColors ? Vector(mesh.lineColors[i]) : QvgVector3d()});
     }
     for (int i = 0; i < mesh.faceCount; ++i) {
       const int* corners = mesh.faces[i].points;
       m_faces.push_back(
-          {{point(corners[0]), point(corners[1]), point(corners[2])}, FaceColour(mesh, i)});
+          {{point(corners[0]), point(corners[1]), point(corners[2])}, FaceColor(mesh, i)});
     }
     // A point that nothing uses spoils the boxes of views.
     QvgBoundingBox all, used;
@@ -104,11 +104,11 @@ class Drawing {
  private:
   struct Piece {
     std::vector<QvgVector3d> points;
-    QvgVector3d colour;
+    QvgVector3d color;
   };
 
-  static QvgVector3d FaceColour(const Mesh& mesh, int face) {
-    if (mesh.faceColours) return Vector(mesh.colours[mesh.faceColours[face].points[0]]);
+  static QvgVector3d FaceColor(const Mesh& mesh, int face) {
+    if (mesh.faceColors) return Vector(mesh.colors[mesh.faceColors[face].points[0]]);
     e3_MATERIAL* material = mesh.faceMaterials ? mesh.faceMaterials[face] : mesh.material;
     return material ? Vector(material->GetDiffuse()) : QvgVector3d(-1, -1, -1);
   }
@@ -122,14 +122,14 @@ class Drawing {
   static std::string Count(const std::vector<Piece>& pieces, const char* what) {
     return std::to_string(pieces.size()) + " more " + what + ", first from " +
            Text(pieces[0].points[0]) + " to " + Text(pieces[0].points[1]) + " in " +
-           Text(pieces[0].colour) + "; ";
+           Text(pieces[0].color) + "; ";
   }
 
   // Takes out the first piece that has just these points, in any order.
   static bool TakePiece(std::vector<Piece>& pieces, const std::vector<QvgVector3d>& points,
-                        const QvgVector3d& colour) {
+                        const QvgVector3d& color) {
     const auto found = std::find_if(pieces.begin(), pieces.end(), [&](const Piece& piece) {
-      return AreNear(piece.colour, colour) &&
+      return AreNear(piece.color, color) &&
              std::is_permutation(points.begin(), points.end(), piece.points.begin(),
                                  [](const auto& a, const auto& b) { return AreNear(a, b); });
     });
@@ -138,8 +138,8 @@ class Drawing {
     return true;
   }
 
-  std::string TakeFace(const std::vector<QvgVector3d>& corners, const QvgVector3d& colour) {
-    if (TakePiece(m_faces, corners, colour)) return "";
+  std::string TakeFace(const std::vector<QvgVector3d>& corners, const QvgVector3d& color) {
+    if (TakePiece(m_faces, corners, color)) return "";
     return "no triangle " + Text(corners[0]) + Text(corners[1]) + Text(corners[2]) + "; ";
   }
 
@@ -157,25 +157,25 @@ class Drawing {
 
   std::string TakeLine(const Json& line) {
     const std::vector<QvgVector3d> points = Points(line);
-    const QvgVector3d colour = Vector(line["colour"].Numbers());
+    const QvgVector3d color = Vector(line["colour"].Numbers());
     std::string missing;
     for (std::size_t i = 1; i < points.size(); ++i) {
       const QvgVector3d &from = points[i - 1], &to = points[i];
-      const bool isFound = line["dashed"].Bool() ? TakeDashes(from, to, colour)
-                                                 : TakePiece(m_lines, {from, to}, colour);
+      const bool isFound = line["dashed"].Bool() ? TakeDashes(from, to, color)
+                                                 : TakePiece(m_lines, {from, to}, color);
       if (!isFound) missing += "no line from " + Text(from) + " to " + Text(to) + "; ";
     }
     return missing;
   }
 
   // Pieces along the whole line, with gaps between them.
-  bool TakeDashes(const QvgVector3d& from, const QvgVector3d& to, const QvgVector3d& colour) {
+  bool TakeDashes(const QvgVector3d& from, const QvgVector3d& to, const QvgVector3d& color) {
     const double length = from.Distance(to);
     const auto isOn = [&](const QvgVector3d& p) {
       return std::fabs(p.Distance(from) + p.Distance(to) - length) < kNear;
     };
     const auto isDash = [&](const Piece& piece) {
-      return AreNear(piece.colour, colour) && isOn(piece.points[0]) && isOn(piece.points[1]);
+      return AreNear(piece.color, color) && isOn(piece.points[0]) && isOn(piece.points[1]);
     };
     const auto rest = std::stable_partition(m_lines.begin(), m_lines.end(), std::not_fn(isDash));
     double drawn = 0, farthest = 0;
@@ -194,7 +194,7 @@ class Drawing {
     const QvgVector3d corner = Vector(text["corner"].Numbers()), right = Vector(text["right"].Numbers()),
                       up = Vector(text["up"].Numbers());
     const double width = text["width"].Number(), height = text["height"].Number();
-    const QvgVector3d colour = Vector(text["colour"].Numbers());
+    const QvgVector3d color = Vector(text["colour"].Numbers());
     QvgBoundingBox letters;  // in parts of the box
     const auto isLetter = [&](const Piece& face) {
       QvgBoundingBox box;
@@ -204,7 +204,7 @@ class Drawing {
       }
       const bool isInside = box.Min().x > -0.05 && box.Max().x < 1.05 && box.Min().y > -0.35 &&
                             box.Max().y < 1.35 && box.Min().z > -kNear && box.Max().z < kNear;
-      if (!isInside || !AreNear(face.colour, colour)) return false;
+      if (!isInside || !AreNear(face.color, color)) return false;
       letters.Set(box.Min(), true);
       letters.Set(box.Max(), true);
       return true;
@@ -496,7 +496,7 @@ class Judge {
       }
       if (&node != frame) continue;
       for (int i = 0; i < mesh->lineCount; ++i) {
-        if (!mesh->lineColours || !AreNear(Vector(mesh->lineColours[i]), {0, 1, 0})) {
+        if (!mesh->lineColors || !AreNear(Vector(mesh->lineColors[i]), {0, 1, 0})) {
           return Tell(name, "its frame is not green");
         }
       }

@@ -172,7 +172,7 @@ Compressor::Compressor(const PrcShape& mesh, PrcCompression& settings)
   m_out.oneNormal = mesh.flatFaces;
   m_ofFaces.resize(*std::max_element(mesh.faces.begin(), mesh.faces.end()) + 1);
   m_isFaceKnown.resize(m_ofFaces.size());
-  if (!mesh.colours.empty()) m_out.coloured.assign(m_ofFaces.size(), true);
+  if (!mesh.colors.empty()) m_out.colored.assign(m_ofFaces.size(), true);
   if (!mesh.textures.empty()) m_out.textures.emplace().quantum = settings.textureQuantum;
   FindNeighbours();
   FindSharpVertices();
@@ -301,11 +301,11 @@ void Compressor::AddLook(unsigned triangle, const std::array<unsigned, 3>& corne
   const unsigned face = m_mesh.faces[triangle];
   if (!m_mesh.styles.empty() && !m_isFaceKnown[face]) m_out.styles.push_back(m_mesh.styles[face]);
   m_isFaceKnown[face] = true;
-  if (m_mesh.colours.empty()) return;
+  if (m_mesh.colors.empty()) return;
   for (const unsigned corner : corners) {
-    const auto& colour = m_mesh.colours[PlaceOf(triangle, corner)];
-    m_out.colours.push_back(1);  // with alpha
-    m_out.colours.insert(m_out.colours.end(), colour.begin(), colour.end());
+    const auto& color = m_mesh.colors[PlaceOf(triangle, corner)];
+    m_out.colors.push_back(1);  // with alpha
+    m_out.colors.insert(m_out.colors.end(), color.begin(), color.end());
   }
 }
 

@@ -106,10 +106,10 @@ void PrcCompressedTriangles::WriteBody(PrcWriter& out) const {
   const std::size_t slotCount = hasFaces ? faceCount : 1;
   WriteNormals(out, faceCount);
 
-  out.Bit(!coloured.empty());
-  if (!coloured.empty()) {
-    WriteFlags(out, coloured, slotCount);
-    WriteList(out, 8, colours);
+  out.Bit(!colored.empty());
+  if (!colored.empty()) {
+    WriteFlags(out, colored, slotCount);
+    WriteList(out, 8, colors);
   }
   out.Bit(!styleForEachTriangle.empty());
   if (!styleForEachTriangle.empty()) WriteFlags(out, styleForEachTriangle, slotCount);

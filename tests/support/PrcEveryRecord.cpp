@@ -5,8 +5,8 @@
 namespace {
 
 void AddLooks(PrcFileStructure& file) {
-  const unsigned red = file.AddColour(1, 0, 0);
-  const unsigned grey = file.AddColour(0.75, 0.75, 0.75);
+  const unsigned red = file.AddColor(1, 0, 0);
+  const unsigned grey = file.AddColor(0.75, 0.75, 0.75);
 
   file.uncompressedFiles.push_back({255, 0, 0, 0, 255, 0});  // two pixels
   PrcPicture& picture = file.pictures.Add<PrcPicture>();
@@ -61,7 +61,7 @@ void AddLooks(PrcFileStructure& file) {
   PrcSolidFill& solid = file.fills.Add<PrcSolidFill>();
   solid.look = red;
   PrcDottedFill& dots = file.fills.Add<PrcDottedFill>();
-  dots.colour = grey;
+  dots.color = grey;
   dots.next = 1;
   PrcHatchedFill& hatches = file.fills.Add<PrcHatchedFill>();
   hatches.lines = {{{0, 0}, {0, 2}, 0.5, 1}};
@@ -78,9 +78,9 @@ void AddLooks(PrcFileStructure& file) {
 // Of six faces the first has colours and styles, the last texture coordinates.
 PrcCompressedTriangles CompressedBox() {
   PrcCompressedTriangles box = PrcCompression().Compress(PrcBox(1, 2, 3));
-  box.coloured = {true, false, false, false, false, false};
-  box.colours.assign(2 * 15, 200);
-  box.styleForEachTriangle = box.coloured;
+  box.colored = {true, false, false, false, false, false};
+  box.colors.assign(2 * 15, 200);
+  box.styleForEachTriangle = box.colored;
   box.styles = {2, 1, 1, 1, 1, 1, 1};
   PrcCompressedTextures& textures = box.textures.emplace();
   textures.slots = {false, false, false, false, false, true};
@@ -103,7 +103,7 @@ void AddItems(PrcPart& part) {
   PrcWires wires;
   wires.coordinates = {0, 0, 0, 1, 0, 0, 1, 1, 0};
   wires.indices = {3, 0, 3, 6};
-  wires.colours = {{255, 0, 0}, {255, 0, 0}, {0, 0, 255}};
+  wires.colors = {{255, 0, 0}, {255, 0, 0}, {0, 0, 255}};
   part.items.Add<PrcPolyWire>().tessellation = std::make_shared<PrcWires>(wires);
 
   PrcSet& set = part.items.Add<PrcSet>();
@@ -118,7 +118,7 @@ void AddItems(PrcPart& part) {
 
 std::shared_ptr<PrcDrawing> Note() {
   PrcDrawing note;
-  note.Colour(1);
+  note.Color(1);
   note.Style(1);
   note.Polyline({{0, 0, 0}, {10, 0, 0}});
   note.Style(0);

@@ -2,7 +2,7 @@
 
 void PrcMaterial::WriteBody(PrcWriter& out) const {
   WriteBase(out, /*canBeReferenced=*/true);
-  for (const unsigned colour : {ambient, diffuse, emissive, specular}) out.UInt(colour);
+  for (const unsigned color : {ambient, diffuse, emissive, specular}) out.UInt(color);
   out.Double(shininess);
   for (const double alpha : alphas) out.Double(alpha);
   out.NewData(702);
@@ -49,7 +49,7 @@ void PrcTextureDefinition::WriteBody(PrcWriter& out) const {
   for (const unsigned char component : components) out.Char(component);
   out.Int(function);
   if (function == 3) {
-    for (const double component : blendColour) out.Double(component);
+    for (const double component : blendColor) out.Double(component);
   }
   out.Int(blendSourceRgb);
   if (blendSourceRgb != 0) out.Int(blendDestinationRgb);
@@ -110,7 +110,7 @@ void PrcDottedFill::WriteBody(PrcWriter& out) const {
   WriteFill(out);
   out.Double(pitch);
   out.Bit(zigzag);
-  out.Int(static_cast<int>(colour) - 1);  // the one place where files count from 0
+  out.Int(static_cast<int>(color) - 1);  // the one place where files count from 0
   out.NewData(723);
 }
 

@@ -59,7 +59,7 @@ struct PrcTextureDefinition : PrcEntity {
   std::vector<double> intensities;
   std::vector<unsigned char> components;
   int function = 1;  // 3, blend, uses the colour
-  std::array<double, 4> blendColour = {};
+  std::array<double, 4> blendColor = {};
   int blendSourceRgb = 0;  // with 0 there is no destination
   int blendDestinationRgb = 0;
   int blendSourceAlpha = 0;
@@ -113,7 +113,7 @@ struct PrcDottedFill : PrcFill {
   PrcDottedFill() : PrcFill(723) {}
   double pitch = 1;
   bool zigzag = false;
-  unsigned colour = 0;
+  unsigned color = 0;
   void WriteBody(PrcWriter& out) const override;
 };
 

@@ -114,7 +114,7 @@ void PrcCamera::WriteBody(PrcWriter& out) const {
 
 void PrcLight::WriteBody(PrcWriter& out) const {
   WriteBase(out, /*canBeReferenced=*/true);
-  for (const unsigned colour : {ambient, diffuse, specular}) out.UInt(colour);
+  for (const unsigned color : {ambient, diffuse, specular}) out.UInt(color);
   out.NewData(731);
   if (code == 732 || code == 734) {
     out.Point(location);

@@ -154,15 +154,15 @@ PrcOccurrence& PrcFileStructure::AddOccurrence(const PrcText& name, const PrcLin
   return occurrence;
 }
 
-unsigned PrcFileStructure::AddColour(double red, double green, double blue) {
-  colours.push_back({red, green, blue});
-  return 3 * colours.size() - 2;
+unsigned PrcFileStructure::AddColor(double red, double green, double blue) {
+  colors.push_back({red, green, blue});
+  return 3 * colors.size() - 2;
 }
 
-unsigned PrcFileStructure::AddStyle(const PrcPoint& colour,
+unsigned PrcFileStructure::AddStyle(const PrcPoint& color,
                                     std::optional<unsigned char> transparency) {
   PrcStyle style;
-  style.look = AddColour(colour[0], colour[1], colour[2]);
+  style.look = AddColor(color[0], color[1], color[2]);
   style.transparency = transparency;
   return AddStyle(style);
 }
@@ -193,8 +193,8 @@ void PrcFileStructure::WriteGlobals(PrcWriter& out) const {
       out.Char(attributes);
     }
   }
-  out.UInt(colours.size());
-  for (const PrcPoint& colour : colours) out.Point(colour);
+  out.UInt(colors.size());
+  for (const PrcPoint& color : colors) out.Point(color);
   for (const PrcRecords* list : {&pictures, &textureDefinitions, &materials, &linePatterns,
                                  &styles, &fills, &coordinateSystems}) {
     list->Write(out);

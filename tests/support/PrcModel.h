@@ -105,8 +105,8 @@ class PrcFileStructure {
                                const std::vector<PrcLink>& sons = {});
 
   /// These answer the number by which looks are named.
-  unsigned AddColour(double red, double green, double blue);
-  unsigned AddStyle(const PrcPoint& colour, std::optional<unsigned char> transparency = {});
+  unsigned AddColor(double red, double green, double blue);
+  unsigned AddStyle(const PrcPoint& color, std::optional<unsigned char> transparency = {});
   unsigned AddStyle(const PrcStyle& style);
   unsigned AddMaterial(const PrcMaterial& material);
 
@@ -128,7 +128,7 @@ class PrcFileStructure {
     std::vector<std::pair<unsigned, unsigned char>> keys;  // size + 1, attributes
   };
   std::vector<FontKeys> fonts;
-  std::vector<PrcPoint> colours;
+  std::vector<PrcPoint> colors;
   PrcRecords pictures;
   PrcRecords textureDefinitions;
   PrcRecords materials;
@@ -171,8 +171,8 @@ class PrcModel {
                                const std::vector<PrcLink>& sons = {}) {
     return File().AddOccurrence(name, part, sons);
   }
-  unsigned AddStyle(const PrcPoint& colour, std::optional<unsigned char> transparency = {}) {
-    return File().AddStyle(colour, transparency);
+  unsigned AddStyle(const PrcPoint& color, std::optional<unsigned char> transparency = {}) {
+    return File().AddStyle(color, transparency);
   }
 
   /// The bytes of the whole file, as a writer of `version` makes them.

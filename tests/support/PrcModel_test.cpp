@@ -39,8 +39,8 @@ T WithId(T record, unsigned id) {
 }
 
 // What the samples pyramid.prc and pyramid-coloured.prc hold.
-PrcModel Pyramid(bool coloured) {
-  const PrcUuid uuid = {861492033, coloured ? 1798717025u : 1798717024u, 2, 2779077210};
+PrcModel Pyramid(bool colored) {
+  const PrcUuid uuid = {861492033, colored ? 1798717025u : 1798717024u, 2, 2779077210};
   PrcModel model;
   model.uuid = uuid;
   model.section.attributes = {PrcInternalVersion(8137)};
@@ -52,9 +52,9 @@ PrcModel Pyramid(bool coloured) {
   file.uuid = {uuid[0], uuid[1], 1, uuid[3]};
   file.globals.attributes = {PrcInternalVersion(8137)};
   PrcMaterial material = WithId(PrcMaterial(), 3);
-  material.ambient = material.emissive = file.AddColour(0, 0, 0);
-  material.diffuse = coloured ? file.AddColour(1, 1, 1) : file.AddColour(1, 0, 0);
-  material.specular = file.AddColour(0.75, 0.75, 0.75);
+  material.ambient = material.emissive = file.AddColor(0, 0, 0);
+  material.diffuse = colored ? file.AddColor(1, 1, 1) : file.AddColor(1, 0, 0);
+  material.specular = file.AddColor(0.75, 0.75, 0.75);
   material.shininess = 0.7;
   file.linePatterns.Add(WithId(PrcLinePattern(), 6));
   PrcStyle style = WithId(PrcStyle(), 4);
@@ -78,11 +78,11 @@ PrcModel Pyramid(bool coloured) {
   PrcFace& face = triangles.faces.Add<PrcFace>();
   face.styles = {file.AddStyle(style)};
   face.triangleSizes = {6};
-  if (coloured) {
-    const PrcVertexColours corners = {
+  if (colored) {
+    const PrcVertexColors corners = {
         {255, 0, 0}, {0, 255, 0}, {0, 0, 255}, {255, 255, 0}, {0, 255, 255}};
     for (std::size_t i = 1; i < triangles.triangleIndices.size(); i += 2) {
-      face.colours.push_back(corners[triangles.triangleIndices[i] / 3]);
+      face.colors.push_back(corners[triangles.triangleIndices[i] / 3]);
     }
   }
 
@@ -99,10 +99,10 @@ PrcModel Pyramid(bool coloured) {
 }  // namespace
 
 TEST(PrcModel, WritesTheFilesOfAnotherWriterBitForBit) {
-  for (const bool coloured : {false, true}) {
-    SCOPED_TRACE(coloured ? "corner colours" : "one colour");
-    const Bytes sample = Sample(coloured ? "pyramid-coloured" : "pyramid");
-    const Bytes written = Pyramid(coloured).Write(8137);
+  for (const bool colored : {false, true}) {
+    SCOPED_TRACE(colored ? "corner colours" : "one colour");
+    const Bytes sample = Sample(colored ? "pyramid-coloured" : "pyramid");
+    const Bytes written = Pyramid(colored).Write(8137);
     EXPECT_EQ(InflateSections(sample), InflateSections(written));
     // The headers are equal up to the offsets, which depend on the compressed sizes.
     EXPECT_TRUE(std::equal(written.begin(), written.begin() + kPrcFirstOffset, sample.begin()));

@@ -72,8 +72,8 @@ PrcTriangles PrcShape::Plain() const {
               PlaceOf(textures[corner], textureOf[point], plain.textureCoordinates));
         }
         indices.push_back(3 * point);
-        if (colours.empty()) continue;
-        face.colours.emplace_back(colours[corner].begin(), colours[corner].end());
+        if (colors.empty()) continue;
+        face.colors.emplace_back(colors[corner].begin(), colors[corner].end());
       }
     }
   }

@@ -17,14 +17,14 @@ void WriteCoordinates(PrcWriter& out, bool calculated, const std::vector<double>
   out.NewData(171);
 }
 
-void WriteColours(PrcWriter& out, const PrcVertexColours& colours) {
-  for (std::size_t i = 0; i < colours.size(); ++i) {
+void WriteColors(PrcWriter& out, const PrcVertexColors& colors) {
+  for (std::size_t i = 0; i < colors.size(); ++i) {
     if (i > 0) {
-      const bool repeated = colours[i] == colours[i - 1];
+      const bool repeated = colors[i] == colors[i - 1];
       out.Bit(repeated);
       if (repeated) continue;
     }
-    for (const unsigned char component : colours[i]) out.Char(component);
+    for (const unsigned char component : colors[i]) out.Char(component);
   }
 }
 
@@ -48,11 +48,11 @@ void PrcFace::WriteBody(PrcWriter& out) const {
   out.UInt(startOfTriangles);
   out.UInts(triangleSizes);
   out.UInt(textureCoordinates);
-  out.Bit(!colours.empty());
-  if (!colours.empty()) {
-    out.Bit(colours.front().size() == 4);
+  out.Bit(!colors.empty());
+  if (!colors.empty()) {
+    out.Bit(colors.front().size() == 4);
     out.Bit(false);  // the packed form, which no reader takes
-    WriteColours(out, colours);
+    WriteColors(out, colors);
   }
   if (!styles.empty()) out.UInt(behaviour);
   out.NewData(174);
@@ -81,12 +81,12 @@ void PrcTriangles::WriteBody(PrcWriter& out) const {
 void PrcWires::WriteBody(PrcWriter& out) const {
   WriteCoordinates(out, calculated, coordinates);
   out.UInts(indices);
-  out.Bit(!colours.empty());
-  if (!colours.empty()) {
-    out.Bit(colours.front().size() == 4);
-    out.Bit(colourPerSegment);
+  out.Bit(!colors.empty());
+  if (!colors.empty()) {
+    out.Bit(colors.front().size() == 4);
+    out.Bit(colorPerSegment);
     out.Bit(false);
-    WriteColours(out, colours);
+    WriteColors(out, colors);
   }
   out.NewData(175);
 }
@@ -110,8 +110,8 @@ void PrcDrawing::Symbol(const PrcPoint& position, unsigned fill) {
   words.push_back(fill - 1);  // counted from 0 here, as colours are
 }
 
-void PrcDrawing::Colour(unsigned colour) {
-  words.insert(words.end(), {0x05600001, 0, colour - 1});
+void PrcDrawing::Color(unsigned color) {
+  words.insert(words.end(), {0x05600001, 0, color - 1});
   ++m_longerInMemory;
 }
 

@@ -5,7 +5,7 @@
 // What is drawn: triangles, wires and the strokes of notes.
 
 /// Colours of three or four bytes, one for each vertex in the order of the triangles.
-using PrcVertexColours = std::vector<std::vector<unsigned char>>;
+using PrcVertexColors = std::vector<std::vector<unsigned char>>;
 
 /// The part of a mesh that belongs to one face.
 struct PrcFace : PrcRecord {
@@ -17,7 +17,7 @@ struct PrcFace : PrcRecord {
   unsigned startOfTriangles = 0;
   std::vector<unsigned> triangleSizes;
   unsigned textureCoordinates = 0;  // for each vertex
-  PrcVertexColours colours;
+  PrcVertexColors colors;
   unsigned behaviour = 1;  // stored only with styles
   void WriteBody(PrcWriter& out) const override;
 };
@@ -46,8 +46,8 @@ struct PrcWires : PrcRecord {
   bool calculated = false;
   std::vector<double> coordinates;
   std::vector<unsigned> indices;  // each wire: its number of points with flags, then the points
-  bool colourPerSegment = false;
-  PrcVertexColours colours;
+  bool colorPerSegment = false;
+  PrcVertexColors colors;
   void WriteBody(PrcWriter& out) const override;
 };
 
@@ -74,7 +74,7 @@ struct PrcDrawing : PrcRecord {
   void Symbol(const PrcPoint& position, unsigned fill);
 
   // For what follows.  Colours, styles and fonts are named by number; 0 ends a style or width.
-  void Colour(unsigned colour);
+  void Color(unsigned color);
   void Style(unsigned style);
   void Font(unsigned key);
   void LineWidth(double width);

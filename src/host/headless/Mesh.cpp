@@ -69,11 +69,11 @@ void Copy(T*& to, const T* from, int count) {
 
 Mesh::~Mesh() {
   for (void* array : {static_cast<void*>(vertices), static_cast<void*>(normals),
-                      static_cast<void*>(colours), static_cast<void*>(alphas),
+                      static_cast<void*>(colors), static_cast<void*>(alphas),
                       static_cast<void*>(textureCoordinates), static_cast<void*>(faces),
-                      static_cast<void*>(faceNormals), static_cast<void*>(faceColours),
+                      static_cast<void*>(faceNormals), static_cast<void*>(faceColors),
                       static_cast<void*>(faceTextures), static_cast<void*>(faceMaterials),
-                      static_cast<void*>(lines), static_cast<void*>(lineColours)}) {
+                      static_cast<void*>(lines), static_cast<void*>(lineColors)}) {
     std::free(array);
   }
 }
@@ -93,22 +93,22 @@ e3_MESH* Mesh::Clone(int what) {
 
   Copy(clone->vertices, vertices, clone->vertexCount = vertexCount);
   Copy(clone->normals, normals, clone->normalCount = normalCount);
-  Copy(clone->colours, colours, clone->colourCount = colourCount);
-  Copy(clone->alphas, alphas, colourCount);
+  Copy(clone->colors, colors, clone->colorCount = colorCount);
+  Copy(clone->alphas, alphas, colorCount);
   Copy(clone->textureCoordinates, textureCoordinates,
        clone->textureCoordinateCount = textureCoordinateCount);
   Copy(clone->faces, faces, clone->faceCount = faceCount);
   Copy(clone->faceNormals, faceNormals, faceCount);
-  Copy(clone->faceColours, faceColours, faceCount);
+  Copy(clone->faceColors, faceColors, faceCount);
   Copy(clone->faceTextures, faceTextures, faceCount);
   Copy(clone->faceMaterials, faceMaterials, faceCount);
   Copy(clone->lines, lines, clone->lineCount = lineCount);
-  Copy(clone->lineColours, lineColours, lineCount);
+  Copy(clone->lineColors, lineColors, lineCount);
   return clone;
 }
 
 bool Mesh::AllocateLines(int count) {
-  return ResizeAll("lines", lineCount, count, lines, lineColours);
+  return ResizeAll("lines", lineCount, count, lines, lineColors);
 }
 bool Mesh::AllocateVertices(int count) {
   return ResizeAll("vertices", vertexCount, count, vertices);
@@ -117,19 +117,19 @@ bool Mesh::AllocateTextureCoordinates(int count) {
   return ResizeAll("texture coordinates", textureCoordinateCount, count, textureCoordinates);
 }
 bool Mesh::AllocateNormals(int count) { return ResizeAll("normals", normalCount, count, normals); }
-bool Mesh::AllocateColours(int count) {
-  return ResizeAll("colours", colourCount, count, colours, alphas);
+bool Mesh::AllocateColors(int count) {
+  return ResizeAll("colours", colorCount, count, colors, alphas);
 }
 bool Mesh::AllocateFaceArray(int count, int) {
-  return ResizeAll("faces", faceCount, count, faces, faceNormals, faceColours, faceTextures,
+  return ResizeAll("faces", faceCount, count, faces, faceNormals, faceColors, faceTextures,
                    faceMaterials);
 }
 
-bool Mesh::AllocateLineColours() { return Enable(lineColours, lineCount); }
-bool Mesh::AllocateAlphas() { return Enable(alphas, colourCount); }
+bool Mesh::AllocateLineColors() { return Enable(lineColors, lineCount); }
+bool Mesh::AllocateAlphas() { return Enable(alphas, colorCount); }
 bool Mesh::EnableFaceTextures() { return Enable(faceTextures, faceCount); }
 bool Mesh::EnableFaceNormals() { return Enable(faceNormals, faceCount); }
-bool Mesh::EnableFaceColours() { return Enable(faceColours, faceCount); }
+bool Mesh::EnableFaceColors() { return Enable(faceColors, faceCount); }
 bool Mesh::AllocateFaceMaterials() { return Enable(faceMaterials, faceCount); }
 
 void Mesh::UpdateBox() {

@@ -17,15 +17,15 @@ class Mesh final : public Object<e3_MESH, kClassMesh> {
   void SetMaterial(e3_MATERIAL* given) override { material = given; }
 
   bool AllocateLines(int count) override;
-  bool AllocateLineColours() override;
+  bool AllocateLineColors() override;
   bool AllocateVertices(int count) override;
   bool AllocateTextureCoordinates(int count) override;
   bool AllocateNormals(int count) override;
-  bool AllocateColours(int count) override;
+  bool AllocateColors(int count) override;
   bool AllocateFaceArray(int count, int) override;
   bool EnableFaceTextures() override;
   bool EnableFaceNormals() override;
-  bool EnableFaceColours() override;
+  bool EnableFaceColors() override;
   bool AllocateFaceMaterials() override;
   bool AllocateAlphas() override;
 

@@ -10,7 +10,7 @@ namespace headless {
 
 namespace {
 
-enum class Form { Word, WordAt, Float, Colour, Text, Block, Bitmap, Object };
+enum class Form { Word, WordAt, Float, Color, Text, Block, Bitmap, Object };
 
 constexpr unsigned int Bit(e3_TYPE type) { return 1u << type; }
 constexpr unsigned int kEverywhere = ~0u;
@@ -44,10 +44,10 @@ const Parameter kParameters[] = {
     {kParamTessellations, kValueInt, Form::Word, Bit(kClassScene)},
     {kParamTessellationsCompressed, kValueInt, Form::Word, Bit(kClassScene)},
     {kParamMetadataEntries, kValueInt, Form::Word, Bit(kClassScene)},
-    {kParamAmbient, kValueHost, Form::Colour, Bit(kClassMaterial)},
-    {kParamDiffuse, kValueHost, Form::Colour, Bit(kClassMaterial)},
-    {kParamSpecular, kValueHost, Form::Colour, Bit(kClassMaterial)},
-    {kParamEmission, kValueHost, Form::Colour, Bit(kClassMaterial)},
+    {kParamAmbient, kValueHost, Form::Color, Bit(kClassMaterial)},
+    {kParamDiffuse, kValueHost, Form::Color, Bit(kClassMaterial)},
+    {kParamSpecular, kValueHost, Form::Color, Bit(kClassMaterial)},
+    {kParamEmission, kValueHost, Form::Color, Bit(kClassMaterial)},
     {kParamTextureFile, kValueNarrowText, Form::Text, Bit(kClassMaterial)},
     {kParamAlpha, kValueFloat, Form::Float, Bit(kClassMaterial)},
     {kParamAlphaInTexture, kValueHost, Form::Word, Bit(kClassMaterial)},
@@ -109,7 +109,7 @@ int ParameterStore::Set(int id, e3_WORD value, e3_VALUETYPE valueType) {
     values.insert_or_assign(id, e3_WORD{At<std::uint32_t>(value)});
   } else if (form == Form::Float) {
     values.insert_or_assign(id, At<float>(value));
-  } else if (form == Form::Colour) {
+  } else if (form == Form::Color) {
     values.insert_or_assign(id, At<plain::POINT3D>(value));
   } else if (form == Form::Text) {
     values.insert_or_assign(id, std::string(reinterpret_cast<const char*>(value)));
@@ -138,7 +138,7 @@ e3_WORD ParameterStore::Get(int id, e3_WORD value) const {
   if (const auto* word = std::get_if<e3_WORD>(&held)) return *word;
   if (const auto* reference = std::get_if<Reference>(&held)) return e3_Address(reference->object);
   if (const auto* number = std::get_if<float>(&held)) return CopyTo(value, *number);
-  if (const auto* colour = std::get_if<plain::POINT3D>(&held)) return CopyTo(value, *colour);
+  if (const auto* color = std::get_if<plain::POINT3D>(&held)) return CopyTo(value, *color);
   const auto& bytes = std::get<std::string>(held);
   if (parameter->form != Form::Block) return e3_Address(bytes.data());
   return CopyTo(value, plain::TextBlock{bytes.size() + 1, bytes.data()});

@@ -46,7 +46,7 @@ void LeaveJpeg(j_common_ptr decoder) {
 struct BitmapHeader {
   std::int32_t size, width, height;
   std::int16_t planes, bits;
-  std::int32_t compression, imageSize, resolutionX, resolutionY, colours, importantColours;
+  std::int32_t compression, imageSize, resolutionX, resolutionY, colors, importantColors;
 };
 static_assert(sizeof(BitmapHeader) == 40, "the header as it stands in memory");
 

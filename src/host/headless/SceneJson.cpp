@@ -96,10 +96,10 @@ class SceneJson {
     const ParameterStore& parameters = material.parameters;
     json.Open('{');
     json.Key("name").Text(Utf8(material.name));
-    WriteColour("ambient", parameters, kParamAmbient);
-    WriteColour("diffuse", parameters, kParamDiffuse);
-    WriteColour("specular", parameters, kParamSpecular);
-    WriteColour("emissive", parameters, kParamEmission);
+    WriteColor("ambient", parameters, kParamAmbient);
+    WriteColor("diffuse", parameters, kParamDiffuse);
+    WriteColor("specular", parameters, kParamSpecular);
+    WriteColor("emissive", parameters, kParamEmission);
     WriteFloat("alpha", parameters, kParamAlpha);
     WriteFloat("glossiness", parameters, kParamGlossiness);
     json.Key("unlit").Bool(parameters.Word(kParamUnlit) != 0);
@@ -154,21 +154,21 @@ class SceneJson {
     json.Open('{');
     WritePoints("vertices", mesh.vertices, mesh.vertexCount);
     WritePoints("normals", mesh.normals, mesh.normalCount);
-    WritePoints("colours", mesh.colours, mesh.colourCount);
-    json.Key("alphas").Numbers(mesh.alphas, mesh.alphas ? mesh.colourCount : 0);
+    WritePoints("colours", mesh.colors, mesh.colorCount);
+    json.Key("alphas").Numbers(mesh.alphas, mesh.alphas ? mesh.colorCount : 0);
     json.Key("texture_coordinates")
         .Numbers(mesh.textureCoordinates ? &mesh.textureCoordinates->x : nullptr,
                  std::size_t{2} * mesh.textureCoordinateCount);
     WriteFaces("faces", mesh.faces, mesh.faceCount);
     WriteFaces("face_normals", mesh.faceNormals, mesh.faceCount);
-    WriteFaces("face_colours", mesh.faceColours, mesh.faceCount);
+    WriteFaces("face_colours", mesh.faceColors, mesh.faceCount);
     WriteFaces("face_textures", mesh.faceTextures, mesh.faceCount);
     json.Key("face_materials")
         .Positions(mesh.faceMaterials ? mesh.faceCount : 0,
                    [&](int face) { return materials.Of(mesh.faceMaterials[face]); });
     json.Key("lines").Numbers(mesh.lines ? mesh.lines->points : nullptr,
                               std::size_t{2} * mesh.lineCount);
-    WritePoints("line_colours", mesh.lineColours, mesh.lineCount);
+    WritePoints("line_colours", mesh.lineColors, mesh.lineCount);
     WritePosition("material", materials.Of(mesh.material));
     json.Key("double_sided").Bool(mesh.parameters.Word(kParamDoubleSided) != 0);
     WriteFloat("size", mesh.parameters, kParamLineWidth);
@@ -277,14 +277,14 @@ class SceneJson {
       vertices.insert(vertices.end(), {vertex.position.x, vertex.position.y, vertex.position.z});
     }
     std::vector<int> lines;
-    std::vector<float> colours;
+    std::vector<float> colors;
     for (const e3_SPRITELINE& line : sprite.lines) {
       lines.insert(lines.end(), {places.Of(line.from), places.Of(line.to)});
-      colours.insert(colours.end(), {line.colour.x, line.colour.y, line.colour.z});
+      colors.insert(colors.end(), {line.color.x, line.color.y, line.color.z});
     }
     json.Key("vertices").Numbers(vertices.data(), vertices.size());
     json.Key("lines").Numbers(lines.data(), lines.size());
-    json.Key("line_colours").Numbers(colours.data(), colours.size());
+    json.Key("line_colours").Numbers(colors.data(), colors.size());
     json.Close('}');
   }
 
@@ -374,9 +374,9 @@ class SceneJson {
     if (const auto* number = parameters.Find<float>(id)) json.Key(name).Number(*number);
     else json.Key(name).Null();
   }
-  void WriteColour(const char* name, const ParameterStore& parameters, int id) {
-    const auto* colour = parameters.Find<plain::POINT3D>(id);
-    if (colour) json.Key(name).Numbers(&colour->x, 3);
+  void WriteColor(const char* name, const ParameterStore& parameters, int id) {
+    const auto* color = parameters.Find<plain::POINT3D>(id);
+    if (color) json.Key(name).Numbers(&color->x, 3);
     else json.Key(name).Null();
   }
   void WriteText(const char* name, const ParameterStore& parameters, int id) {

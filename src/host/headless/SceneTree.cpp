@@ -50,7 +50,7 @@ std::string Describe(e3_MATERIAL* given) {
   const auto* diffuse = parameters.Find<plain::POINT3D>(kParamDiffuse);
   const auto* emission = parameters.Find<plain::POINT3D>(kParamEmission);
   const bool black = !diffuse || (diffuse->x == 0 && diffuse->y == 0 && diffuse->z == 0);
-  if (const auto* colour = black && emission ? emission : diffuse) text += " " + Point(*colour);
+  if (const auto* color = black && emission ? emission : diffuse) text += " " + Point(*color);
   const auto* alpha = parameters.Find<float>(kParamAlpha);
   if (alpha && *alpha != 1.0f) text += Format(" alpha %g", *alpha);
   return text;
@@ -112,7 +112,7 @@ std::string DescribeObject(Node& node, const Scene& scene) {
     Add(text, Count(mesh.vertexCount, "point"));
     if (mesh.faceCount) Add(text, Count(mesh.faceCount, "triangle"));
     if (mesh.lineCount) Add(text, Count(mesh.lineCount, "line"));
-    if (mesh.colourCount) Add(text, Count(mesh.colourCount, "corner colour"));
+    if (mesh.colorCount) Add(text, Count(mesh.colorCount, "corner colour"));
     return ": " + text + DescribeMaterials(mesh);
   }
   if (e3_GENERIC* object = node.GetObject(kClassSprite)) {

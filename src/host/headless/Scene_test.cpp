@@ -136,7 +136,7 @@ TEST(HeadlessMesh, GrowingKeepsWhatIsThereAndClearsTheRest) {
     ASSERT_EQ(0, mesh->faces[count].points[0]);
     ASSERT_EQ(0, mesh->faceNormals[count].points[0]);
   }
-  EXPECT_EQ(nullptr, mesh->faceColours);
+  EXPECT_EQ(nullptr, mesh->faceColors);
 
   EXPECT_EQ(-1.0f, mesh->GetSmoothAngle());
   mesh->SetSmoothAngle(0.5f);

@@ -100,15 +100,15 @@ void PrintSlots(std::FILE* out) {
   SLOT(e3_MESH, Clone);
   SLOT(e3_MESH, SetMaterial);
   SLOT(e3_MESH, AllocateLines);
-  SLOT(e3_MESH, AllocateLineColours);
+  SLOT(e3_MESH, AllocateLineColors);
   SLOT(e3_MESH, AllocateVertices);
   SLOT(e3_MESH, AllocateTextureCoordinates);
   SLOT(e3_MESH, AllocateNormals);
-  SLOT(e3_MESH, AllocateColours);
+  SLOT(e3_MESH, AllocateColors);
   SLOT(e3_MESH, AllocateFaceArray);
   SLOT(e3_MESH, EnableFaceTextures);
   SLOT(e3_MESH, EnableFaceNormals);
-  SLOT(e3_MESH, EnableFaceColours);
+  SLOT(e3_MESH, EnableFaceColors);
   SLOT(e3_MESH, AllocateFaceMaterials);
   SLOT(e3_MESH, UpdateBox);
   SLOT(e3_MESH, Update);

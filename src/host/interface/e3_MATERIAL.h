@@ -11,9 +11,9 @@ struct e3_MAP {
 class e3_MATERIAL : public e3_GENERIC {
  public:
   plain::POINT3D GetDiffuse() {
-    plain::POINT3D colour;
-    GetParam(kParamDiffuse, e3_Address(&colour), kValueHost);
-    return colour;
+    plain::POINT3D color;
+    GetParam(kParamDiffuse, e3_Address(&color), kValueHost);
+    return color;
   }
 
   e3_MAP maps[kMapChannels];

@@ -43,17 +43,17 @@ E3_SLOT(e3_MESH, 25) { virtual e3_MESH* Clone(int what) = 0; };
 E3_SLOT(e3_MESH, 57) { virtual void SetMaterial(e3_MATERIAL* material) = 0; };
 
 E3_SLOT(e3_MESH, 63) { virtual bool AllocateLines(int count) = 0; };
-E3_SLOT(e3_MESH, 65) { virtual bool AllocateLineColours() = 0; };
+E3_SLOT(e3_MESH, 65) { virtual bool AllocateLineColors() = 0; };
 E3_SLOT(e3_MESH, 66) { virtual bool AllocateVertices(int count) = 0; };
 E3_SLOT(e3_MESH, 67) { virtual bool AllocateTextureCoordinates(int count) = 0; };
 E3_SLOT(e3_MESH, 68) { virtual bool AllocateNormals(int count) = 0; };
-E3_SLOT(e3_MESH, 69) { virtual bool AllocateColours(int count) = 0; };
+E3_SLOT(e3_MESH, 69) { virtual bool AllocateColors(int count) = 0; };
 E3_SLOT(e3_MESH, 70) { virtual bool AllocateFaceArray(int count, int) = 0; };   // AllocateFaces
 
 // Faces have these indices only where they are enabled.
 E3_SLOT(e3_MESH, 71) { virtual bool EnableFaceTextures() = 0; };
 E3_SLOT(e3_MESH, 72) { virtual bool EnableFaceNormals() = 0; };
-E3_SLOT(e3_MESH, 73) { virtual bool EnableFaceColours() = 0; };
+E3_SLOT(e3_MESH, 73) { virtual bool EnableFaceColors() = 0; };
 
 /// One material for each face, null at first.
 E3_SLOT(e3_MESH, 75) { virtual bool AllocateFaceMaterials() = 0; };
@@ -88,22 +88,22 @@ class e3_MESH : public e3_SLOT<e3_MESH, 107> {
   // Null where nothing was allocated.  Only the operations above change arrays and counts.
   plain::POINT3D* vertices = nullptr;
   plain::POINT3D* normals = nullptr;
-  plain::POINT3D* colours = nullptr;
+  plain::POINT3D* colors = nullptr;
   float* alphas = nullptr;                       // beside colours
   plain::POINT2D* textureCoordinates = nullptr;
 
   e3_FACE* faces = nullptr;                      // corners as vertices
   e3_FACE* faceNormals = nullptr;                // beside faces: corners as normals
-  e3_FACE* faceColours = nullptr;                // corners as colours
+  e3_FACE* faceColors = nullptr;                // corners as colours
   e3_FACE* faceTextures = nullptr;               // corners as texture coordinates
   e3_MATERIAL** faceMaterials = nullptr;
 
   e3_LINE* lines = nullptr;
-  plain::POINT3D* lineColours = nullptr;         // beside lines
+  plain::POINT3D* lineColors = nullptr;         // beside lines
 
   int vertexCount = 0;
   int normalCount = 0;
-  int colourCount = 0;
+  int colorCount = 0;
   int textureCoordinateCount = 0;
   int faceCount = 0;
   int lineCount = 0;

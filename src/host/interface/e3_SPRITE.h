@@ -16,7 +16,7 @@ struct e3_SPRITELINE {
   e3_SPRITEVERTEX* to = nullptr;
   unsigned int flags = 0;   // 8: drawn in its own colour
   unsigned int word = 0;
-  plain::POINT3D colour;
+  plain::POINT3D color;
 };
 
 E3_SLOTS_FOLLOW(e3_SPRITE, 22, e3_GENERIC);

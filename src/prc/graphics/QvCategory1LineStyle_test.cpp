@@ -24,7 +24,7 @@ TEST(QvCategory1LineStyle, ADefinedTransparencySurvivesEveryChangeOfPattern) {
   EXPECT_EQ(kStandardPatternCount, style.PredefinedLinePattern());
 }
 
-TEST(QvCategory1LineStyle, NoMaterialIsNoColourEither) {
+TEST(QvCategory1LineStyle, NoMaterialIsNoColorEither) {
   QvCategory1LineStyle style;
   style.SetLineMaterialIndex(5);
   EXPECT_TRUE(style.IsMaterial());

@@ -4,10 +4,10 @@
 #include "prc/reading/QvDeserializationHelper.h"
 
 QvGraphics::QvGraphics(unsigned short layer, unsigned short lineAttribute, bool show,
-                       bool colourHeritage)
+                       bool colorHeritage)
     : m_layerIndex(layer), m_initialLineAttr(lineAttribute), m_behaviour(0) {
   SetShow(show, /*father=*/true);
-  SetHeritage(kHeritageColor, colourHeritage, /*son=*/true);
+  SetHeritage(kHeritageColor, colorHeritage, /*son=*/true);
 }
 
 void QvGraphics::SetShow(bool show, bool father) {

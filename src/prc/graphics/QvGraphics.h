@@ -13,7 +13,7 @@ class QvGraphics {
   static constexpr unsigned short kNone = 0xFFFF;  // no layer, no line style
 
   QvGraphics() = default;
-  QvGraphics(unsigned short layer, unsigned short lineAttribute, bool show, bool colourHeritage);
+  QvGraphics(unsigned short layer, unsigned short lineAttribute, bool show, bool colorHeritage);
 
   unsigned short LayerIndex() const { return m_layerIndex; }
   void SetLayerIndex(unsigned short index) { m_layerIndex = index; }

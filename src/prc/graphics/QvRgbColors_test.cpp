@@ -27,7 +27,7 @@ unsigned ScanOrAdd(std::vector<QvRgbColor>& stored, const QvRgbColor& color) {
 
 }  // namespace
 
-TEST(QvRgbColors, AnswersAsAScanOfAllColoursDoes) {
+TEST(QvRgbColors, AnswersAsAScanOfAllColorsDoes) {
   std::mt19937 random;
   // Half steps of 1/255 meet the edges of the window; small ranges make colours meet.
   const auto channel = [&](int halfSteps) {

@@ -95,9 +95,9 @@ TEST_F(Cascade, FollowsTheFlagsOfEveryAttribute) {
 }
 
 TEST_F(Cascade, WhatAnEntityDoesNotHaveIsHandedDown) {
-  const QvPtr<QvCategory1LineStyle> colourless = new QvCategory1LineStyle;
-  colourless->SetLineWidth(9);
-  const unsigned short withoutColour = thepStepSession->LineStyles().Insert(colourless, nullptr);
+  const QvPtr<QvCategory1LineStyle> colorless = new QvCategory1LineStyle;
+  colorless->SetLineWidth(9);
+  const unsigned short withoutColor = thepStepSession->LineStyles().Insert(colorless, nullptr);
   const unsigned all = 0x1FFF;  // shown, and insisting on everything
   const struct {
     const char* what;
@@ -106,8 +106,8 @@ TEST_F(Cascade, WhatAnEntityDoesNotHaveIsHandedDown) {
     float width;
   } cases[] = {
       {"no layer, no style", Look(QvGraphics::kNone, QvGraphics::kNone, all), 3, 9, 3},
-      {"a style that does not exist", Look(2, withoutColour + 1, all), 2, 9, 3},
-      {"a style without a colour", Look(2, withoutColour, all), 2, 3, 9},
+      {"a style that does not exist", Look(2, withoutColor + 1, all), 2, 9, 3},
+      {"a style without a colour", Look(2, withoutColor, all), 2, 3, 9},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);

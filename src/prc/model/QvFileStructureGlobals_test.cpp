@@ -116,9 +116,9 @@ TEST(GlobalsOfAFile, GiveTwoPaintsInASample) {
 
 TEST_F(Globals, ShareEqualMaterialsAndKeepTheirNames) {
   PrcFileStructure& other = model.AddFile();
-  other.AddColour(0, 1, 0);  // so that its red has another number
-  file.AddMaterial(Painted(file.AddColour(1, 0, 0), "signal red"));
-  other.AddMaterial(Painted(other.AddColour(1, 0, 0), "lipstick"));
+  other.AddColor(0, 1, 0);  // so that its red has another number
+  file.AddMaterial(Painted(file.AddColor(1, 0, 0), "signal red"));
+  other.AddMaterial(Painted(other.AddColor(1, 0, 0), "lipstick"));
   ASSERT_EQ(1, Read(file));
   ASSERT_EQ(1, Read(other));
 
@@ -132,7 +132,7 @@ TEST_F(Globals, ShareEqualMaterialsAndKeepTheirNames) {
 TEST_F(Globals, OfTwoFileStructuresKeepTheirOwnMeaning) {
   // The same looks under other numbers, and between them one that only the second has.
   const auto addLooks = [](PrcFileStructure& structure) {
-    const unsigned red = structure.AddColour(1, 0, 0);
+    const unsigned red = structure.AddColor(1, 0, 0);
     const unsigned paint = structure.AddMaterial(Painted(red, "paint"));
     for (const bool isFirst : {true, false}) {
       PrcTextureApplication& texture = structure.materials.Add<PrcTextureApplication>();
@@ -148,7 +148,7 @@ TEST_F(Globals, OfTwoFileStructuresKeepTheirOwnMeaning) {
   };
   PrcFileStructure& other = model.AddFile();
   addLooks(file);
-  other.AddMaterial(Painted(other.AddColour(0, 0, 1), "sky"));
+  other.AddMaterial(Painted(other.AddColor(0, 0, 1), "sky"));
   other.AddStyle({0, 0, 1});
   addLooks(other);
 
@@ -171,8 +171,8 @@ TEST_F(Globals, OfTwoFileStructuresKeepTheirOwnMeaning) {
 }
 
 TEST_F(Globals, TranslateWhatStylesName) {
-  file.AddColour(0, 1, 0);
-  const unsigned red = file.AddColour(1, 0, 0);
+  file.AddColor(0, 1, 0);
+  const unsigned red = file.AddColor(1, 0, 0);
   const unsigned paint = file.AddMaterial(Painted(red, "paint"));
   file.linePatterns.Add<PrcLinePattern>().lengths = {4, 1.5};  // the standard dashed one
   file.linePatterns.Add<PrcLinePattern>().lengths = {5, 5};
@@ -217,7 +217,7 @@ TEST_F(Globals, FollowChainsOfTexturesAndLeaveOutRings) {
     texture.next = next;
     texture.coordinates = next + 1;  // so that no two are equal
   };
-  file.AddMaterial(Painted(file.AddColour(1, 0, 0), "paint"));
+  file.AddMaterial(Painted(file.AddColor(1, 0, 0), "paint"));
   add(3);  // 2 to 3 to 4, which ends the chain
   add(4);
   add(0);
@@ -278,9 +278,9 @@ TEST_F(Globals, LinesMayBeDressedWithDrawingsThatComeLater) {
   EXPECT_EQ(helper->GetLineStyleFromIndex(stamps), hatches->LinesDef()[0].Style());
 }
 
-TEST_F(Globals, FillsNameColoursMaterialsAndEachOther) {
-  file.AddColour(0, 1, 0);
-  const unsigned red = file.AddColour(1, 0, 0);
+TEST_F(Globals, FillsNameColorsMaterialsAndEachOther) {
+  file.AddColor(0, 1, 0);
+  const unsigned red = file.AddColor(1, 0, 0);
   const unsigned paint = file.AddMaterial(Painted(red, "paint"));
   PrcSolidFill& plain = file.fills.Add<PrcSolidFill>();
   plain.look = red;
@@ -289,7 +289,7 @@ TEST_F(Globals, FillsNameColoursMaterialsAndEachOther) {
   painted.isMaterial = true;
   painted.look = paint;
   PrcDottedFill& dots = file.fills.Add<PrcDottedFill>();
-  dots.colour = red;
+  dots.color = red;
   dots.next = 9;
   ASSERT_EQ(1, Read(file));
 
@@ -306,7 +306,7 @@ TEST_F(Globals, FillsNameColoursMaterialsAndEachOther) {
 }
 
 TEST_F(Globals, EntriesOfANewerKindKeepTheirPlace) {
-  file.AddColour(1, 0, 0);
+  file.AddColor(1, 0, 0);
   file.styles.Add(PrcCustomRecord(799));
   PrcStyle red;
   red.look = 1;

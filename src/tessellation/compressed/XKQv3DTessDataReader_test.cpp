@@ -353,9 +353,9 @@ TEST(XKQv3DTessDataReader, ReadsTextureCoordinates) {
 
 TEST(XKQv3DTessDataReader, GivesFacesTheirLook) {
   PrcCompressedTriangles stored = Tetrahedron();
-  stored.coloured = {false, true};
+  stored.colored = {false, true};
   for (int corner = 0; corner < 6; ++corner) {
-    for (const int byte : {1, 10, 20, 30, 40}) stored.colours.push_back(byte + corner);
+    for (const int byte : {1, 10, 20, 30, 40}) stored.colors.push_back(byte + corner);
   }
   stored.styleForEachTriangle = {false, true};
   stored.styles = {2, 1, 3};  // the third triangle looks like the second
@@ -365,15 +365,15 @@ TEST(XKQv3DTessDataReader, GivesFacesTheirLook) {
   Qv3DTessData record;
   ASSERT_EQ(0, record.DeserializeCompact(reader));
 
-  const QvFaceTessData &plain = record.FaceTessData()[0], &coloured = record.FaceTessData()[1];
+  const QvFaceTessData &plain = record.FaceTessData()[0], &colored = record.FaceTessData()[1];
   EXPECT_FALSE(plain.HasPointsColors());
   EXPECT_EQ((std::vector<unsigned char>{1,  10, 20, 30, 40, 12, 22, 32, 42, 11, 21, 31, 41,  //
                                         13, 23, 33, 43, 14, 24, 34, 44, 15, 25, 35, 45}),
-            All(coloured.ArrayPointsColor()));
+            All(colored.ArrayPointsColor()));
   EXPECT_EQ((std::vector<unsigned short>{70}), All(plain.EntitiesInitialLineAttr()));
-  EXPECT_EQ((std::vector<unsigned short>{80, 90}), All(coloured.EntitiesInitialLineAttr()));
+  EXPECT_EQ((std::vector<unsigned short>{80, 90}), All(colored.EntitiesInitialLineAttr()));
   EXPECT_EQ(0, plain.Behaviour());
-  EXPECT_EQ(200, coloured.Behaviour());
+  EXPECT_EQ(200, colored.Behaviour());
 }
 
 TEST(XKQv3DTessDataReader, GivesBackMeshes) {
@@ -435,8 +435,8 @@ TEST(XKQv3DTessDataReader, RefusesWhatMakesNoMesh) {
       {"fewer styles than faces", [](Stored& s) { s.styles = {1}; }},
       {"half a colour",
        [](Stored& s) {
-         s.coloured = {true, true};
-         s.colours.assign(59, 1);
+         s.colored = {true, true};
+         s.colors.assign(59, 1);
        }},
       {"no texture coordinates", [](Stored& s) { s.textures.emplace(); }},
       {"vertices in one place",

@@ -6,7 +6,7 @@
 
 #include "tessellation/data/Qv3DTessData.h"
 
-TEST(Qv3DTessDataColorAndTextureMap, EachVertexFindsItsOwnColour) {
+TEST(Qv3DTessDataColorAndTextureMap, EachVertexFindsItsOwnColor) {
   std::mt19937 random(1);
   Qv3DTessData tessellation;
   Qv3DTessDataColorAndTextureMap map;

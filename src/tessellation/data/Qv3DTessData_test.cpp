@@ -22,11 +22,11 @@ struct Corner {
   unsigned point = 0;
   unsigned normal = 0;
   std::vector<unsigned> textures;
-  std::vector<unsigned char> colour;
+  std::vector<unsigned char> color;
 
   bool operator==(const Corner& other) const {
     return point == other.point && normal == other.normal && textures == other.textures &&
-           colour == other.colour;
+           color == other.color;
   }
 };
 
@@ -64,7 +64,7 @@ class RandomMesh {
     face.startOfTriangles = m_place;
     face.textureCoordinates = Random(0, 3);
     face.usedEntities = Random(0, 0xFFFF) & 0xEEEE;
-    m_colourSize = Random(0, 1) ? 0 : Random(3, 4);
+    m_colorSize = Random(0, 1) ? 0 : Random(3, 4);
     m_entity = 0;
     for (unsigned kind = 0x0002; kind <= 0x8000; kind *= 2) {
       if ((face.usedEntities & kind) == 0) continue;
@@ -82,8 +82,8 @@ class RandomMesh {
     unsigned size = isTriangle ? 3 : Random(0, 4) ? Random(3, 7) : Random(0, 2);
     if (!isTriangle) face.triangleSizes.push_back(size | (oneNormal && size ? 0x40000000 : 0));
     if (size < 3) {  // no triangle, no indexes, but colours
-      if (m_colourSize > 0) {
-        face.colours.resize(face.colours.size() + size, std::vector<unsigned char>(m_colourSize, 77));
+      if (m_colorSize > 0) {
+        face.colors.resize(face.colors.size() + size, std::vector<unsigned char>(m_colorSize, 77));
       }
       size = 0;
     }
@@ -96,8 +96,8 @@ class RandomMesh {
         vertex.textures.push_back(AddIndex(2 * Random(0, 9)));
       }
       vertex.point = AddIndex(3 * Random(0, 19));
-      for (unsigned i = 0; i < m_colourSize; ++i) vertex.colour.push_back(Random(0, 1));
-      if (m_colourSize > 0) face.colours.push_back(vertex.colour);
+      for (unsigned i = 0; i < m_colorSize; ++i) vertex.color.push_back(Random(0, 1));
+      if (m_colorSize > 0) face.colors.push_back(vertex.color);
     }
     for (unsigned k = 0; k + 2 < size; ++k) {
       const bool isTurned = !isTriangle && !isFan && k % 2 == 1;
@@ -128,7 +128,7 @@ class RandomMesh {
   std::mt19937 m_random;
   bool m_storesNormals;
   unsigned m_place = 0;
-  unsigned m_colourSize = 0;
+  unsigned m_colorSize = 0;
   int m_entity = 0;
 };
 
@@ -137,8 +137,8 @@ std::vector<Triangle> Walk(const Qv3DTessData& tessellation, const QvFaceTessDat
   std::vector<Triangle> triangles;
   int corners[6];
   const unsigned* textures[3];
-  const unsigned char* colours[3];
-  while (!QvFailed(walk.GetNext(corners, textures, colours))) {
+  const unsigned char* colors[3];
+  while (!QvFailed(walk.GetNext(corners, textures, colors))) {
     Triangle triangle;
     triangle.entity = walk.GetCurrentEntity();
     for (int i = 0; i < 3; ++i) {
@@ -148,7 +148,7 @@ std::vector<Triangle> Walk(const Qv3DTessData& tessellation, const QvFaceTessDat
       if (textures[i]) {
         corner.textures.assign(textures[i], textures[i] + face.NumberOfUVCoordinates());
       }
-      if (colours[i]) corner.colour.assign(colours[i], colours[i] + face.ColorStride());
+      if (colors[i]) corner.color.assign(colors[i], colors[i] + face.ColorStride());
     }
     triangles.push_back(triangle);
   }
@@ -336,7 +336,7 @@ TEST(Qv3DTessData, DamageCostsAsLittleAsItCan) {
        [](PrcTriangles& m) { Face(m, 0).triangleSizes = {2, 2, 4}; }, {2, 2}, {1, 1}},
       {"but colours", [](PrcTriangles& m) {
          Face(m, 0).triangleSizes = {2, 2, 4};
-         Face(m, 0).colours.resize(6, {1, 2, 3});
+         Face(m, 0).colors.resize(6, {1, 2, 3});
        }, {2, 2}, {1, 1}},
   };
   for (const auto& c : cases) {

@@ -12,12 +12,12 @@ constexpr unsigned kClosing = 0x10000000;
 constexpr unsigned kContinuing = 0x20000000;
 
 // Five points, and colours whose red is their number.
-PrcWires Wires(const std::vector<unsigned>& indices, int colours, bool perSegment) {
+PrcWires Wires(const std::vector<unsigned>& indices, int colors, bool perSegment) {
   PrcWires wires;
   wires.coordinates.resize(15);
   wires.indices = indices;
-  wires.colourPerSegment = perSegment;
-  for (int i = 0; i < colours; ++i) wires.colours.push_back({static_cast<unsigned char>(i), 0, 0});
+  wires.colorPerSegment = perSegment;
+  for (int i = 0; i < colors; ++i) wires.colors.push_back({static_cast<unsigned char>(i), 0, 0});
   return wires;
 }
 
@@ -27,9 +27,9 @@ Segments Walk(const Qv3DWireTessData& wires) {
   Segments segments;
   QvTessDataIterator3DWire walk(wires);
   int ends[2];
-  const unsigned char* colours[2];
-  while (!QvFailed(walk.GetNextBiPoints(ends, colours))) {
-    segments.push_back({ends[0] / 3, ends[1] / 3, colours[0] ? *colours[0] : -1});
+  const unsigned char* colors[2];
+  while (!QvFailed(walk.GetNextBiPoints(ends, colors))) {
+    segments.push_back({ends[0] / 3, ends[1] / 3, colors[0] ? *colors[0] : -1});
   }
   EXPECT_EQ(kStatusSevere, walk.GetNextBiPoints(ends));
   EXPECT_EQ(segments.size(), walk.GetNumberOfBiPoints());
@@ -42,7 +42,7 @@ TEST(Qv3DWireTessData, WiresAreCutIntoSegments) {
   const struct {
     const char* what;
     std::vector<unsigned> indices;
-    int colours;
+    int colors;
     bool perSegment;
     Segments segments;
   } cases[] = {
@@ -62,14 +62,14 @@ TEST(Qv3DWireTessData, WiresAreCutIntoSegments) {
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
-    RecordReader reader(Wires(c.indices, c.colours, c.perSegment).Body());
+    RecordReader reader(Wires(c.indices, c.colors, c.perSegment).Body());
     Qv3DWireTessData wires;
     ASSERT_EQ(1, wires.Deserialize2(reader));
     EXPECT_EQ(c.segments, Walk(wires));
   }
 }
 
-TEST(Qv3DWireTessData, DamageCostsWiresOrTheirColours) {
+TEST(Qv3DWireTessData, DamageCostsWiresOrTheirColors) {
   const struct {
     const char* what;
     std::vector<unsigned> indices;
@@ -98,9 +98,9 @@ TEST(Qv3DWireTessData, DamageCostsWiresOrTheirColours) {
 
 TEST(Qv3DWireTessData, DamagedBytesLeadNowhereElse) {
   for (const bool perSegment : {false, true}) {
-    const int colours = perSegment ? 5 : 8;
+    const int colors = perSegment ? 5 : 8;
     const std::vector<unsigned char> bytes =
-        Wires({3, 0, 3, 6, kClosing | kContinuing | 3, 6, 9, 12}, colours, perSegment).Body();
+        Wires({3, 0, 3, 6, kClosing | kContinuing | 3, 6, 9, 12}, colors, perSegment).Body();
     for (std::size_t bit = 0; bit < 8 * bytes.size(); ++bit) {
       std::vector<unsigned char> damaged = bytes;
       damaged[bit / 8] ^= 0x80 >> bit % 8;

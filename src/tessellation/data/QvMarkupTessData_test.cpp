@@ -38,12 +38,12 @@ class QvMarkupTessDataTest : public testing::Test {
 TEST_F(QvMarkupTessDataTest, LooksBecomeThoseOfTheSession) {
   PrcDrawing drawing;
   drawing.FacingViewer({1, 2, 3}, [&] {
-    drawing.Colour(1);
+    drawing.Color(1);
     drawing.Placed({1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1}, [&] {
       drawing.Style(1);
       drawing.Polyline({{0, 0, 0}, {1, 0, 0}});
       drawing.Style(0);
-      drawing.Colour(1);
+      drawing.Color(1);
     });
     drawing.Symbol({4, 5, 6}, 1);
   });
