@@ -52,7 +52,8 @@ static double stParameterRatio(double du, double dv, unsigned int innerU, unsign
   if (innerV == kUnknown) return 1.0 / innerU;
   if (innerU == kUnknown) return innerV;
   if (du == 0.0 || dv == 0.0) return 1.0;
-  return innerU != 0 && innerV != 0 ? (dv / innerV) / (du / innerU) : dv / du;
+  // A direction in which the surface is straight asks for none: one step leads across.
+  return (dv / std::max(innerV, 1u)) / (du / std::max(innerU, 1u));
 }
 
 MeshScales stComputeParameterScales(const QvgSurface& surface, const FaceDomain& domain,
