@@ -31,14 +31,6 @@ bool stIsOnDomainBound(const QvgVector2d& uv, bool testU, bool testV, const QvgD
          (testV && stIsOnBound(uv.y, domain.Range(1), tolerance));
 }
 
-static bool stIsAnyOnBound(const stPlaces& places, int axis, const QvgDomain& domain,
-                           double tolerance) {
-  for (const QvgVector2d& uv : places) {
-    if (stIsOnBound(uv[axis], domain.Range(axis), tolerance)) return true;
-  }
-  return false;
-}
-
 // The way from `previous` to `current`, or a whole period where the short way leads over the seam.
 static double stSignedPeriodicStep(double period, double previous, double current) {
   const double step = std::fabs(current - previous);
@@ -80,7 +72,8 @@ class CoEdgePlacer {
         m_tolUV(EvaluateTolUVWithTol3d(task.surface, task.tolerance, task.domain, task.closedU,
                                        task.closedV)),
         // The parameters may be degrees or lengths: then the one says nothing about the other.
-        m_projectionTolerance(TessFromPrc() ? task.tolerance : std::min(task.tolerance, m_tolUV)),
+        m_projectionTolerance(stToleranceForPoints(
+            points, TessFromPrc() ? task.tolerance : std::min(task.tolerance, m_tolUV))),
         m_sign(task.keepOrder == task.loopForward ? 1.0 : -1.0),
         m_places(std::move(s_sparePlaces)) {}
   ~CoEdgePlacer() { s_sparePlaces = std::move(m_places); }
@@ -110,6 +103,7 @@ class CoEdgePlacer {
   enum_QvStatus FindPlaces(unsigned int i, const QvgVector2d* guess, stPlaces& places) const;
   enum_QvStatus EvaluateAtScaledParam(unsigned int i, QvgVector2d& uv) const;
   bool ClampIntoDomain(QvgVector2d& uv) const;
+  bool IsOnSeam(int axis, const stPlaces& places, const QvgVector3d& point) const;
   void LeavePole(unsigned int i, unsigned int neighbour);
   void LeavePoles() {
     if (Last() == 0) return;
@@ -246,6 +240,19 @@ void CoEdgePlacer::LeavePole(unsigned int i, unsigned int neighbour) {
 
 // ---- Along seams --------------------------------------------------------------------------------
 
+// Whether the point has a place on the seam.  Where the surface is small for its parameters, a
+// search may end beside it: then the seam has to pass as near to the point.
+bool CoEdgePlacer::IsOnSeam(int axis, const stPlaces& places, const QvgVector3d& point) const {
+  const QvgInterval range = Range(axis);
+  for (QvgVector2d uv : places) {
+    if (stIsOnBound(uv[axis], range, m_tolUV)) return true;
+    if (!stIsOnBound(uv[axis], range, 0.01 * range.Length())) continue;
+    uv[axis] = stdClampWithGuessPoint(uv[axis], range.Min(), range.Max());
+    if (DistanceAt(uv, point) <= m_projectionTolerance) return true;
+  }
+  return false;
+}
+
 // The side of a seam for a point that could as well lie on the other one, from the middle between
 // it and its neighbour.  `isAlongSeam` tells that the whole piece lies on the seam.
 double CoEdgePlacer::SideByMiddle(int axis, const QvTessellatedPoint& a,
@@ -258,7 +265,7 @@ double CoEdgePlacer::SideByMiddle(int axis, const QvTessellatedPoint& a,
     return place[axis];
   }
   const QvgVector2d& middle = places[0];
-  if (!stIsAnyOnBound(places, axis, m_task.domain, m_tolUV)) {
+  if (!IsOnSeam(axis, places, (a.Point3d() + b.Point3d()) * 0.5)) {
     isUncertain = true;
     return stdClampWithGuessPoint(middle[axis], Range(axis).Min(), Range(axis).Max());
   }
@@ -309,7 +316,7 @@ enum_QvStatus CoEdgePlacer::FollowSeam(int axis, bool& seamUncertain) {
 
   stPlaces& places = m_places;
   QV_RETURN_IF_FAILED(FindPlaces(0, m_task.guess, places));
-  bool wasOnSeam = stIsAnyOnBound(places, axis, m_task.domain, m_tolUV);
+  bool wasOnSeam = IsOnSeam(axis, places, m_points[0].Point3d());
   if (places.GetSize() > 4) {  // a pole: it lies on every line
     for (const QvgVector2d& uv : places) {
       if (std::fabs(uv[axis] - places[0][axis]) <= range.Length() / 2.0) continue;
@@ -326,7 +333,7 @@ enum_QvStatus CoEdgePlacer::FollowSeam(int axis, bool& seamUncertain) {
   for (unsigned int i = 1; i <= Last(); ++i) {
     QV_RETURN_IF_FAILED(FindPlaces(i, &chosen, places));
     const QvgVector2d found = places[0];
-    const bool onSeam = stIsAnyOnBound(places, axis, m_task.domain, m_tolUV);
+    const bool onSeam = IsOnSeam(axis, places, m_points[i].Point3d());
     QvgVector2d uv = found;
     if (i == Last() && i >= 2 && FindOnBoundary(m_points[i].Point3d(), places, uv)) {
       // It lies where the coedge was heading.
@@ -382,10 +389,10 @@ double CoEdgePlacer::MotionAlongSeam(int axis, const Found& previous, const Foun
 
 enum_QvStatus CoEdgePlacer::FollowBothSeams() {
   stPlaces& places = m_places;
-  const auto see = [&](Found& found) {
+  const auto see = [&](unsigned int i, Found& found) {
     found.place = places[0];
     for (int axis = 0; axis < 2; ++axis) {
-      found.onSeam[axis] = stIsAnyOnBound(places, axis, m_task.domain, m_tolUV);
+      found.onSeam[axis] = IsOnSeam(axis, places, m_points[i].Point3d());
     }
   };
   const auto nearerBound = [&](int axis, double x) {
@@ -394,7 +401,7 @@ enum_QvStatus CoEdgePlacer::FollowBothSeams() {
 
   QV_RETURN_IF_FAILED(FindPlaces(0, m_task.guess, places));
   Found first;
-  see(first);
+  see(0, first);
   QvgVector2d chosen = places[0];
   if (m_task.guess && (first.onSeam[0] || first.onSeam[1])) {
     chosen = stNearestUVPoint(*m_task.guess, places);
@@ -403,7 +410,7 @@ enum_QvStatus CoEdgePlacer::FollowBothSeams() {
     // A corner of the domain.  The next point tells along which of the seams the coedge leaves it.
     QV_RETURN_IF_FAILED(FindPlaces(1, &chosen, places));
     Found next;
-    see(next);
+    see(1, next);
     for (int axis = 0; axis < 2; ++axis) {
       if (next.onSeam[axis] && !next.onSeam[1 - axis]) {
         chosen[1 - axis] = nearerBound(1 - axis, next.place[1 - axis]);
@@ -416,7 +423,7 @@ enum_QvStatus CoEdgePlacer::FollowBothSeams() {
   for (unsigned int i = 1; i <= Last(); ++i) {
     QV_RETURN_IF_FAILED(FindPlaces(i, &chosen, places));
     Found current;
-    see(current);
+    see(i, current);
     QvgVector2d uv = current.place;
     for (int axis = 0; axis < 2; ++axis) {
       if (!current.onSeam[axis]) continue;

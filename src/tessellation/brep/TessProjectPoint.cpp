@@ -75,6 +75,15 @@ enum_QvStatus TessProjectPoint(const QvgSurface& surface, const QvgVector3d& poi
   return qvstep_ProjectPoint(surface, point, 10.0 * tolerance, guess, seamCrossing, places);
 }
 
+double stToleranceForPoints(const QvTStructArray<QvTessellatedPoint>& points, double tolerance) {
+  double step = HUGE_VAL;  // the shortest, squared
+  for (unsigned int i = 1; i < points.GetSize(); ++i) {
+    const double length = points[i].Point3d().SquareDistance(points[i - 1].Point3d());
+    if (length > QvgMath::ZeroTol()) step = std::min(step, length);
+  }
+  return std::min(tolerance, 0.01 * std::sqrt(step));
+}
+
 // ---- Tolerances in the parameter plane ----------------------------------------------------------
 
 // At most a hundredth of the face, and not so small that rounding hides it.

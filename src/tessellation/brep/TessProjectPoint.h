@@ -3,9 +3,13 @@
 #include "foundation/QvArrays.h"
 #include "foundation/QvStatus.h"
 #include "foundation/QvgVector.h"
+#include "tessellation/data/QvTessellatedPoint.h"
 
 class QvgDomain;
 class QvgSurface;
+
+/// The tolerance for finding the places of a line's points: fine enough to tell them apart.
+double stToleranceForPoints(const QvTStructArray<QvTessellatedPoint>& points, double tolerance);
 
 /// Finds the places of a point on a surface: all of them on a seam or at a pole, with the one
 /// nearest to `guess` first, if it is given.  A guess makes it a search from there, which costs far
