@@ -330,10 +330,44 @@ class BodyMaker {
     return PrcExact::Face(SurfaceOfFace(face), loops);
   }
 
+  // What the face needs of its surface, at most once round.
+  static Bounds BoundsOf(const TopoDS_Face& face) {
+    const Handle(Geom_Surface) surface = Basis(BRep_Tool::Surface(face));
+    Bounds all{}, b{HUGE_VAL, -HUGE_VAL, HUGE_VAL, -HUGE_VAL};
+    surface->Bounds(all.u1, all.u2, all.v1, all.v2);
+    for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next()) {
+      double first = 0, last = 0;
+      const Handle(Geom2d_Curve) curve =
+          BRep_Tool::CurveOnSurface(TopoDS::Edge(edge.Current()), face, first, last);
+      if (!curve) throw std::invalid_argument("an edge has no UV curve");
+      for (int i = 0; i <= 50; ++i) {
+        const gp_Pnt2d uv = curve->Value(first + (last - first) * i / 50);
+        b = {std::min(b.u1, uv.X()), std::max(b.u2, uv.X()), std::min(b.v1, uv.Y()),
+             std::max(b.v2, uv.Y())};
+      }
+    }
+    const auto widen = [](double& min, double& max, double least, double most, bool isPeriodic) {
+      const double margin = 0.001 * (max - min), period = most - least;
+      if (!isPeriodic) {
+        min = std::max(min - margin, least);
+        max = std::min(max + margin, most);
+      } else if (max - min > 1.001 * period) {
+        throw std::invalid_argument("a face goes round more than once");
+      } else if (max - min > 0.999 * period) {
+        // Rounded to where the surface itself is cut, if the face is cut there.
+        const double turns = std::round((min - least) / period);
+        if (std::fabs(min - least - turns * period) < 1e-4 * period) min = least + turns * period;
+        max = min + period;
+      }
+    };
+    widen(b.u1, b.u2, all.u1, all.u2, surface->IsUPeriodic());
+    widen(b.v1, b.v2, all.v1, all.v2, surface->IsVPeriodic());
+    return b;
+  }
+
   Ptr SurfaceOfFace(const TopoDS_Face& face) const {
     const Handle(Geom_Surface) surface = Basis(BRep_Tool::Surface(face));
-    Bounds b{};
-    BRepTools::UVBounds(face, b.u1, b.u2, b.v1, b.v2);
+    Bounds b = BoundsOf(face);
     if (m_way == kBare) {
       Bounds all{};
       surface->Bounds(all.u1, all.u2, all.v1, all.v2);

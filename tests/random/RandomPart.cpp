@@ -530,5 +530,6 @@ std::string RandomPart::Loss() const {
     }
   }
   seen.points.clear();
-  return lost + off + MeshFault(seen, triangles, chordHeight);
+  // Where a surface bends both ways, its middle is off twice as far as its edges.
+  return lost + off + MeshFault(seen, triangles, 1.5 * chordHeight);
 }
