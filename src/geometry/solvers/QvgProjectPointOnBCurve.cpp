@@ -6,6 +6,7 @@
 #include <cfloat>
 
 #include "geometry/core/QvgGuarded.h"
+#include "geometry/solvers/QvgHalveBezier.h"
 #include "geometry/solvers/QvgProjectionQuery.h"
 
 namespace {
@@ -113,10 +114,7 @@ struct QvgProjectPointOnBCurve::Tree {
 
   void Subdivide(unsigned long& memory) {
     Handle(Geom_BezierCurve) halves[2];
-    for (int i = 0; i < 2; ++i) {
-      halves[i] = Handle(Geom_BezierCurve)::DownCast(piece->Copy());
-      halves[i]->Segment(0.5 * i, 0.5 * (i + 1));
-    }
+    QvgHalveBezier(*piece, halves);
     const double middle = interval.ParameterAt(0.5);
     left = std::make_unique<Tree>(QvgInterval(interval.Min(), middle), halves[0]);
     right = std::make_unique<Tree>(QvgInterval(middle, interval.Max()), halves[1]);

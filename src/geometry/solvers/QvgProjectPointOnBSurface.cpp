@@ -7,6 +7,7 @@
 
 #include "geometry/core/QvgGuarded.h"
 #include "geometry/solvers/QvgBezierPatchSolve.h"
+#include "geometry/solvers/QvgHalveBezier.h"
 #include "geometry/solvers/QvgProjectPointOnBCurve.h"
 #include "geometry/solvers/QvgProjectionQuery.h"
 
@@ -99,15 +100,7 @@ struct QvgProjectPointOnBSurface::Tree {
     QvgVector2d start = domain.Min();
     (inU ? end.x : end.y) = (inU ? start.x : start.y) = inU ? middle.x : middle.y;
     Handle(Geom_BezierSurface) halves[2];
-    for (int i = 0; i < 2; ++i) {
-      const double from = 0.5 * i;
-      halves[i] = Handle(Geom_BezierSurface)::DownCast(patch->Copy());
-      if (inU) {
-        halves[i]->Segment(from, from + 0.5, 0.0, 1.0);
-      } else {
-        halves[i]->Segment(0.0, 1.0, from, from + 0.5);
-      }
-    }
+    QvgHalveBezier(*patch, inU, halves);
     left = std::make_unique<Tree>(QvgDomain(domain.Min(), end), halves[0]);
     right = std::make_unique<Tree>(QvgDomain(start, domain.Max()), halves[1]);
     memory += 2 * kNodeSize + stBezierSurfaceMemorySize(patch->UDegree(), patch->VDegree());
