@@ -81,8 +81,9 @@ TEST(ManyFiles, GiveTheSameScenesWithDamagedOnesBetweenThem) {
     }
     if (memoryAtFirst == 0) memoryAtFirst = MemoryInUse();
   }
-  // The allocator keeps some freed pieces at hand, and counts them as used.
-  EXPECT_LE(MemoryInUse(), memoryAtFirst + 100'000);
+  // The allocator keeps some freed pieces at hand and counts them as used, and the mesher what its largest
+  // faces took, up to some megabytes.
+  EXPECT_LE(MemoryInUse(), memoryAtFirst + 2'000'000);
 }
 
 namespace {

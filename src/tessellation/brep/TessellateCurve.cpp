@@ -63,7 +63,8 @@ struct Piece {
 };
 
 // Kept for the next curve: most are short, and would take longer to get their memory than to be
-// cut.
+// cut.  What long ones had goes back.
+constexpr std::size_t kMostSparePieces = 10000;
 struct SpareLists {
   std::vector<Piece> pieces, newPieces;
   stPoints middles, newPoints;
@@ -85,7 +86,9 @@ class Subdivision {
     m_points.ReSet();
     m_lists.pieces.clear();
   }
-  ~Subdivision() { s_spare = std::move(m_lists); }
+  ~Subdivision() {
+    if (m_lists.pieces.capacity() <= kMostSparePieces) s_spare = std::move(m_lists);
+  }
 
   enum_QvStatus AddEnds(double start, double end) {
     QvTessellatedPoint point;
