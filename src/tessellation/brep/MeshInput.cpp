@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cfloat>
 
+#include "geometry/shape/QvgDerivatives.h"
 #include "geometry/shape/QvgSurface.h"
 #include "tessellation/brep/FaceMesh.h"
 #include "tessellation/brep/TessClosedSurface.h"
@@ -46,14 +47,24 @@ FaceDomain stInitFaceDomain(const QvgSurface& surface, double tolerance) {
 }
 
 // How many units of v one of u is worth, judged by the inner points that each direction asked for.
-// 65535 stands for a number that is not known.
 static double stParameterRatio(double du, double dv, unsigned int innerU, unsigned int innerV) {
-  constexpr unsigned int kUnknown = 65535;
-  if (innerV == kUnknown) return 1.0 / innerU;
-  if (innerU == kUnknown) return innerV;
   if (du == 0.0 || dv == 0.0) return 1.0;
   // A direction in which the surface is straight asks for none: one step leads across.
   return (dv / std::max(innerV, 1u)) / (du / std::max(innerU, 1u));
+}
+
+// The same for a cylinder that is full of holes.  It bends only round its axis, so that triangles do
+// well to lie along it.  Much longer ones would join holes at its two ends, and bar the way of all
+// outlines between them.
+static double stParameterRatioOfCylinder(const QvgSurface& surface, const QvgVector2d& uv,
+                                         bool turnsAlongU) {
+  constexpr double kLongerAlongAxis = 10.0;
+  QvgVector3d d[QvgDerivatives::Count(1, 1)];
+  if (QvFailed(surface.Evaluate(uv, 1, QvgMath::TolEvalPt(), /*onExtension=*/true, d))) return 1.0;
+  const double inSpace =
+      d[QvgDerivatives::Index(1, 0, 1)].length() / d[QvgDerivatives::Index(0, 1, 1)].length();
+  if (!(inSpace > 0.0 && std::isfinite(inSpace))) return 1.0;
+  return turnsAlongU ? inSpace * kLongerAlongAxis : inSpace / kLongerAlongAxis;
 }
 
 MeshScales stComputeParameterScales(const QvgSurface& surface, const FaceDomain& domain,
@@ -73,8 +84,11 @@ MeshScales stComputeParameterScales(const QvgSurface& surface, const FaceDomain&
   const unsigned int innerU = record.GetInnerPointsAlongU();
   const unsigned int innerV = record.GetInnerPointsAlongV();
 
+  constexpr unsigned int kUnknown = 65535;
   MeshScales scales;
-  if (!surface.IsKindOf(kTypeGeomSphere) || innerU == 65535 || innerV == 65535) {
+  if (innerU == kUnknown || innerV == kUnknown) {
+    scales.u = stParameterRatioOfCylinder(surface, domain.domain.Center(), innerU == kUnknown);
+  } else if (!surface.IsKindOf(kTypeGeomSphere)) {
     scales.u = stParameterRatio(du, dv, innerU, innerV);
   }
   if (scales.u > 100.0 || scales.u < 0.01) {
