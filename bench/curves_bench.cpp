@@ -1,12 +1,16 @@
 // Points, derivatives and projections of a circle, asked for through the base class as callers do,
 // each beside OpenCASCADE on the same circle.  Then what a polyline does with all of its points,
-// whose time must grow with their number and no faster.
+// whose time must grow with their number and no faster, and what chains of few and many pieces do.
 #include <GeomAPI_ProjectPointOnCurve.hxx>
 #include <Geom_Circle.hxx>
 #include <benchmark/benchmark.h>
 
+#include "bench/InTurns.h"
 #include "geometry/analytic/QvgCircle.h"
+#include "geometry/analytic/QvgCompositeCurve.h"
 #include "geometry/analytic/QvgPolyLine.h"
+#include "geometry/nurbs/QvgApproxParameters.h"
+#include "geometry/nurbs/QvgBSplineCurve.h"
 
 static QvPtr<QvgCurve> OurCircle() {
   const QvgAxis2Placement place({1, 2, 3}, {0, 0.6, 0.8}, {1, 0, 0});
@@ -131,3 +135,60 @@ static void BM_PolylineSimplify(benchmark::State& state) {
   state.SetItemsProcessed(state.iterations() * state.range(0));
 }
 BENCHMARK(BM_PolylineSimplify)->Arg(1000)->Arg(10000)->Arg(100000);
+
+// ---- Chains ------------------------------------------------------------------------------------
+
+// Half circles along a line, one up and one down.
+static QvPtr<QvgCompositeCurve> Chain(int pieces) {
+  QvTArray<QvgCurve*> curves;
+  for (int i = 0; i < pieces; ++i) {
+    const QvgAxis2Placement place({2.0 * i, 0, 0}, {-1, 0, 0}, {0, i % 2 == 0 ? 1.0 : -1.0, 0});
+    QvgCircle* arc = nullptr;
+    QvgCircle::CreateRad(place, 1, arc);
+    arc->SetInterval({0, M_PI});
+    curves.Add(arc);
+  }
+  QvPtr<QvgCompositeCurve> chain;
+  QvgCompositeCurve::Create(curves, /*closed=*/false, nullptr, 3, QvOut(chain));
+  return chain;
+}
+
+// `work` with a chain of many pieces, beside the same with one of fewer.
+template <class Work>
+static void BesideFewer(benchmark::State& state, Work work) {
+  const QvPtr<QvgCompositeCurve> many = Chain(static_cast<int>(state.range(1)));
+  const QvPtr<QvgCompositeCurve> few = Chain(static_cast<int>(state.range(0)));
+  InTurns(
+      state, [&] { work(*many); }, [&] { work(*few); });
+}
+
+static void BM_ChainTangent(benchmark::State& state) {
+  BesideFewer(state, [](const QvgCurve& chain) {
+    QvgVector3d at[2];
+    for (int i = 0; i < 1000; ++i) {
+      chain.Evaluate(chain.GetInterval().ParameterAt(i * 0.001), 1, 1e-9, /*onExtension=*/false, at);
+      benchmark::DoNotOptimize(at);
+    }
+  });
+}
+BENCHMARK(BM_ChainTangent)->Args({10, 10'000});
+
+static void BM_ChainProjection(benchmark::State& state) {
+  BesideFewer(state, [](const QvgCurve& chain) {
+    QvTStructArray<QvgProjPtOnCrv> found;
+    chain.ProjectPoint(chain.GetInterval(), {5, 3, 1}, /*closestOnly=*/true, nullptr, 1e-9,
+                       /*onExtension=*/false, found);
+    benchmark::DoNotOptimize(found);
+  });
+}
+BENCHMARK(BM_ChainProjection)->Args({1000, 10'000});
+
+static void BM_ChainToSpline(benchmark::State& state) {
+  BesideFewer(state, [](const QvgCurve& chain) {
+    QvPtr<QvgBSplineCurve> spline;
+    double error = 0;
+    chain.MakeQvNurb(nullptr, QvgApproxParameters(), error, QvOut(spline));
+    benchmark::DoNotOptimize(spline);
+  });
+}
+BENCHMARK(BM_ChainToSpline)->Args({1000, 10'000});

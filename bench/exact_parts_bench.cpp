@@ -30,10 +30,10 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <ctime>
 #include <functional>
 #include <memory>
 
+#include "bench/InTurns.h"
 #include "bench/ProcessMemory.h"
 #include "geometry/shape/QvgProjectedPoint.h"
 #include "geometry/shape/QvgSurface.h"
@@ -52,19 +52,6 @@ namespace {
 
 using Bytes = std::vector<unsigned char>;
 using PrcExact::Ptr;
-
-// Of this thread: other programs on the machine don't count.
-template <class Work>
-double Seconds(const Work& work) {
-  const auto now = [] {
-    timespec time;
-    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-    return static_cast<double>(time.tv_sec) + 1e-9 * static_cast<double>(time.tv_nsec);
-  };
-  const double start = now();
-  work();
-  return now() - start;
-}
 
 /// The memory that some work takes, in bytes: the most at any time, and what is left after it.
 struct Memory {
@@ -311,6 +298,40 @@ double AreaOfPlate(int holes) {
   return 2 * size * size + 4 * size * kThickness + holes * PrcExact::kTurn * (kThickness - 1);
 }
 
+/// A pipe without an edge along its seam, and with so many holes, three in each ring.  One of them lies
+/// over the seam.
+constexpr int kAround = 3;
+double HeightOfPipe(int holes) { return kPitch * std::ceil(double(holes) / kAround); }
+Ptr Pipe(int holes) {
+  constexpr double kRadius = kPitch * kAround / PrcExact::kTurn;
+  const double height = HeightOfPipe(holes);
+  const PrcExact::Domain domain{{0, -height}, {PrcExact::kTurn, 2 * height}};
+  std::vector<Ptr> loops;
+  for (const int level : {0, 1}) {
+    const Ptr vertex = PrcExact::Vertex({kRadius, 0, level * height});
+    const Ptr rim =
+        PrcExact::Edge(At(PrcExact::Circle(kRadius), {0, 0, level * height}), vertex, vertex);
+    loops.push_back(PrcExact::Loop({PrcExact::CoEdge(rim, {}, /*senseInLoop=*/level == 0)}));
+  }
+  for (int i = 0; i < holes; ++i) {
+    std::vector<PrcPoint> corners;
+    for (int k = 0; k <= 24; ++k) {
+      const double angle = PrcExact::kTurn * (k % 24) / 24;
+      const double u = (kPitch * (i % kAround) + std::cos(angle)) / kRadius;
+      const double z = kPitch * (i / kAround + 0.5) + std::sin(angle);
+      corners.push_back({kRadius * std::cos(u), kRadius * std::sin(u), z});
+    }
+    const Ptr vertex = PrcExact::Vertex(corners[0]);
+    const Ptr edge = PrcExact::Edge(PrcExact::Polyline(corners), vertex, vertex);
+    loops.push_back(PrcExact::Loop({PrcExact::CoEdge(edge, {}, /*senseInLoop=*/0)}));
+  }
+  return PrcExact::Sheet({PrcExact::Face(PrcExact::Cylinder(kRadius, domain), loops)});
+}
+
+double AreaOfPipe(int holes) {
+  return HeightOfPipe(holes) * kPitch * kAround - holes * 12 * std::sin(PrcExact::kTurn / 24);
+}
+
 TopoDS_Shape TheirPlate(int holes) {
   const int across = Across(holes);
   const double size = kPitch * across;
@@ -511,10 +532,10 @@ static void BM_Assembly(benchmark::State& state) {
 }
 BENCHMARK(BM_Assembly)->Arg(100)->Iterations(5);
 
-// A plate with many round holes, in relation to one with 1,000.
-static void BM_Plate(benchmark::State& state) {
-  const int holes = static_cast<int>(state.range(0));
-  const Bytes few = PrcExact::FileOf({Plate(1000)}), many = PrcExact::FileOf({Plate(holes)});
+// A part with many holes, in relation to one with fewer.
+static void BM_Holes(benchmark::State& state, Ptr (*make)(int), double (*area)(int)) {
+  const int fewer = static_cast<int>(state.range(0)), holes = static_cast<int>(state.range(1));
+  const Bytes few = PrcExact::FileOf({make(fewer)}), many = PrcExact::FileOf({make(holes)});
   KeepMemory(true);
   double fewTime = HUGE_VAL, manyTime = HUGE_VAL;
   for (auto _ : state) {
@@ -522,9 +543,10 @@ static void BM_Plate(benchmark::State& state) {
     manyTime = std::min(manyTime, SecondsToMake(OurMesh(many)));
   }
   const Quality quality = OurMesh(many).Make().Judge();
-  state.counters["x_1000_holes"] = manyTime / fewTime;
+  state.counters["x_fewer"] = manyTime / fewTime;
   state.counters["ms"] = 1e3 * manyTime;
   state.counters["triangles"] = quality.triangles;
-  state.counters["area"] = quality.area / AreaOfPlate(holes);
+  state.counters["area"] = quality.area / area(holes);
 }
-BENCHMARK(BM_Plate)->Arg(10'000)->Iterations(3);
+BENCHMARK_CAPTURE(BM_Holes, plate, Plate, AreaOfPlate)->Args({1000, 10'000})->Iterations(3);
+BENCHMARK_CAPTURE(BM_Holes, pipe, Pipe, AreaOfPipe)->Args({100, 1000})->Iterations(10);

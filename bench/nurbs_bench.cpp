@@ -1,14 +1,18 @@
-// B-splines in the innermost calls of meshing and projecting, each beside the exact kernel's own,
-// and edits of small and large surfaces, whose time has to grow as their control points do.
+// B-splines in the innermost calls of meshing and projecting, each beside the exact kernel's own;
+// edits of small and large surfaces, whose time has to grow as their control points do; and what it
+// takes to follow other shapes more closely.
 #include <benchmark/benchmark.h>
 
 #include <random>
 #include <vector>
 
+#include "bench/InTurns.h"
 #include "geometry/core/QvgAxis2Placement.h"
+#include "geometry/nurbs/QvgApproximate.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "geometry/nurbs/QvgBSplineSurface.h"
 #include "geometry/nurbs/QvgSplineNet.h"
+#include "tests/support/FormulaShapes.h"
 
 static QvgKnots EvenKnots(int poles, unsigned int degree) {
   QvgKnots even;
@@ -159,3 +163,53 @@ static void BM_CreateSurface(benchmark::State& state) {
   for (auto _ : state) WavySurface(static_cast<int>(state.range(0)), true);
 }
 BENCHMARK(BM_CreateSurface)->Arg(50)->Arg(400);
+
+// ---- Splines that follow other shapes -----------------------------------------------------------
+
+// A smooth curve, and the same to 1/16 of the tolerance, which takes twice as many spans.
+static void BM_ApproximateCurve(benchmark::State& state) {
+  double evaluations = 0;
+  const QvPtr<QvgCurve> wave = new FormulaCurve({0, 10}, [&](double s, int order) {
+    evaluations += order == 0;
+    return QvgVector3d(order == 0 ? s : order == 1, SineDerivative(s, order),
+                       SineDerivative(s, order + 1));
+  });
+  const double tolerance = std::pow(16.0, -static_cast<double>(state.range(0)));
+  QvPtr<QvgBSplineCurve> fine, coarse;
+  InTurns(
+      state, [&] { QvApproximateCurve(*wave, {0, 10}, tolerance / 16, QvOut(fine)); },
+      [&] { QvApproximateCurve(*wave, {0, 10}, tolerance, QvOut(coarse)); });
+  evaluations = 0;
+  QvApproximateCurve(*wave, {0, 10}, tolerance / 16, QvOut(fine));
+  const double spans = fine->NbKnots() - 1;
+  state.counters["spans"] = spans;
+  state.counters["x_spans"] = spans / (coarse->NbKnots() - 1);
+  state.counters["evaluations_a_span"] = evaluations / spans;
+}
+BENCHMARK(BM_ApproximateCurve)->DenseRange(2, 5);
+
+// A smooth surface likewise, which takes four times as many patches.
+static void BM_ApproximateSurface(benchmark::State& state) {
+  double evaluations = 0;
+  const QvPtr<QvgSurface> cloth = new FormulaSurface(
+      {{0, 0}, {4, 4}}, [&](const QvgVector2d& uv, int i, int j) {
+        evaluations += i + j == 0;
+        return QvgVector3d(j > 0 ? 0 : i == 0 ? uv.x : i == 1, i > 0 ? 0 : j == 0 ? uv.y : j == 1,
+                           SineDerivative(uv.x, i) * SineDerivative(uv.y, j));
+      });
+  const double tolerance = std::pow(16.0, -static_cast<double>(state.range(0)));
+  const auto follow = [&](double to, QvPtr<QvgBSplineSurface>& spline) {
+    QvApproxSurface(*cloth, cloth->GetDomain(), to, nullptr, nullptr, nullptr, QvOut(spline));
+    return (spline->NbKnots(true) - 1.0) * (spline->NbKnots(false) - 1.0);
+  };
+  QvPtr<QvgBSplineSurface> fine, coarse;
+  InTurns(
+      state, [&] { follow(tolerance / 16, fine); }, [&] { follow(tolerance, coarse); });
+  const double fewer = follow(tolerance, coarse);
+  evaluations = 0;
+  const double patches = follow(tolerance / 16, fine);
+  state.counters["patches"] = patches;
+  state.counters["x_patches"] = patches / fewer;
+  state.counters["evaluations_a_patch"] = evaluations / patches;
+}
+BENCHMARK(BM_ApproximateSurface)->DenseRange(1, 3);

@@ -4,15 +4,22 @@
 
 #include <ElSLib.hxx>
 #include <GeomAPI_ProjectPointOnSurf.hxx>
+#include <Geom_ConicalSurface.hxx>
 #include <Geom_CylindricalSurface.hxx>
 #include <Geom_SurfaceOfLinearExtrusion.hxx>
+#include <Geom_ToroidalSurface.hxx>
 #include <gp_Pln.hxx>
 #include <gp_Sphere.hxx>
 
+#include "bench/InTurns.h"
+#include "geometry/analytic/QvgCone.h"
 #include "geometry/analytic/QvgCylinder.h"
 #include "geometry/analytic/QvgPlane.h"
 #include "geometry/analytic/QvgSphere.h"
 #include "geometry/analytic/QvgSurfOfExtrusion.h"
+#include "geometry/analytic/QvgSurfOfRevolution.h"
+#include "geometry/analytic/QvgTorus.h"
+#include "geometry/blends/QvgRuledSurface.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "geometry/shape/QvgDerivatives.h"
 #include "geometry/shape/QvgProjectedPoint.h"
@@ -65,77 +72,112 @@ static void BM_EvaluateCylinderOpenCascade(benchmark::State& state) {
 }
 BENCHMARK(BM_EvaluateCylinderOpenCascade)->Arg(1)->Arg(2);
 
-static void Project(benchmark::State& state, const QvgSurface& surface) {
-  QvTStructArray<QvgProjPtOnSurf> found;
-  AllOver(state, [&](double u, double v) {
-    surface.ProjectPoint({u, 3 - u, v}, /*nearestOnly=*/true, nullptr, 1e-7, /*onExtension=*/false,
-                         found);
-    return found[0].distance;
-  });
+// ---- Projection --------------------------------------------------------------------------------
+
+// Counts what the program allocates, whoever asks for it.
+static std::size_t theAllocations = 0;
+extern "C" void* __libc_malloc(std::size_t size);
+extern "C" void* malloc(std::size_t size) {
+  ++theAllocations;
+  return __libc_malloc(size);
 }
 
-static void ProjectOpenCascade(benchmark::State& state, const Handle(Geom_Surface) & surface,
-                               double uMax) {
+static constexpr int kPoints = 1000;
+
+// Sums up what `work` answers for points all over.
+template <class Work>
+static double SumOfPoints(Work work) {
+  double sum = 0;
+  for (int i = 0; i < kPoints; ++i) sum += work(QvgVector3d(i * 0.006, 3 - i * 0.006, i % 10));
+  return sum;
+}
+
+// The distances of points from a surface, beside another way to find them, or a part of it.
+template <class Other>
+static void Project(benchmark::State& state, const QvgSurface& surface, Other other) {
+  QvTStructArray<QvgProjPtOnSurf> found;
+  double sum = 0, others = 0;
+  const auto project = [&] {
+    sum = SumOfPoints([&](const QvgVector3d& point) {
+      surface.ProjectPoint(point, /*nearestOnly=*/true, nullptr, 1e-7, /*onExtension=*/false, found);
+      return found[0].distance;
+    });
+  };
+  project();
+  const std::size_t before = theAllocations;
+  project();
+  state.counters["allocations"] = double(theAllocations - before) / kPoints;
+  InTurns(state, project, [&] { others = SumOfPoints(other); });
+  state.counters["sum"] = sum;
+  state.counters["other_sum"] = others;
+}
+
+static void ProjectBesideOpenCascade(benchmark::State& state, const QvgSurface& surface,
+                                     const Handle(Geom_Surface) & theirs, const QvgInterval& u,
+                                     const QvgInterval& v = {-100, 100}) {
   GeomAPI_ProjectPointOnSurf project;
-  project.Init(surface, 0, uMax, -100, 100, 1e-7, Extrema_ExtAlgo_Grad);
-  AllOver(state, [&](double u, double v) {
-    project.Perform(gp_Pnt(u, 3 - u, v));
+  project.Init(theirs, u.Min(), u.Max(), v.Min(), v.Max(), 1e-7, Extrema_ExtAlgo_Grad);
+  Project(state, surface, [&](const QvgVector3d& p) {
+    project.Perform(gp_Pnt(p.x, p.y, p.z));
     return project.NbPoints() > 0 ? project.LowerDistance() : 0;
   });
 }
 
+static const QvgInterval kTurn(0, 2 * M_PI);
+
 static void BM_ProjectOnCylinder(benchmark::State& state) {
-  const QvPtr<QvgSurface> cylinder = MakeCylinder();
-  Project(state, *cylinder);
+  ProjectBesideOpenCascade(state, *MakeCylinder(),
+                           new Geom_CylindricalSurface(kPlace.Ax2(), kRadius), kTurn);
 }
 BENCHMARK(BM_ProjectOnCylinder);
 
-static void BM_ProjectOnCylinderOpenCascade(benchmark::State& state) {
-  ProjectOpenCascade(state, new Geom_CylindricalSurface(kPlace.Ax2(), kRadius), 2 * M_PI);
+static void BM_ProjectOnCone(benchmark::State& state) {
+  QvPtr<QvgCone> cone;
+  QvgCone::CreateRad(kPlace, kRadius, 0.5, /*insideOut=*/false, QvOut(cone));
+  ProjectBesideOpenCascade(state, *cone, new Geom_ConicalSurface(kPlace.Ax2(), 0.5, kRadius), kTurn);
 }
-BENCHMARK(BM_ProjectOnCylinderOpenCascade);
+BENCHMARK(BM_ProjectOnCone);
 
+static void BM_ProjectOnTorus(benchmark::State& state) {
+  QvPtr<QvgTorus> torus;
+  QvgTorus::CreateRad(kPlace, kRadius, 1, QvOut(torus));
+  ProjectBesideOpenCascade(state, *torus, new Geom_ToroidalSurface(kPlace.Ax2(), kRadius, 1), kTurn,
+                           kTurn);
+}
+BENCHMARK(BM_ProjectOnTorus);
+
+// The formulas beside these two give parameters alone: no point, no distance, no domain.
 static void BM_ProjectOnPlane(benchmark::State& state) {
   QvPtr<QvgPlane> plane;
   QvgPlane::Create(kPlace, QvOut(plane));
-  Project(state, *plane);
+  Project(state, *plane, [same = gp_Pln(kPlace.Ax2())](const QvgVector3d& p) {
+    double u = 0, v = 0;
+    ElSLib::Parameters(same, gp_Pnt(p.x, p.y, p.z), u, v);
+    return u + v;
+  });
 }
 BENCHMARK(BM_ProjectOnPlane);
 
 static void BM_ProjectOnSphere(benchmark::State& state) {
   QvPtr<QvgSphere> sphere;
   QvgSphere::CreateRad(kPlace, kRadius, QvOut(sphere));
-  Project(state, *sphere);
+  Project(state, *sphere, [same = gp_Sphere(kPlace.Ax2(), kRadius)](const QvgVector3d& p) {
+    double u = 0, v = 0;
+    ElSLib::Parameters(same, gp_Pnt(p.x, p.y, p.z), u, v);
+    return u + v;
+  });
 }
 BENCHMARK(BM_ProjectOnSphere);
 
-// These two formulas give parameters alone: no point, no distance, no domain.
-static void BM_ParametersOnPlaneOpenCascade(benchmark::State& state) {
-  const gp_Pln plane(kPlace.Ax2());
-  AllOver(state, [&](double u, double v) {
-    double a = 0, b = 0;
-    ElSLib::Parameters(plane, gp_Pnt(u, 3 - u, v), a, b);
-    return a + b;
-  });
-}
-BENCHMARK(BM_ParametersOnPlaneOpenCascade);
-
-static void BM_ParametersOnSphereOpenCascade(benchmark::State& state) {
-  const gp_Sphere sphere(kPlace.Ax2(), kRadius);
-  AllOver(state, [&](double u, double v) {
-    double a = 0, b = 0;
-    ElSLib::Parameters(sphere, gp_Pnt(u, 3 - u, v), a, b);
-    return a + b;
-  });
-}
-BENCHMARK(BM_ParametersOnSphereOpenCascade);
-
-// A wave in space with 20 control points.
-static QvPtr<QvgBSplineCurve> Profile() {
+// A wave with 20 control points, in space or in the plane y = 0.
+static QvPtr<QvgBSplineCurve> Profile(bool inPlane) {
   QvTStructArray<QvgVector3d> poles;
   QvTArray<double> knots;
   QvTArray<unsigned int> mults;
-  for (int i = 0; i < 20; ++i) poles.Add({i * 0.4, i % 2 * 3.0, i * i * 0.02});
+  for (int i = 0; i < 20; ++i) {
+    const double wave = i % 2 * 3.0;
+    poles.Add(inPlane ? QvgVector3d(3 + wave, 0, i * 0.5) : QvgVector3d(i * 0.4, wave, i * i * 0.02));
+  }
   for (int i = 0; i <= 17; ++i) {
     knots.Add(i / 17.0);
     mults.Add(i % 17 == 0 ? 4 : 1);
@@ -145,28 +187,73 @@ static QvPtr<QvgBSplineCurve> Profile() {
   return profile;
 }
 
-static void BM_ProjectOnExtrusion(benchmark::State& state) {
+static QvPtr<QvgSurface> MakeExtrusion() {
   QvPtr<QvgSurfOfExtrusion> surface;
-  QvgSurfOfExtrusion::Create(QvPtr<QvgCurve>(Profile()), {0, 0, 1}, QvOut(surface));
-  Project(state, *surface);
+  QvgSurfOfExtrusion::Create(QvPtr<QvgCurve>(Profile(/*inPlane=*/false)), {0, 0, 1},
+                             QvOut(surface));
+  return surface;
+}
+
+static void BM_ProjectOnExtrusion(benchmark::State& state) {
+  const Handle(Geom_BSplineCurve) profile = Profile(/*inPlane=*/false)->GetOccCurve();
+  ProjectBesideOpenCascade(state, *MakeExtrusion(),
+                           new Geom_SurfaceOfLinearExtrusion(profile, gp::DZ()), {0, 1});
 }
 BENCHMARK(BM_ProjectOnExtrusion);
 
-// The curve that the surface is when one looks along the direction.
-static void BM_ProjectOnItsShadow(benchmark::State& state) {
+static double DistanceFrom(const QvgCurve& curve, const QvgVector3d& point) {
+  static QvTStructArray<QvgProjPtOnCrv> found;
+  curve.ProjectPoint({0, 1}, point, /*closestOnly=*/true, nullptr, 1e-7, /*onExtension=*/false,
+                     found);
+  return found.GetSize() > 0 ? found[0].distance : 0;
+}
+
+// Beside the curve that the surface is when one looks along the direction.
+static void BM_ProjectOnExtrusionBesideShadow(benchmark::State& state) {
   QvPtr<QvgCurve> shadow;
-  Profile()->ProjectOnPlane({0, 0, 0}, {0, 0, 1}, QvOut(shadow));
-  QvTStructArray<QvgProjPtOnCrv> found;
-  AllOver(state, [&](double u, double) {
-    shadow->ProjectPoint({0, 1}, {u, 3 - u, 0}, /*closestOnly=*/true, nullptr, 1e-7, false, found);
-    return found.GetSize() > 0 ? found[0].distance : 0;
+  Profile(/*inPlane=*/false)->ProjectOnPlane({0, 0, 0}, {0, 0, 1}, QvOut(shadow));
+  Project(state, *MakeExtrusion(),
+          [&](const QvgVector3d& p) { return DistanceFrom(*shadow, {p.x, p.y, 0}); });
+}
+BENCHMARK(BM_ProjectOnExtrusionBesideShadow);
+
+// Beside the profile on either side of the axis.
+static void BM_ProjectOnRevolutionBesideProfile(benchmark::State& state) {
+  const QvPtr<QvgBSplineCurve> profile = Profile(/*inPlane=*/true);
+  QvPtr<QvgSurfOfRevolution> surface;
+  QvgSurfOfRevolution::CreateRad(QvPtr<QvgCurve>(profile), {0, 0, 0}, {0, 0, 1}, 1e-7,
+                                 QvOut(surface));
+  Project(state, *surface, [&](const QvgVector3d& p) {
+    const double radius = std::hypot(p.x, p.y);
+    return std::min(DistanceFrom(*profile, {radius, 0, p.z}),
+                    DistanceFrom(*profile, {-radius, 0, p.z}));
   });
 }
-BENCHMARK(BM_ProjectOnItsShadow);
+BENCHMARK(BM_ProjectOnRevolutionBesideProfile);
 
-static void BM_ProjectOnExtrusionOpenCascade(benchmark::State& state) {
-  const gp_Dir direction(0, 0, 1);
-  ProjectOpenCascade(state, new Geom_SurfaceOfLinearExtrusion(Profile()->GetOccCurve(), direction),
-                     1);
+// ---- Ruled surfaces ----------------------------------------------------------------------------
+
+// A point with first derivatives, beside the same of both curves.
+static void BM_EvaluateRuledBesideCurves(benchmark::State& state) {
+  const QvPtr<QvgCurve> first = Profile(/*inPlane=*/true), second = Profile(/*inPlane=*/false);
+  QvPtr<QvgRuledSurface> surface;
+  QvgRuledSurface::Create(first, second, QvOut(surface));
+  QvgVector3d d[4], a[2], b[2], sum, sums;
+  InTurns(
+      state,
+      [&] {
+        for (int i = 0; i < kPoints; ++i) {
+          surface->Evaluate({0.3, i * 0.001}, 1, 1e-9, /*onExtension=*/false, d);
+          sum += d[0];
+        }
+      },
+      [&] {
+        for (int i = 0; i < kPoints; ++i) {
+          first->Evaluate(i * 0.001, 1, 1e-9, /*onExtension=*/false, a);
+          second->Evaluate(i * 0.001, 1, 1e-9, /*onExtension=*/false, b);
+          sums += 0.7 * a[0] + 0.3 * b[0];
+        }
+      });
+  state.counters["sum"] = sum.x / sums.x;
 }
-BENCHMARK(BM_ProjectOnExtrusionOpenCascade);
+BENCHMARK(BM_EvaluateRuledBesideCurves);
