@@ -31,10 +31,14 @@ enum_QvStatus STess3dGapsAndSenseLoop::GetTessellation(QvArrayOfStripes& stripes
     QV_RETURN_IF_FAILED(
         GetTessellationForCoEdge(m_how, *coEdges[i], isFirst ? nullptr : &m_end, cut));
     if (cut.points.GetSize() == 0) continue;
-    if (isFirst) m_previous = cut.points[0].Point2dTess();
+    const QvgVector2d second = cut.points[cut.points.GetSize() > 1 ? 1 : 0].Point2dTess();
+    if (isFirst) {
+      m_previous = cut.points[0].Point2dTess();
+      m_second = second;
+    }
     // Where the side of a seam stayed open, a jump says nothing.
     if (!cut.seamUncertain) {
-      FirstPassFindSeamPointsToAdd(cut.points, isFirst ? 1 : 0, &chordHeight);
+      FirstPassFindSeamPointsToAdd(cut.points, isFirst ? 1 : 0, second, &chordHeight);
     }
     m_previous = cut.points.end()[-1].Point2dTess();
 
@@ -53,14 +57,15 @@ enum_QvStatus STess3dGapsAndSenseLoop::GetTessellation(QvArrayOfStripes& stripes
 // ---- Points on seams ----------------------------------------------------------------------------
 
 // `index` is that of the first point that has one before it: 0 where that belongs to another
-// coedge.
+// coedge.  `second` is where the loop goes on from there.
 void STess3dGapsAndSenseLoop::FirstPassFindSeamPointsToAdd(Points& points, unsigned int index,
+                                                           const QvgVector2d& second,
                                                            const double* chordHeight) {
   for (; index < points.GetSize(); ++index) {
-    const bool atVertex = index == 0;
+    const QvgVector2d* const next = index == 0 ? &second : nullptr;
     bool isDone[2] = {!m_closed[0], !m_closed[1]};
     SeamCrossing crossing;
-    while (FindCrossing(points[index].Point2dTess(), atVertex, chordHeight, isDone, crossing)) {
+    while (FindCrossing(points[index].Point2dTess(), next, chordHeight, isDone, crossing)) {
       ClampOrInsertSeamPoints(crossing, points, index);
       m_previous = crossing.Return(m_bounds);
     }
@@ -68,36 +73,45 @@ void STess3dGapsAndSenseLoop::FirstPassFindSeamPointsToAdd(Points& points, unsig
   }
 }
 
-// Whether the way to the present point is shorter over the seam.
-bool STess3dGapsAndSenseLoop::IsOverSeam(int axis, const QvgVector2d& current, bool atVertex,
-                                         bool& overMaximum) const {
-  const double period = m_bounds.Diagonal()[axis], step = current[axis] - m_previous[axis];
-  const bool forward = std::fabs(step - period) < std::fabs(step);
-  const bool backward = std::fabs(step + period) < std::fabs(step);
-  overMaximum = backward;
-  if (forward || backward) return true;
-
-  // Over a pole both ways are as long, half a turn.  There the face lies to the left of the loop.
-  const double top = m_bounds.Max().y;
-  if (axis != 0 || !atVertex || std::fabs(m_previous.y - top) >= QvgMath::ZeroTol() ||
-      std::fabs(current.y - top) >= QvgMath::ZeroTol()) {
+// Whether the loop turns about a pole from the place before to this one: both are one point.  It then
+// has the face to its left, on the side to which `next` leads, and that tells which way it turns.
+bool STess3dGapsAndSenseLoop::IsAboutPole(int axis, const QvgVector2d& current,
+                                          const QvgVector2d& next, bool& forward) const {
+  const int other = 1 - axis;
+  const double side = next[other] - current[other];
+  bool isAlongU = false, isPole = false;
+  if (side == 0.0 || std::fabs(current[axis] - m_previous[axis]) <= m_tolUV ||
+      std::fabs(current[other] - m_previous[other]) > m_tolUV ||
+      QvFailed(m_surface.IsSingularity(current, m_how.tolerance, isAlongU, isPole)) || !isPole ||
+      isAlongU != (axis == 0)) {
     return false;
   }
   const bool sameSense = m_how.loop.OrientationWithSurface() == QvSense::kSame;
-  const double difference = std::fabs(sameSense ? step - period / 2.0 : step + period / 2.0) * 2.0;
-  overMaximum = !sameSense;
-  return difference < m_tolerance && difference < 0.01 * period;
+  forward = ((side > 0.0) == (axis == 0)) == sameSense;
+  return true;
+}
+
+// Whether the way to the present point leads over the seam: the shorter one, but about a pole.
+bool STess3dGapsAndSenseLoop::IsOverSeam(int axis, const QvgVector2d& current,
+                                         const QvgVector2d* next, bool& overMaximum) const {
+  const double period = m_bounds.Diagonal()[axis], step = current[axis] - m_previous[axis];
+  if (next && IsAboutPole(axis, current, *next, overMaximum)) {
+    return overMaximum ? step < 0.0 : step > 0.0;
+  }
+  overMaximum = std::fabs(step + period) < std::fabs(step);
+  return overMaximum || std::fabs(step - period) < std::fabs(step);
 }
 
 // The next seam on the way to the present point, of those that are not done.
-bool STess3dGapsAndSenseLoop::FindCrossing(const QvgVector2d& current, bool atVertex,
-                                           const double* chordHeight, bool isDone[2],
+bool STess3dGapsAndSenseLoop::FindCrossing(const QvgVector2d& current,
+                                           const QvgVector2d* next, const double* chordHeight,
+                                           bool isDone[2],
                                            SeamCrossing& crossing) {
   bool found = false;
   for (int axis = 0; axis < 2; ++axis) {
     SeamCrossing other;
     other.axis = axis;
-    if (isDone[axis] || !IsOverSeam(axis, current, atVertex, other.overMaximum)) continue;
+    if (isDone[axis] || !IsOverSeam(axis, current, next, other.overMaximum)) continue;
     m_seamCrossed = true;
     if (QvFailed(stFindPointOnSeam(m_surface, m_bounds, m_closed, m_previous, current, chordHeight,
                                    other)) ||
@@ -206,7 +220,7 @@ void STess3dGapsAndSenseLoop::SecondPassMakeStripe(Points& points, bool isLast, 
 void STess3dGapsAndSenseLoop::CloseOverSeam(QvStripe& full) {
   Points closing;
   closing.Add(m_first);
-  FirstPassFindSeamPointsToAdd(closing, 0, nullptr);
+  FirstPassFindSeamPointsToAdd(closing, 0, m_second, nullptr);
   if (closing.GetSize() < 2) return;
   for (QvTessellatedPoint& point : closing) point.AddToStripe(full, m_first.IndexInPool());
 }

@@ -24,9 +24,13 @@ class STess3dGapsAndSenseLoop {
  private:
   using Points = QvTStructArray<QvTessellatedPoint>;
 
-  void FirstPassFindSeamPointsToAdd(Points& points, unsigned int index, const double* chordHeight);
-  bool IsOverSeam(int axis, const QvgVector2d& current, bool atVertex, bool& overMaximum) const;
-  bool FindCrossing(const QvgVector2d& current, bool atVertex, const double* chordHeight,
+  void FirstPassFindSeamPointsToAdd(Points& points, unsigned int index, const QvgVector2d& second,
+                                    const double* chordHeight);
+  bool IsAboutPole(int axis, const QvgVector2d& current, const QvgVector2d& next,
+                   bool& forward) const;
+  bool IsOverSeam(int axis, const QvgVector2d& current, const QvgVector2d* next,
+                  bool& overMaximum) const;
+  bool FindCrossing(const QvgVector2d& current, const QvgVector2d* next, const double* chordHeight,
                     bool isDone[2], SeamCrossing& crossing);
   void ClampOrInsertSeamPoints(const SeamCrossing& crossing, Points& points, unsigned int& index);
   enum_QvStatus PointAt(const QvgVector2d& uv, QvgVector3d& point) const;
@@ -47,6 +51,7 @@ class STess3dGapsAndSenseLoop {
   double m_tolUV;           // how far apart two searches may find one place
   QvgVector2d m_previous;   // the place of the point before the present one
   QvTessellatedPoint m_first;
+  QvgVector2d m_second;     // the place of the loop's second point
   QvgVector2d m_end;        // the place of the last coedge's last point
   int m_lastIndex = -1;     // in the pool, of the last point; -1 before the first one
   bool m_seamCrossed = false;
