@@ -9,6 +9,7 @@
 
 void stInsertLoopSegments(FaceMesh& face) {
   face.mesh.snapCollinearVertices = true;
+  face.mesh.vertexTolerance = 2.0 * face.record.MaxVertexTol();
   QvPoolOfPoints& pool = *face.record.PoolOfPoints();
   const auto insert = [&](int from, int to) {
     stInsertSegmentByNumbers(face.mesh, from, to, pool);

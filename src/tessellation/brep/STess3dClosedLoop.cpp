@@ -137,7 +137,8 @@ enum_QvStatus STess3dClosedLoop::ThirdPassMakeStripes(QvArrayOfStripes& stripes)
     STmpStripe& made = m_tmpStripes[i];
     QvPtr<QvStripe> stripe;
     QV_RETURN_IF_FAILED(joiner.Add(made.points, i + 1 == m_coEdges.GetSize(),
-                                   stVertexTolerance(coEdge, m_how.tolerance), stripe));
+                                   stVertexTolerance(coEdge, std::max(m_how.tolerance, m_tolerance)),
+                                   stripe));
     if (made.addToEdgeMap) {
       if (made.reversed) std::reverse(made.points.begin(), made.points.end());
       map.AddEntry(coEdge.Edge().Value(), made.points, stripe, &m_seams.surface);

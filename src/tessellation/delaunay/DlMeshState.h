@@ -275,6 +275,8 @@ class DlMeshState {
 
   /// Whether a vertex that a segment runs through moves onto the segment's straight line in space.
   bool snapCollinearVertices = false;
+  /// Segments that cross so near to the end of one, in space, meet there.
+  double vertexTolerance = 0.0;
   /// Segments crossed each other, or leave a vertex in an order that no boundary has.
   bool boundaryTangled = false;
   unsigned int currentSegmentStart = 0;

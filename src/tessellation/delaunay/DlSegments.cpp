@@ -8,11 +8,12 @@
 #include "tessellation/delaunay/DlPredicates.h"
 
 static unsigned int stAddPoint(DlMeshState& mesh, const QvgVector2d& uv, const QvgVector3d& point,
-                               QvPoolOfPoints& pool) {
+                               QvPoolOfPoints& pool, const DlVertex* end = nullptr) {
   if (mesh.VertexCount() / 16 > kMaxCrossingVertices / 16 + mesh.inputVertexCount) {
     throw QvDelaunayException();
   }
-  return mesh.AddVertex(uv, point, pool.Add(point));
+  return end ? mesh.AddVertex(uv, QvgVector3d(end->point3d), int(end->pointIndex))
+             : mesh.AddVertex(uv, point, pool.Add(point));
 }
 
 namespace {
@@ -115,6 +116,17 @@ static void stSnapToSegmentChord(DlMeshState& mesh, unsigned int vertex, QvPoolO
   }
 }
 
+// The end of a segment that is as good as the point where it crosses another one.  Two edges may miss
+// their common vertex by its tolerance and cross beside it; the neighbours know only the vertex.
+static const DlVertex* stFindEndAt(const DlMeshState& mesh, const QvgVector3d& point,
+                                   std::initializer_list<unsigned int> ends) {
+  for (const unsigned int end : ends) {
+    const DlVertex& vertex = mesh.Vertex(end);
+    if (vertex.point3d.Distance(point) <= mesh.vertexTolerance) return &vertex;
+  }
+  return nullptr;
+}
+
 // Where the segment from the triangle's apex to the target crosses the subsegment on the triangle's
 // edge, both get a vertex.  The triangle is then seen from there to the old apex.
 static void stSplitAtCrossing(DlMeshState& mesh, DlOrientedTriangle& t, DlOrientedSubseg crossed,
@@ -129,8 +141,11 @@ static void stSplitAtCrossing(DlMeshState& mesh, DlOrientedTriangle& t, DlOrient
 
   const QvgVector3d from = mesh.Vertex(origin.Vertex()).point3d;
   const QvgVector3d to = mesh.Vertex(destination.Vertex()).point3d;
-  const unsigned int vertex =
-      stAddPoint(mesh, mesh.Wrapped(a + split * edge), from + split * (to - from), pool);
+  const QvgVector3d point = from + split * (to - from);
+  const unsigned int vertex = stAddPoint(
+      mesh, mesh.Wrapped(a + split * edge), point, pool,
+      stFindEndAt(mesh, point, {origin.Vertex(), destination.Vertex(), mesh.currentSegmentStart,
+                                mesh.currentSegmentEnd}));
   mesh.boundaryTangled = true;
   if (stInsertVertex(mesh, vertex, t, &crossed) != DlInsertion::kInserted) {
     throw QvDelaunayException();
