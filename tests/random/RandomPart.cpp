@@ -34,6 +34,7 @@
 #include <Geom_BSplineCurve.hxx>
 #include <Geom_Plane.hxx>
 #include <Geom_RectangularTrimmedSurface.hxx>
+#include <ShapeAnalysis_ShapeTolerance.hxx>
 #include <Standard_Failure.hxx>
 #include <TColgp_Array1OfPnt.hxx>
 #include <TopExp.hxx>
@@ -430,6 +431,9 @@ void RandomPart::Judge(Random& random) {
   const gp_Pnt low = box.CornerMin(), high = box.CornerMax();
   truth.box = QvgBoundingBox({low.X(), low.Y(), low.Z()}, {high.X(), high.Y(), high.Z()});
   truth.kind = "solid";
+  // Some fillets leave their faces by far; no file tells of such a body.
+  ShapeAnalysis_ShapeTolerance tolerance;
+  Require(tolerance.Tolerance(shape, /*largest=*/1) < 2e-4 * size, "not precise");
 
   GProp_GProps volume;
   BRepGProp::VolumeProperties(shape, volume);
@@ -506,7 +510,7 @@ std::string RandomPart::Loss() const {
   BodyTruth seen = truth;
   seen.area *= factor * factor;
   seen.curvedArea *= factor * factor;
-  seen.curvedArea += 0.001 * seen.area;  // flat faces far from the origin are rounded too
+  seen.curvedArea += 0.01 * seen.area;  // flat faces are rounded too, and have tolerances
   seen.volume *= factor * factor * factor;
   seen.centre = (seen.centre - middle) * factor;
   for (BodyTruth::Point& point : seen.points) point.position = (point.position - middle) * factor;
