@@ -2,8 +2,15 @@
 // each beside OpenCASCADE on the same surface.
 #include <benchmark/benchmark.h>
 
+#include <Adaptor3d_CurveOnSurface.hxx>
 #include <ElSLib.hxx>
+#include <Geom2dAdaptor_Curve.hxx>
+#include <Geom2d_Circle.hxx>
+#include <Geom2d_Line.hxx>
+#include <GeomAPI.hxx>
 #include <GeomAPI_ProjectPointOnSurf.hxx>
+#include <GeomAdaptor_Surface.hxx>
+#include <Geom_BSplineSurface.hxx>
 #include <Geom_ConicalSurface.hxx>
 #include <Geom_CylindricalSurface.hxx>
 #include <Geom_SurfaceOfLinearExtrusion.hxx>
@@ -12,8 +19,10 @@
 #include <gp_Sphere.hxx>
 
 #include "bench/InTurns.h"
+#include "geometry/analytic/QvgCircle.h"
 #include "geometry/analytic/QvgCone.h"
 #include "geometry/analytic/QvgCylinder.h"
+#include "geometry/analytic/QvgLine.h"
 #include "geometry/analytic/QvgPlane.h"
 #include "geometry/analytic/QvgSphere.h"
 #include "geometry/analytic/QvgSurfOfExtrusion.h"
@@ -21,8 +30,10 @@
 #include "geometry/analytic/QvgTorus.h"
 #include "geometry/blends/QvgRuledSurface.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
+#include "geometry/nurbs/QvgBSplineSurface.h"
 #include "geometry/shape/QvgDerivatives.h"
 #include "geometry/shape/QvgProjectedPoint.h"
+#include "geometry/solvers/QvgSatCrvOnSurf.h"
 
 static const QvgAxis2Placement kPlace({1, 2, 3}, {0, 0.6, 0.8}, {1, 0, 0});
 constexpr double kRadius = 5;
@@ -257,3 +268,92 @@ static void BM_EvaluateRuledBesideCurves(benchmark::State& state) {
   state.counters["sum"] = sum.x / sums.x;
 }
 BENCHMARK(BM_EvaluateRuledBesideCurves);
+
+// ---- Curves on surfaces ------------------------------------------------------------------------
+
+// A point with two derivatives of a curve that is drawn on a surface, beside the exact kernel's.
+// `x_parts` compares it with the curve's and the surface's own.
+static void EvaluateOnSurface(benchmark::State& state, const QvPtr<QvgCurve>& curve,
+                              const QvPtr<QvgSurface>& surface, const Handle(Geom2d_Curve) & sameCurve,
+                              const Handle(Geom_Surface) & sameSurface) {
+  QvPtr<QvgSatCrvOnSurf> drawn;
+  QvgSatCrvOnSurf::CreateSimple(surface, curve, QvOut(drawn));
+  const Adaptor3d_CurveOnSurface same(new Geom2dAdaptor_Curve(sameCurve),
+                                      new GeomAdaptor_Surface(sameSurface));
+  const auto evaluate = [](const QvgCurve& any) {
+    QvgVector3d at[3], sum;
+    for (int i = 0; i < kPoints; ++i) {
+      any.Evaluate(i * 0.001, 2, 1e-9, /*onExtension=*/false, at);
+      sum += at[0] + at[1] + at[2];
+    }
+    return sum.x;
+  };
+  double parts = HUGE_VAL, sum = 0, others = 0;
+  InTurns(
+      state, [&] { sum = evaluate(*drawn); },
+      [&] {
+        gp_Pnt p;
+        gp_Vec d1, d2;
+        others = 0;
+        for (int i = 0; i < kPoints; ++i) {
+          same.D2(i * 0.001, p, d1, d2);
+          others += p.X() + d1.X() + d2.X();
+        }
+      });
+  double own = HUGE_VAL;
+  for (int i = 0; i < 100; ++i) {
+    own = std::min(own, Seconds([&] { evaluate(*drawn); }));
+    parts = std::min(parts, Seconds([&] {
+      QvgVector3d at[3], d[9], total;
+      for (int k = 0; k < kPoints; ++k) {
+        curve->Evaluate(k * 0.001, 2, 1e-9, /*onExtension=*/false, at);
+        surface->Evaluate({at[0].x, at[0].y}, 2, 1e-9, /*onExtension=*/false, d);
+        total += at[1] + d[8];
+      }
+      benchmark::DoNotOptimize(total);
+    }));
+  }
+  state.counters["x_parts"] = own / parts;
+  state.counters["sum"] = sum / others;
+}
+
+static void BM_LineOnCylinder(benchmark::State& state) {
+  EvaluateOnSurface(state, new QvgLine({0.2, 0.3, 0}, {0.8, 0.6, 0}, {0, 3}, 2), MakeCylinder(),
+                    new Geom2d_Line({0.2, 0.3}, {0.8, 0.6}),
+                    new Geom_CylindricalSurface(kPlace.Ax2(), kRadius));
+}
+BENCHMARK(BM_LineOnCylinder);
+
+static void BM_CircleOnTorus(benchmark::State& state) {
+  QvPtr<QvgCircle> circle;
+  QvgCircle::CreateRad({{1.5, 1.5, 0}, {0, 0, 1}, {1, 0, 0}}, 1.2, QvOut(circle));
+  circle->ConvertTo2D();
+  QvPtr<QvgTorus> torus;
+  QvgTorus::CreateRad(kPlace, kRadius, 1, QvOut(torus));
+  EvaluateOnSurface(state, circle, torus, new Geom2d_Circle(gp_Ax2d({1.5, 1.5}, {1, 0}), 1.2),
+                    new Geom_ToroidalSurface(kPlace.Ax2(), kRadius, 1));
+}
+BENCHMARK(BM_CircleOnTorus);
+
+// As modellers store the edges of free forms.
+static void BM_SplineOnSpline(benchmark::State& state) {
+  QvTStructArray<QvgVector3d> poles, net;
+  QvTArray<double> knots;
+  QvTArray<unsigned int> mults;
+  for (int i = 0; i < 8; ++i) {
+    poles.Add({0.1 + i * 0.1, 0.5 + i % 2 * 0.3, 0});
+    for (int k = 0; k < 8; ++k) net.Add({i * 1.0, k * 1.0, std::sin(i * 0.9) * std::cos(k)});
+  }
+  for (int i = 0; i <= 5; ++i) {
+    knots.Add(i / 5.0);
+    mults.Add(i % 5 == 0 ? 4 : 1);
+  }
+  QvPtr<QvgBSplineCurve> curve;
+  QvgBSplineCurve::Create(poles, nullptr, knots, mults, 3, 2, nullptr, QvOut(curve));
+  QvPtr<QvgBSplineSurface> surface;
+  QvgBSplineSurface::Create(net, nullptr, knots, knots, mults, mults, 3, 3, nullptr, nullptr,
+                            QvOut(surface));
+  EvaluateOnSurface(state, curve, surface, GeomAPI::To2d(curve->GetOccCurve(), gp_Pln()),
+                    surface->GetOccSurface());
+}
+BENCHMARK(BM_SplineOnSpline);
