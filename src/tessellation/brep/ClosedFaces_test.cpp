@@ -5,6 +5,7 @@
 #include <random>
 
 #include "geometry/analytic/QvgCircle.h"
+#include "geometry/analytic/QvgCone.h"
 #include "geometry/analytic/QvgCylinder.h"
 #include "geometry/analytic/QvgPlane.h"
 #include "geometry/analytic/QvgSphere.h"
@@ -289,24 +290,31 @@ TEST(ClosedFaces, HolesLieAnywhere) {
   }
 }
 
-// Above 100 loops a cylinder has vertices everywhere.  Triangles that join holes far apart would bar
-// the way of the outlines between them, which are then cut again and again.
-TEST(ClosedFaces, APipeFullOfHolesHasFewTriangles) {
+// Triangles that join holes far apart would bar the way of the outlines between them, which are then
+// cut again and again, until the face is given up.
+TEST(ClosedFaces, PipesFullOfHolesHaveFewTriangles) {
   constexpr int kHoles = 500;
   constexpr double kHeight = 3.0 * kHoles;
   QvPtr<QvgCylinder> cylinder;
   ASSERT_EQ(kStatusOk, QvgCylinder::CreateRad(QvgAxis2Placement(), 1.0, QvOut(cylinder)));
-  RingedBody body;
-  std::vector<RingedBody::Side> sides = {{body.AddCircle({0, 0, 0}, 1.0, 0.0), true},
-                                         {body.AddCircle({0, 0, kHeight}, 1.0, 0.0), false}};
-  for (int i = 0; i < kHoles; ++i) {
-    sides.push_back({body.AddOutline(*cylinder, {kPi, 3.0 * i + 1.5}, {2.0, 1.0}), false});
+  QvPtr<QvgCone> cone;
+  ASSERT_EQ(kStatusOk, QvgCone::CreateRad(QvgAxis2Placement(), 1.0, 1e-5, /*insideOut=*/false,
+                                          QvOut(cone)));
+  for (const QvPtr<QvgSurface>& surface : {QvPtr<QvgSurface>(cylinder), QvPtr<QvgSurface>(cone)}) {
+    QvgVector3d top;
+    ASSERT_EQ(kStatusOk, surface->EvaluatePoint({0, kHeight}, top));
+    RingedBody body;
+    std::vector<RingedBody::Side> sides = {{body.AddCircle({0, 0, 0}, 1.0, 0.0), true},
+                                           {body.AddCircle({0, 0, kHeight}, top.x, 0.0), false}};
+    for (int i = 0; i < kHoles; ++i) {
+      sides.push_back({body.AddOutline(*surface, {kPi, 3.0 * i + 1.5}, {2.0, 1.0}), false});
+    }
+    body.AddFace(surface, sides);
+    const MeshedBody mesh(*body.Make(), MeshSettings(0.02));
+    EXPECT_EQ(0, mesh.failures);
+    EXPECT_NEAR(2.0 * kPi * kHeight - 2.0 * kPi * kHoles, mesh.Area(), 0.01 * kPi * kHeight);
+    EXPECT_LT(mesh.triangles.size(), 100u * kHoles);
   }
-  body.AddFace(cylinder, sides);
-  const MeshedBody mesh(*body.Make(), MeshSettings(0.02));
-  EXPECT_EQ(0, mesh.failures);
-  EXPECT_NEAR(2.0 * kPi * kHeight - 2.0 * kPi * kHoles, mesh.Area(), 0.01 * kPi * kHeight);
-  EXPECT_LT(mesh.triangles.size(), 100u * kHoles);
 }
 
 // Where contexts don't promise the outer loop first, bodies with seam edges look the same.

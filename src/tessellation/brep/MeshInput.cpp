@@ -30,6 +30,7 @@ class ParameterRange {
     const double extent = m_max - m_min;
     return extent > Farthest() * 0x1p-21 ? extent : 0.0;
   }
+  double Middle() const { return m_middle; }
   double Farthest() const { return std::max(std::fabs(m_min), std::fabs(m_max)); }
 
  private:
@@ -53,18 +54,17 @@ static double stParameterRatio(double du, double dv, unsigned int innerU, unsign
   return (dv / std::max(innerV, 1u)) / (du / std::max(innerU, 1u));
 }
 
-// The same for a cylinder that is full of holes.  It bends only round its axis, so that triangles do
-// well to lie along it.  Much longer ones would join holes at its two ends, and bar the way of all
-// outlines between them.
-static double stParameterRatioOfCylinder(const QvgSurface& surface, const QvgVector2d& uv,
-                                         bool turnsAlongU) {
-  constexpr double kLongerAlongAxis = 10.0;
+// Where a surface is straight one way, triangles do well to lie along it.  In a face with many holes
+// very long ones would join holes far apart, though, and bar the way of all outlines between them,
+// which are then cut again and again.
+static double stLimitedRatio(double ratio, const QvgSurface& surface, const QvgVector2d& uv) {
+  constexpr double kLongest = 10.0;  // times as long as wide, in space
   QvgVector3d d[QvgDerivatives::Count(1, 1)];
-  if (QvFailed(surface.Evaluate(uv, 1, QvgMath::TolEvalPt(), /*onExtension=*/true, d))) return 1.0;
+  if (QvFailed(surface.Evaluate(uv, 1, QvgMath::TolEvalPt(), /*onExtension=*/true, d))) return ratio;
   const double inSpace =
       d[QvgDerivatives::Index(1, 0, 1)].length() / d[QvgDerivatives::Index(0, 1, 1)].length();
-  if (!(inSpace > 0.0 && std::isfinite(inSpace))) return 1.0;
-  return turnsAlongU ? inSpace * kLongerAlongAxis : inSpace / kLongerAlongAxis;
+  if (!(inSpace > 0.0 && std::isfinite(inSpace))) return ratio;
+  return std::min(std::max(ratio, inSpace / kLongest), inSpace * kLongest);
 }
 
 MeshScales stComputeParameterScales(const QvgSurface& surface, const FaceDomain& domain,
@@ -84,12 +84,13 @@ MeshScales stComputeParameterScales(const QvgSurface& surface, const FaceDomain&
   const unsigned int innerU = record.GetInnerPointsAlongU();
   const unsigned int innerV = record.GetInnerPointsAlongV();
 
-  constexpr unsigned int kUnknown = 65535;
+  constexpr unsigned int kFewLoops = 100;
   MeshScales scales;
-  if (innerU == kUnknown || innerV == kUnknown) {
-    scales.u = stParameterRatioOfCylinder(surface, domain.domain.Center(), innerU == kUnknown);
-  } else if (!surface.IsKindOf(kTypeGeomSphere)) {
+  if (!surface.IsKindOf(kTypeGeomSphere)) {
     scales.u = stParameterRatio(du, dv, innerU, innerV);
+    if (record.Loops().Size() > kFewLoops && !surface.IsKindOf(kTypeGeomPlane)) {
+      scales.u = stLimitedRatio(scales.u, surface, {u.Middle(), v.Middle()});
+    }
   }
   if (scales.u > 100.0 || scales.u < 0.01) {
     const double half = std::log10(scales.u) / 2;
