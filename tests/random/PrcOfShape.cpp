@@ -34,6 +34,8 @@
 #include <map>
 #include <stdexcept>
 
+#include "tests/support/PrcCompact.h"
+
 namespace PrcOfShape {
 
 namespace {
@@ -385,8 +387,130 @@ class BodyMaker {
   std::map<TopoDS_Shape, Ptr, Less> m_vertices, m_edges, m_firstOnEdge;
 };
 
+// ---- Compact bodies ----------------------------------------------------------------------------
+
+class CompactMaker {
+ public:
+  static std::vector<PrcCompact::Face> Faces(const TopoDS_Shape& shape) {
+    std::vector<PrcCompact::Face> faces;
+    for (TopExp_Explorer at(shape, TopAbs_FACE); at.More(); at.Next()) {
+      faces.push_back(FaceOf(TopoDS::Face(at.Current())));
+    }
+    return faces;
+  }
+
+ private:
+  using Loop = std::vector<PrcCompact::Edge>;
+
+  static void Require(bool condition) {
+    if (!condition) throw std::invalid_argument("not for the compact form");
+  }
+
+  static PrcCompact::Edge EdgeOf(const TopoDS_Edge& edge) {
+    Require(!BRep_Tool::Degenerated(edge));
+    const auto point = [](const TopoDS_Vertex& vertex) {
+      return PointOf(BRep_Tool::Pnt(vertex).XYZ());
+    };
+    const TopoDS_Vertex start = TopExp::FirstVertex(edge, /*CumOri=*/true);
+    const TopoDS_Vertex end = TopExp::LastVertex(edge, /*CumOri=*/true);
+    double first = 0, last = 0;
+    const Handle(Geom_Curve) curve = BRep_Tool::Curve(edge, first, last);
+    PrcCompact::Edge made = {point(start), point(end)};
+    if (curve->IsKind(STANDARD_TYPE(Geom_Line))) return made;
+    const auto circle = Handle(Geom_Circle)::DownCast(curve);
+    Require(!circle.IsNull());
+    if (!start.IsSame(end)) {
+      made.curve = PrcCompact::ArcThrough(PointOf(circle->Value((first + last) / 2).XYZ()));
+      return made;
+    }
+    // The edge runs counterclockwise about its axis, which is stored on the grid of the points: a
+    // long one is precise.
+    const double length =
+        edge.Orientation() == TopAbs_FORWARD ? circle->Radius() : -circle->Radius();
+    made.curve = PrcCompact::Circle(PointOf(circle->Location().XYZ()),
+                                    PointOf(circle->Axis().Direction().XYZ() * length));
+    return made;
+  }
+
+  // A loop that runs the other way.
+  static void Turn(Loop& loop) {
+    std::reverse(loop.begin(), loop.end());
+    for (PrcCompact::Edge& edge : loop) {
+      std::swap(edge.start, edge.end);
+      for (double& part : edge.curve.axis) part = -part;
+    }
+  }
+
+  static PrcCompact::Face FaceOf(const TopoDS_Face& given) {
+    const TopoDS_Face face = TopoDS::Face(given.Oriented(TopAbs_FORWARD));
+    const bool isReversed = given.Orientation() == TopAbs_REVERSED;
+    const auto surface = Handle(Geom_ElementarySurface)::DownCast(Basis(BRep_Tool::Surface(face)));
+    Require(!surface.IsNull());
+    PrcCompact::Face made = {PrcCompact::kPlane, {}};
+    if (surface->IsKind(STANDARD_TYPE(Geom_Plane))) {
+      gp_Dir normal = surface->Position().Direction();
+      if (!surface->Position().Direct()) normal.Reverse();
+      if (isReversed) normal.Reverse();
+      made.normal = PointOf(normal.XYZ());
+      for (TopExp_Explorer at(face, TopAbs_WIRE); at.More(); at.Next()) {
+        Loop loop;
+        for (BRepTools_WireExplorer edge(TopoDS::Wire(at.Current()), face); edge.More();
+             edge.Next()) {
+          loop.push_back(EdgeOf(edge.Current()));
+        }
+        if (isReversed) Turn(loop);
+        const bool isOuter = at.Current().IsSame(BRepTools::OuterWire(face));
+        made.loops.insert(isOuter ? made.loops.begin() : made.loops.end(), loop);
+      }
+      return made;
+    }
+    made.kind = surface->IsKind(STANDARD_TYPE(Geom_CylindricalSurface)) ? PrcCompact::kCylinderPatch
+                : surface->IsKind(STANDARD_TYPE(Geom_ConicalSurface))   ? PrcCompact::kConePatch
+                : surface->IsKind(STANDARD_TYPE(Geom_SphericalSurface)) ? PrcCompact::kSpherePatch
+                                                                        : PrcCompact::kTorusPatch;
+    // In a left-handed frame the parameters see the surface from inside.
+    const bool isInside = !surface->Position().Direct();
+    made.isTurned = isReversed != isInside;
+    made.loops = {Sides(face)};
+    if (isInside) {
+      Turn(made.loops[0]);
+      std::rotate(made.loops[0].begin(), made.loops[0].end() - 1, made.loops[0].end());
+    }
+    return made;
+  }
+
+  // The four edges of a face between lines of its surface.  The first one turns about the axis.
+  static Loop Sides(const TopoDS_Face& face) {
+    Loop loop;
+    std::vector<bool> isTurning;
+    const auto isSame = [](double a, double b) {
+      return std::fabs(a - b) < 1e-9 * (1 + std::fabs(a));
+    };
+    for (BRepTools_WireExplorer edge(BRepTools::OuterWire(face), face); edge.More(); edge.Next()) {
+      double first = 0, last = 0;
+      const Handle(Geom2d_Curve) curve =
+          BRep_Tool::CurveOnSurface(edge.Current(), face, first, last);
+      const gp_Pnt2d a = curve->Value(first), b = curve->Value(last);
+      const gp_Pnt2d middle = curve->Value((first + last) / 2);
+      const bool isAlongU = isSame(a.Y(), b.Y()) && isSame(a.Y(), middle.Y());
+      Require(isAlongU || (isSame(a.X(), b.X()) && isSame(a.X(), middle.X())));
+      isTurning.push_back(isAlongU);
+      loop.push_back(EdgeOf(edge.Current()));
+    }
+    int wires = 0;
+    for (TopExp_Explorer at(face, TopAbs_WIRE); at.More(); at.Next()) ++wires;
+    Require(wires == 1 && loop.size() == 4 && isTurning[0] != isTurning[1] &&
+            isTurning[0] == isTurning[2] && isTurning[1] == isTurning[3]);
+    if (!isTurning[0]) std::rotate(loop.begin(), loop.begin() + 1, loop.end());
+    return loop;
+  }
+};
+
 }  // namespace
 
-PrcExact::Ptr Body(const TopoDS_Shape& shape, Way way) { return BodyMaker(way).Make(shape); }
+PrcExact::Ptr Body(const TopoDS_Shape& shape, Way way, double tolerance) {
+  return way == kCompact ? PrcCompact::Body(CompactMaker::Faces(shape), tolerance)
+                         : BodyMaker(way).Make(shape);
+}
 
 }  // namespace PrcOfShape

@@ -47,8 +47,10 @@
 #include <TopoDS_Vertex.hxx>
 #include <TopoDS_Wire.hxx>
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <cstdio>
+#include <map>
 #include <stdexcept>
 
 #include "tests/support/ImportedScene.h"
@@ -416,12 +418,30 @@ RandomPart::RandomPart(unsigned seed) {
     shape = Moved(ShapeMaker(random, kind).Make(), random);
     CheckIsSolid(shape);
     Judge(random);
-    file = PrcExact::FileOf({PrcOfShape::Body(shape, way)}, 8137, 1e-6 * size);
+    WriteFile(seed);
   } catch (const std::exception& error) {
     fault = error.what();
   } catch (const Standard_Failure& error) {
     fault = std::string(error.DynamicType()->Name()) + ' ' + error.GetMessageString();
   }
+}
+
+// Every second one in the compact form, where that has the kinds.
+void RandomPart::WriteFile(unsigned seed) {
+  const double tolerance = 1e-6 * size;
+  const auto write = [&] {
+    file = PrcExact::FileOf({PrcOfShape::Body(shape, way, tolerance)}, 8137, tolerance);
+  };
+  if (seed % 2 == 0) {
+    const PrcOfShape::Way plain = way;
+    try {
+      way = PrcOfShape::kCompact;
+      return write();
+    } catch (const std::invalid_argument&) {
+      way = plain;
+    }
+  }
+  write();
 }
 
 void RandomPart::Judge(Random& random) {
@@ -488,6 +508,38 @@ static std::string TextOf(const QvgVector3d& p) {
   return text;
 }
 
+namespace {
+
+// Points that only rounding keeps apart are one: nobody sees a gap of a millionth.
+class NearPoints {
+ public:
+  QvgVector3d Find(const QvgVector3d& p) {
+    constexpr double kNear = 1e-5;
+    for (const double x : {p.x - kNear, p.x + kNear}) {
+      for (const double y : {p.y - kNear, p.y + kNear}) {
+        for (const double z : {p.z - kNear, p.z + kNear}) {
+          for (const QvgVector3d& known : m_cells[CellOf({x, y, z})]) {
+            if (known.Distance(p) <= kNear) return known;
+          }
+        }
+      }
+    }
+    m_cells[CellOf(p)].push_back(p);
+    return p;
+  }
+
+ private:
+  using Cell = std::array<long, 3>;
+  static Cell CellOf(const QvgVector3d& p) {
+    const auto at = [](double x) { return std::lround(100 * x); };
+    return {at(p.x), at(p.y), at(p.z)};
+  }
+
+  std::map<Cell, std::vector<QvgVector3d>> m_cells;
+};
+
+}  // namespace
+
 std::string RandomPart::Loss() const {
   const ImportedScene scene(file);
   // Looked at as if it were 10 large and stood at the origin, in steps of the scene's own
@@ -495,12 +547,13 @@ std::string RandomPart::Loss() const {
   const QvgVector3d middle = (truth.box.Min() + truth.box.Max()) * 0.5;
   const double factor = 10 / size;
   Triangles triangles;
+  NearPoints points;
   for (const headless::Mesh* mesh : scene.Meshes()) {
     for (int i = 0; i < mesh->faceCount; ++i) {
       std::array<QvgVector3d, 3> triangle;
       for (int corner = 0; corner < 3; ++corner) {
         const plain::POINT3D& p = mesh->vertices[mesh->faces[i].points[corner]];
-        triangle[corner] = (QvgVector3d(p.x, p.y, p.z) - middle) * factor;
+        triangle[corner] = points.Find((QvgVector3d(p.x, p.y, p.z) - middle) * factor);
       }
       triangles.push_back(triangle);
     }

@@ -32,6 +32,7 @@ struct RandomPart {
   std::string Loss() const;
 
  private:
+  void WriteFile(unsigned seed);
   void Judge(class Random& random);
   void AddPoints(const class TopoDS_Face& face, int number, const std::string& name,
                  class Random& random);

@@ -15,6 +15,12 @@ TEST(RandomPart, OpensWhole) {
       {"lines that lead to a tip, without UV curves", 1400},
       {"planes beyond the bounds that stand for none", 1772},
       {"UV curves that miss their common vertex", 1531},
+      {"a profile that is small for its parameters, turned all round", 12381},
+      {"a bent strip that is straight across", 10422},
+      {"an edge far shorter than the tolerance of places", 11099},
+      {"a cone's face round its tip, for more than half a turn", 11051},
+      {"a vertex with two places on a face", 11717},
+      {"a torus in the compact form", 210},
   };
   for (const auto& part : parts) {
     SCOPED_TRACE(part.what);

@@ -31,7 +31,7 @@ struct Options {
   std::string file;
 };
 
-const char* const kWays[] = {"seams", "rings", "bare"};
+const char* const kWays[] = {"seams", "rings", "bare", "compact"};
 
 // One line: "kind/way: what is lost", "- why there is no part", or "" for a part that is whole.
 std::string ReportOf(unsigned seed) {
@@ -94,6 +94,10 @@ class Runs {
       report = WTERMSIG(status) == SIGXCPU ? "takes too long" : strsignal(WTERMSIG(status));
     }
     m_reports[run.seed] = report;
+    if (!report.empty() && report[0] != '-') {
+      std::printf("%u %s\n", run.seed, report.c_str());
+      std::fflush(stdout);
+    }
   }
 
   const Options& m_options;
@@ -120,7 +124,6 @@ int PrintTable(const std::map<unsigned, std::string>& reports) {
     } else if (report[0] == '-') {
       skipped[report.substr(2, 70)].push_back(seed);
     } else {
-      std::printf("%u %s\n", seed, report.c_str());
       kinds[KindOf(report)].push_back(seed);
     }
   }

@@ -86,7 +86,7 @@ class BodyWriter {
       out.Bit((*face.normal)[2] >= 0);
     }
     if (face.kind == kTorusPatch) out.Bit(true);
-    out.Bit(true);  // outside is where the surface's normal points
+    out.Bit(!face.isTurned);
     if (face.spline) return WriteSplinePatch(out, face);
     if (m_isPatch) return WritePatch(out, face);
     out.Bit(!face.loops.empty());

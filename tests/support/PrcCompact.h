@@ -44,6 +44,7 @@ struct Face {
   std::vector<std::vector<Edge>> loops;
   std::optional<PrcPoint> normal = {};  // of a plane, of length 1
   std::optional<Spline> spline = {};
+  bool isTurned = false;  // the outside is where the surface's normal does not point
 
   bool HasFourSides() const { return kind < 8; }
 };
