@@ -36,6 +36,7 @@ static HostPtr<e3_MESH> stTurnedCopy(e3_MESH& mesh) {
     copy->SetSmoothAngle(-1);
     copy->SetSmoothAngle(angle);
   }
+  copy->box = mesh.box;  // one that was given stays
   copy->Refresh(0);
   return copy;
 }
