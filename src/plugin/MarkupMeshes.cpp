@@ -145,7 +145,7 @@ struct Sketch {
   }
 };
 
-void s_FinishMarkupMesh(e3_MESH& mesh) {
+void FinishMarkupMesh(e3_MESH& mesh) {
   for (const int code : {1, 1201, 1203, 0, 1202, 2}) mesh.Update(code);
   mesh.SetDoubleSide(true);
   mesh.UpdateBox();
@@ -192,7 +192,7 @@ MarkupMeshes MarkupDrawing::Draw() {
   const bool turns = !m_meshes.sprites.empty();
   m_meshes.mesh = m_still.CreateMesh(m_unit, turns ? nullptr : std::move(m_meshes.leaders));
   for (e3_MESH* mesh : {m_meshes.mesh.get(), m_meshes.leaders.get()}) {
-    if (mesh) s_FinishMarkupMesh(*mesh);
+    if (mesh) FinishMarkupMesh(*mesh);
   }
   return std::move(m_meshes);
 }
@@ -257,7 +257,7 @@ void MarkupDrawing::EndSprite(bool keepsSize) {
   HostPtr<e3_MESH> mesh = m_sprite->CreateMesh(m_unit);
   m_sprite.reset();
   if (!mesh) return;
-  s_FinishMarkupMesh(*mesh);
+  FinishMarkupMesh(*mesh);
   if (m_meshes.sprites.empty()) {
     // The leaders take the place of what was drawn up to here.
     if (!m_meshes.leaders) m_meshes.leaders = m_still.strokes.CreateMesh();

@@ -19,6 +19,7 @@
 #include "markup/QvMarkupTessBuilder.h"
 #include "plugin/QvNuvoCascadedAttributes.h"
 #include "plugin/QvNuvoGlobalHelper.h"
+#include "plugin/ScenePasses.h"
 #include "plugin/SceneNodes.h"
 #include "tests/support/TestSession.h"
 #include "text/FontLib.h"
@@ -218,6 +219,18 @@ TEST_F(MarkupMeshesTest, TextsFillTheirBoxesAndShareTheirMaterials) {
   EXPECT_EQ(1, one.mesh->colors[one.mesh->faceColors[0].points[0]].x);
 }
 
+TEST_F(MarkupMeshesTest, ShowsFromBothSidesAndPerhapsBeforeAllElse) {
+  for (const bool isOnTop : {false, true}) {
+    QvMarkup markup;
+    markup.Tessellation() = Drawing([](QvMarkupTessBuilder& to) { Triangle(to, 0); });
+    markup.Tessellation()->SetOnTop(isOnTop);
+    e3_NODE* note = m_scene.CreateNode(0, 0, nullptr);
+    CreateMarkupMeshes(markup, /*unit=*/1).Attach(*note);
+    EXPECT_EQ(isOnTop, (GetExtendedStyle(*note) & kNodeOnTop) != 0);
+    EXPECT_TRUE(note->GetParam(kParamDoubleSided, 0, kValueHost));
+  }
+}
+
 // A viewer may add the material's own light to the color of the faces.
 TEST_F(MarkupMeshesTest, LettersShineInTheirOwnColor) {
   for (const bool turns : {false, true}) {
@@ -240,7 +253,7 @@ TEST_F(MarkupMeshesTest, LettersShineInTheirOwnColor) {
 TEST_F(MarkupMeshesTest, WhatKeepsItsSizeCountsAsAPoint) {
   const MarkupMeshes meshes = Meshes([](QvMarkupTessBuilder& to) {
     to.BeginFrameDraw({50, 1, 2});
-    Line(to, 3);
+    Triangle(to, 3);
     to.EndFrameDraw();
   });
   e3_NODE* note = m_scene.CreateNode(0, 0, nullptr);
@@ -252,6 +265,13 @@ TEST_F(MarkupMeshesTest, WhatKeepsItsSizeCountsAsAPoint) {
   ASSERT_EQ(1u, meshes.Boxes().size());
   EXPECT_EQ(QvgVector3d(50, 1, 2), meshes.Boxes()[0].Min());
   EXPECT_EQ(QvgVector3d(50, 1, 2), meshes.Boxes()[0].Max());
+
+  // In a mirrored place it has another mesh.
+  MATRIX3D mirror;
+  mirror.SetScale({-1, 1, 1});
+  note->SetMatrix(mirror);
+  TurnMirroredMeshes(m_scene);
+  EXPECT_EQ(POINT3D(50, 1, 2), static_cast<e3_MESH*>(note->object)->box.max);
 }
 
 TEST_F(MarkupMeshesTest, DashesHaveTheColorOfTheFirstLine) {

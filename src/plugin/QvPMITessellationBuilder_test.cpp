@@ -12,6 +12,8 @@
 #include "tests/support/PrcModel.h"
 #include "tests/support/TestSession.h"
 
+constexpr unsigned kRemoved = 0x2001;
+
 static const PrcMarkup& AddNote(PrcMarkups& markups, const char* name) {
   PrcMarkup& note = markups.markups.Add<PrcMarkup>();
   note.name = name;
@@ -48,6 +50,8 @@ TEST(QvPMITessellationBuilder, NotesOfAnOccurrenceAndItsPartShareOneGroup) {
     AddView(root.views, "plan", {inTwoViews}).annotationView = true;
     AddView(root.views, "start", {inTwoViews}).defaultView = hasDefaultView;
     AddView(root.views, "last", {inLastView, inner});
+    AddView(root.views, "removed", {AddAnnotation(root.markups, "in removed view")})
+        .graphics.behaviour = kRemoved;
     // Another view of the part's shows nothing.
     AddView(part.views, "of part", {});
 
@@ -59,6 +63,7 @@ TEST(QvPMITessellationBuilder, NotesOfAnOccurrenceAndItsPartShareOneGroup) {
               "    in last view" + mark + "\n"
               "    in set" + mark + "\n"
               "    free\n"
+              "    in removed view" + mark + "\n"
               "    of part\n"
               "  root.PRODUCT VIEWS\n"
               "    root.PRODUCT VIEWS.ANNOTATIONS VIEWS\n"
@@ -78,7 +83,7 @@ TEST(QvPMITessellationBuilder, AGroupWithoutNotesIsRemoved) {
   PrcModel model;
   PrcOccurrence& root = model.AddOccurrence("root");
   PrcMarkup& removed = root.markups.markups.Add<PrcMarkup>();
-  removed.graphics.behaviour = 0x2001;
+  removed.graphics.behaviour = kRemoved;
   AddView(root.views, "view", {root.markups.annotations.Add(PrcAnnotationItem(removed))});
   root.markups.annotations.Add<PrcAnnotationSet>();
   EXPECT_EQ("root\n  root.PRODUCT VIEWS\n    view\nview\n", Tree(ImportedScene(model.Write()).Scene()));

@@ -100,7 +100,8 @@ class ChangesOfView {
   }
 
   void Show(e3_NODE& node, bool shown) {
-    if (shown != ((node.style & kStyleHidden) != 0)) return;
+    const bool isShown = !(node.style & kStyleHidden);
+    if (isShown == shown) return;
     m_areOfMarkupsAlone &= stIsMarkup(node);
     m_turned.push_back(&node);
     node.Show(shown);

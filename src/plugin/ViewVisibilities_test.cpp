@@ -9,6 +9,7 @@
 #include "host/headless/Matrix.h"
 #include "host/headless/Text.h"
 #include "plugin/HostPoints.h"
+#include "plugin/SceneNodes.h"
 #include "tests/support/ImportedScene.h"
 #include "tests/support/PrcModel.h"
 
@@ -275,6 +276,10 @@ TEST(ViewVisibilities, AFrameLeavesATenthOfItsNotesAround) {
            {-1, box.min.x}, {-1, box.min.y}, {0, box.min.z}, {11, box.max.x}, {1, box.max.y}}) {
     EXPECT_NEAR(expected, number, 1e-6);
   }
+  EXPECT_TRUE(GetExtendedStyle(scene.Scene()) & kSceneHasAnnotationViews);
+  plain::BOX3D shown;
+  scene.Scene().GetBoundingBox(shown, {}, 0, kBoxShown);
+  EXPECT_EQ(0, shown.min.x) << "frames do not count";
 }
 
 TEST(ViewVisibilities, APlaneIsSeenFromItsFrontInAMirroredPartToo) {
