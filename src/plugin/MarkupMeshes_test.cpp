@@ -272,6 +272,13 @@ TEST_F(MarkupMeshesTest, WhatKeepsItsSizeCountsAsAPoint) {
   note->SetMatrix(mirror);
   TurnMirroredMeshes(m_scene);
   EXPECT_EQ(POINT3D(50, 1, 2), static_cast<e3_MESH*>(note->object)->box.max);
+
+  const MarkupMeshes turning = Meshes([](QvMarkupTessBuilder& to) {
+    to.BeginFaceView({50, 1, 2});
+    Triangle(to, 3);
+    to.EndFaceView();
+  });
+  EXPECT_EQ(QvgVector3d(53, 1, 2), turning.Boxes()[0].Min()) << "the rest counts as it lies";
 }
 
 TEST_F(MarkupMeshesTest, DashesHaveTheColorOfTheFirstLine) {
