@@ -32,6 +32,10 @@ static void stMakeGroup(e3_NODE*& group, e3_NODE& parent, unsigned int kind, con
   if (!group) group = gCreateSignedUIChildWithUniqueID(parent, kNodeOfMarkup | kind, name);
 }
 
+static void stMakeMarkupGroup(QvMarkupRoots& roots, e3_NODE& occurence) {
+  stMakeGroup(roots.markups, occurence, kNodeMarkupGroup, L"3D PMI");
+}
+
 namespace {
 
 struct ShownView {
@@ -70,7 +74,7 @@ ViewList::ViewList(const QvSArray<QvPtr<QvView>>& views, const QvNuvoCascadedAtt
 void ViewList::MakeGroups(e3_NODE& node, QvMarkupRoots& roots) const {
   const auto any = [&](auto test) { return std::any_of(shown.begin(), shown.end(), test); };
   if (any([](const ShownView& s) { return s.view->AnnotationChildren().GetSize() > 0; })) {
-    stMakeGroup(roots.markups, node, kNodeMarkupGroup, L"3D PMI");
+    stMakeMarkupGroup(roots, node);
   }
   if (!shown.empty()) stMakeGroup(roots.views, node, kNodeViewGroup, L"PRODUCT VIEWS");
   if (any([](const ShownView& s) { return s.view->AnnotationView(); })) {
@@ -94,7 +98,7 @@ void QvPMITessellationBuilder::BuildMarkupAndViews(
   }
 
   if (entities.GetSize() > 0 && stTakeNodes(entities.GetSize())) {
-    stMakeGroup(roots.markups, node, kNodeMarkupGroup, L"3D PMI");
+    stMakeMarkupGroup(roots, node);
     for (const QvPtr<QvAnnotationEntity>& entity : entities) {
       if (entity) BuildAnnotationEntityNoView(*entity, attributes, roots, list.hidden);
     }
