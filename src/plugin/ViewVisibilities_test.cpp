@@ -293,6 +293,35 @@ TEST(ViewVisibilities, APlaneIsSeenFromItsFrontInAMirroredPartToo) {
   }
 }
 
+TEST(ViewVisibilities, ACameraHasTheNameAndTheSectionOfItsView) {
+  PrcModel model;
+  PrcOccurrence& root = model.AddOccurrence("root", AddPart(model, "plate"));
+  root.placement = PrcPlacement::At({10, 0, 0});
+  PrcView& view = AddView(root.views, "front.cut");
+  view.scene = PrcScene();
+  view.scene->clippingPlanes.Add<PrcPlane>().placement = PrcPlacement::At({0, 0, 3});
+  view.scene->camera = PrcCamera();
+  view.scene->absolute = true;
+
+  ImportedScene scene(model.Write());
+  Node& node = *Cameras(scene).at(0);
+  Camera& camera = CameraOf(node);
+  EXPECT_EQ(L"front.cut", node.name);
+  ASSERT_EQ(1u, camera.sections.size());
+  EXPECT_EQ(10, camera.sections[0].m[3][0]);
+  EXPECT_EQ(3, camera.sections[0].m[3][2]);
+  EXPECT_EQ(0, camera.position->x) << "it counts from the middle of the model";
+  auto* viewNode = reinterpret_cast<e3_NODE*>(camera.GetParam(kParamCamera, 0, kValueNone));
+  EXPECT_EQ(e3_Address(&camera), viewNode->GetParam(kParamCamera, 0, kValueNone));
+}
+
+TEST(ViewVisibilities, AViewOfNothingHasACamera) {
+  PrcModel model;
+  AddView(model.AddOccurrence("root").views, "empty").annotationView = true;
+  ImportedScene scene(model.Write());
+  EXPECT_FLOAT_EQ(3.4f, *CameraOf(*Cameras(scene).at(0)).parameters.Find<float>(kParamZoom));
+}
+
 TEST(ViewVisibilities, ADamagedCameraCostsItself) {
   PrcModel model;
   PrcOccurrence& root = model.AddOccurrence("root", AddPart(model, "plate"));
