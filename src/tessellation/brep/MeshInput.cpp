@@ -5,6 +5,7 @@
 #include "geometry/shape/QvgSurface.h"
 #include "tessellation/brep/FaceMesh.h"
 #include "tessellation/brep/TessClosedSurface.h"
+#include "tessellation/brep/TessProjectPoint.h"
 #include "tessellation/delaunay/DlVertexIndex.h"
 
 // The range of one parameter over all loops.  On a closed surface a loop may cross the seam: each
@@ -162,8 +163,71 @@ static bool stIsCollapsed(const QvArrayOfStripes& loop) {
   return points.Size() == 2 && points[0] == points[1];
 }
 
-static void stAddLoop(const QvArrayOfStripes& loop, bool orientation, VertexMaker& vertices,
-                      QvTArray<int>& numbers) {
+// A piece of an edge that is straight in space need not be so on the surface: past the tip of a cone,
+// its places lie on a narrow bow.  There it gets points in between, on its straight line.
+namespace {
+class OutlineBow {
+ public:
+  OutlineBow(FaceMesh& face, VertexMaker& vertices, QvTArray<int>& numbers)
+      : m_face(face),
+        m_vertices(vertices),
+        m_numbers(numbers),
+        m_limit(face.surface.IsKindOf(kTypeGeomPlane) ? 0.0 : 2.0 * face.record.ChordHeight()) {}
+
+  /// For the way between two neighbouring points of a stripe.
+  void Add(const QvStripe& stripe, int i) {
+    if (!(m_limit > 0.0) || stripe.GetRealIndexInPool(i) == stripe.GetRealIndexInPool(i + 1)) return;
+    const QvPoolOfPoints& pool = *m_face.record.PoolOfPoints();
+    Add({stripe.Points2d()[i], pool.Point3d(stripe.GetRealIndexInPool(i))},
+        {stripe.Points2d()[i + 1], pool.Point3d(stripe.GetRealIndexInPool(i + 1))}, /*depth=*/0);
+  }
+
+ private:
+  struct End {
+    QvgVector2d uv;
+    QvgVector3d point;
+  };
+
+  void Add(const End& a, const End& b, int depth) {
+    constexpr int kDeepest = 5;
+    End middle = {(a.uv + b.uv) * 0.5, (a.point + b.point) * 0.5};
+    const QvgVector3d chord = b.point - a.point;
+    QvgVector3d offset;
+    if (depth == kDeepest || !m_face.FindOffset(m_face.InMesh(middle.uv), middle.point, offset)) {
+      return;
+    }
+    // How far it is along the chord does not matter.
+    if (!((offset * chord).length() > m_limit * chord.length())) return;
+    QvTStructArray<QvgVector2d> places;
+    if (QvFailed(TessProjectPoint(m_face.surface, middle.point, 0.01 * m_limit, nullptr,
+                                  /*seamCrossing=*/true, places)) ||
+        places.GetSize() == 0) {
+      return;
+    }
+    middle.uv = NearestTo(middle.uv, places);
+    Add(a, middle, depth + 1);
+    m_numbers.Add(m_vertices.Add(middle.uv.x, middle.uv.y, middle.point,
+                                 m_face.record.PoolOfPoints()->Add(middle.point)));
+    Add(middle, b, depth + 1);
+  }
+
+  static QvgVector2d NearestTo(const QvgVector2d& uv, const QvTStructArray<QvgVector2d>& places) {
+    return *std::min_element(places.begin(), places.end(),
+                             [&](const QvgVector2d& a, const QvgVector2d& b) {
+                               return a.SquareDistance(uv) < b.SquareDistance(uv);
+                             });
+  }
+
+  FaceMesh& m_face;
+  VertexMaker& m_vertices;
+  QvTArray<int>& m_numbers;
+  const double m_limit;
+};
+}  // namespace
+
+static void stAddLoop(const QvArrayOfStripes& loop, bool orientation, FaceMesh& face,
+                      VertexMaker& vertices, QvTArray<int>& numbers) {
+  OutlineBow bow(face, vertices, numbers);
   if (numbers.Size() != 0) numbers.Add(-1);
   numbers.Add(orientation ? 0 : 1);
   int first = 0;
@@ -172,6 +236,7 @@ static void stAddLoop(const QvArrayOfStripes& loop, bool orientation, VertexMake
       const int number = vertices.Add(*stripe, i);
       numbers.Add(number);
       if (first == 0) first = number;
+      if (i + 1 < stripe->GetNumberOfPoints()) bow.Add(*stripe, i);
     }
   }
   numbers.Add(first);
@@ -210,7 +275,8 @@ void stAddVertices(FaceMesh& face) {
   VertexMaker vertices(face, count);
   for (unsigned int i = 0; i < loops.Size(); ++i) {
     if (stIsCollapsed(loops[i])) continue;
-    stAddLoop(loops[i], face.record.LoopsOrientations()[i], vertices, face.loopVertexNumbers);
+    stAddLoop(loops[i], face.record.LoopsOrientations()[i], face, vertices,
+              face.loopVertexNumbers);
   }
   for (const QvArrayOfStripes& inner : face.record.Inner()) {
     for (const QvPtr<QvStripe>& stripe : inner.Stripes()) {

@@ -73,12 +73,12 @@ class Refinement {
     const DlCorner a = m_mesh.Origin(edge), b = m_mesh.Destination(edge);
     const QvgVector2d middle = m_mesh.Wrapped((m_mesh.Point(a) + m_mesh.Point(b)) * 0.5);
     QvgVector3d offset;
-    if (!FindOffset(middle, (Corner(a) + Corner(b)) * 0.5, offset) || !IsLong(offset)) return false;
+    if (!m_face.FindOffset(middle, (Corner(a) + Corner(b)) * 0.5, offset) || !IsLong(offset)) return false;
     const QvgVector3d point = (Corner(a) + Corner(b)) * 0.5 + offset;
     // Vertices of the outline may be off themselves, which no further one would change.
     QvgVector3d offsetA, offsetB;
-    if (!FindOffset(m_mesh.Point(a.Vertex()), Corner(a), offsetA) ||
-        !FindOffset(m_mesh.Point(b.Vertex()), Corner(b), offsetB)) {
+    if (!m_face.FindOffset(m_mesh.Point(a.Vertex()), Corner(a), offsetA) ||
+        !m_face.FindOffset(m_mesh.Point(b.Vertex()), Corner(b), offsetB)) {
       return false;
     }
     offset = offset - (offsetA + offsetB) * 0.5;
@@ -87,16 +87,6 @@ class Refinement {
     return Insert(middle, point, edge);
   }
 
-  // From a point of the mesh to that of the surface.
-  bool FindOffset(const QvgVector2d& uv, const QvgVector3d& point, QvgVector3d& offset) const {
-    QvgVector3d onSurface;
-    if (QvFailed(m_face.surface.Evaluate(m_face.ParametersAt(uv), /*order=*/0, QvgMath::TolEvalPt(),
-                                         m_face.domain.isEndless, &onSurface))) {
-      return false;
-    }
-    offset = onSurface - point;
-    return true;
-  }
   bool IsLong(const QvgVector3d& offset) const { return offset.dot(offset) > m_limit * m_limit; }
 
   // Whether the offset leads out of the triangle's plane.
@@ -126,6 +116,17 @@ class Refinement {
 };
 
 }  // namespace
+
+bool FaceMesh::FindOffset(const QvgVector2d& uv, const QvgVector3d& point,
+                          QvgVector3d& offset) const {
+  QvgVector3d onSurface;
+  if (QvFailed(surface.Evaluate(ParametersAt(uv), /*order=*/0, QvgMath::TolEvalPt(),
+                                domain.isEndless, &onSurface))) {
+    return false;
+  }
+  offset = onSurface - point;
+  return true;
+}
 
 void stRefine(FaceMesh& face) {
   if (face.record.ChordHeight() > 0.0 && !face.surface.IsKindOf(kTypeGeomPlane)) {
