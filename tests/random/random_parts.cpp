@@ -33,12 +33,17 @@ struct Options {
 
 const char* const kWays[] = {"seams", "rings", "bare", "compact"};
 
-// One line: "kind/way: what is lost", "- why there is no part", or "" for a part that is whole.
-std::string ReportOf(unsigned seed) {
+// Writes one line: "- why there is no part", or "+" as soon as there is one, and "kind/way: what is
+// lost" behind it, if anything is.
+void Report(unsigned seed, int out) {
+  const auto print = [out](const std::string& text) {
+    if (write(out, text.data(), text.size()) < 0) _exit(1);
+  };
   const RandomPart part(seed);
-  if (!part.fault.empty()) return "- " + part.kind + ' ' + part.fault;
+  if (!part.fault.empty()) return print("- " + part.kind + ' ' + part.fault);
+  print("+");
   const std::string loss = part.Loss();
-  return loss.empty() ? "" : part.kind + '/' + kWays[part.way] + ": " + loss;
+  if (!loss.empty()) print((part.kind + '/' + kWays[part.way] + ": " + loss).substr(0, 4000));
 }
 
 // A part may hang, or take the whole process down: each has its own.
@@ -73,8 +78,7 @@ class Runs {
       std::freopen("/dev/null", "w", stdout);
       const rlimit time = {m_options.seconds, m_options.seconds + 1};
       setrlimit(RLIMIT_CPU, &time);
-      const std::string report = ReportOf(seed).substr(0, 4000);
-      if (write(ends[1], report.data(), report.size()) < 0) _exit(1);
+      Report(seed, ends[1]);
       _exit(0);
     }
     close(ends[1]);
@@ -90,8 +94,11 @@ class Runs {
     const ssize_t size = read(run.report, text, sizeof text);
     close(run.report);
     std::string report(text, std::max<ssize_t>(size, 0));
-    if (WIFSIGNALED(status)) {
+    const bool isMade = !report.empty() && report[0] == '+';
+    if (isMade) report.erase(0, 1);
+    if (WIFSIGNALED(status)) {  // the kernel has its own crashes
       report = WTERMSIG(status) == SIGXCPU ? "takes too long" : strsignal(WTERMSIG(status));
+      if (!isMade) report = "- " + report;
     }
     m_reports[run.seed] = report;
     if (!report.empty() && report[0] != '-') {
