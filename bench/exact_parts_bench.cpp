@@ -7,6 +7,7 @@
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
+#include <BRepBuilderAPI_NurbsConvert.hxx>
 #include <BRepFilletAPI_MakeFillet.hxx>
 #include <BRepGProp.hxx>
 #include <BRepMesh_IncrementalMesh.hxx>
@@ -20,6 +21,7 @@
 #include <Bnd_Box.hxx>
 #include <GProp_GProps.hxx>
 #include <GeomLib_Tool.hxx>
+#include <Geom_BSplineSurface.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_ListOfShape.hxx>
 #include <TopoDS.hxx>
@@ -118,12 +120,14 @@ class OurMesh {
     return *this;
   }
 
-  Quality Judge() const {
+  // Errors take long to measure on splines.
+  Quality Judge(bool hasError = true) const {
     Quality quality;
     for (unsigned int i = 0; i < m_faces->GetNumberOfTessData(); ++i) {
       if (!(*m_faces)[i]) continue;
       const QvgSurface& surface = *m_body->GetFace(i)->Surface();
-      const auto distance = [&surface](const QvgVector3d& point) {
+      const auto distance = [&surface, hasError](const QvgVector3d& point) {
+        if (!hasError) return 0.0;
         QvTStructArray<QvgProjPtOnSurf> feet;
         surface.ProjectPoint(point, /*nearestOnly=*/true, nullptr, 1e-9, /*onExtension=*/true, feet);
         return feet.GetSize() == 0 ? HUGE_VAL : feet[0].distance;
@@ -160,14 +164,15 @@ class TheirMesh {
     return *this;
   }
 
-  Quality Judge() const {
+  Quality Judge(bool hasError = true) const {
     Quality quality;
     for (TopExp_Explorer at(m_shape, TopAbs_FACE); at.More(); at.Next()) {
       const TopoDS_Face& face = TopoDS::Face(at.Current());
       TopLoc_Location place;
       const Handle(Geom_Surface) surface = BRep_Tool::Surface(face);
       const Handle(Poly_Triangulation) mesh = BRep_Tool::Triangulation(face, place);
-      const auto distance = [&surface](const QvgVector3d& p) {
+      const auto distance = [&surface, hasError](const QvgVector3d& p) {
+        if (!hasError) return 0.0;
         const gp_Pnt point(p.x, p.y, p.z);
         double u = 0, v = 0;
         GeomLib_Tool::Parameters(surface, point, /*MaxDist=*/1e9, u, v);
@@ -398,6 +403,19 @@ TopoDS_Shape Studs(int count) {
   return Without(fuse.Shape(), holes);
 }
 
+/// The same part as some systems write all of theirs: every surface and every curve is a spline.
+TopoDS_Shape AsSplines(const TopoDS_Shape& shape) {
+  const TopoDS_Shape splines = BRepBuilderAPI_NurbsConvert(shape, /*Copy=*/true).Shape();
+  for (TopExp_Explorer at(splines, TopAbs_FACE); at.More(); at.Next()) {
+    TopLoc_Location place;
+    const Handle(Geom_Surface)& stored = BRep_Tool::Surface(TopoDS::Face(at.Current()), place);
+    const auto surface = Handle(Geom_BSplineSurface)::DownCast(stored);
+    if (surface->IsUPeriodic()) surface->SetUNotPeriodic();
+    if (surface->IsVPeriodic()) surface->SetVNotPeriodic();
+  }
+  return splines;
+}
+
 }  // namespace
 
 // ---- Benchmarks --------------------------------------------------------------------------------
@@ -422,13 +440,17 @@ Part PlateWith(int holes) {
           AreaOfPlate(holes), [holes] { return TheirPlate(holes); }};
 }
 
-Part PartOf(const TopoDS_Shape& shape) {
+double AreaOf(const TopoDS_Shape& shape) {
   GProp_GProps area;
   BRepGProp::SurfaceProperties(shape, area);
-  const Bytes file = PrcExact::FileOf({PrcOfShape::Body(shape, PrcOfShape::kSeams)});
+  return area.Mass();
+}
+
+Part PartOf(const TopoDS_Shape& shape, PrcOfShape::Way way = PrcOfShape::kSeams) {
+  const Bytes file = PrcExact::FileOf({PrcOfShape::Body(shape, way)});
   Bnd_Box box;
   BRepBndLib::AddOptimal(shape, box, /*useTriangulation=*/false, /*useShapeTolerance=*/false);
-  return {file, std::sqrt(box.SquareExtent()), area.Mass(), [shape] {
+  return {file, std::sqrt(box.SquareExtent()), AreaOf(shape), [shape] {
             return BRepBuilderAPI_Copy(shape, /*copyGeom=*/true, /*copyMesh=*/false).Shape();
           }};
 }
@@ -476,6 +498,29 @@ BENCHMARK_CAPTURE(BM_Mesh, plate_of_100_rounded_holes, [] {
   return PartOf(RoundedPlate());
 })->Iterations(10);
 BENCHMARK_CAPTURE(BM_Mesh, slab_of_2001_faces, [] { return PartOf(Studs(285)); })->Iterations(10);
+
+// Both meshes are made for the same chord height, whatever errors they have.
+static void BM_MeshSplines(benchmark::State& state, PrcOfShape::Way way) {
+  const TopoDS_Shape plate = RoundedPlate();
+  const Part part = PartOf(AsSplines(plate), way);
+  const double area = AreaOf(plate);  // that of the splines is off by a hundredth
+  const double chordHeight = part.size / 2000;
+  const Quality ours = OurMesh(part.file).Make().Judge(/*hasError=*/false);
+  const Quality theirs = TheirMesh(part.make(), chordHeight).Make().Judge(/*hasError=*/false);
+  KeepMemory(true);
+  double openTime = HUGE_VAL, theirTime = HUGE_VAL;
+  for (auto _ : state) {
+    openTime = std::min(openTime, Seconds([&] { ImportedScene scene(part.file); }));
+    theirTime = std::min(theirTime, SecondsToMake(TheirMesh(part.make(), chordHeight)));
+  }
+  state.counters["x_time_open"] = openTime / theirTime;
+  state.counters["x_triangles"] = static_cast<double>(ours.triangles) / theirs.triangles;
+  state.counters["triangles"] = ours.triangles;
+  state.counters["area"] = ours.area / area;
+  state.counters["their_area"] = theirs.area / area;
+}
+BENCHMARK_CAPTURE(BM_MeshSplines, with_uv_curves, PrcOfShape::kSeams)->Iterations(5);
+BENCHMARK_CAPTURE(BM_MeshSplines, without, PrcOfShape::kBare)->Iterations(5);
 
 // From bytes to scene, in relation to cutting and meshing the body alone.
 static void BM_Open(benchmark::State& state) {
