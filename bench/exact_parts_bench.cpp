@@ -447,7 +447,7 @@ double AreaOf(const TopoDS_Shape& shape) {
 }
 
 Part PartOf(const TopoDS_Shape& shape, PrcOfShape::Way way = PrcOfShape::kSeams) {
-  const Bytes file = PrcExact::FileOf({PrcOfShape::Body(shape, way)});
+  const Bytes file = PrcExact::FileOf({PrcOfShape::Body(shape, way, /*tolerance=*/0.001)});
   Bnd_Box box;
   BRepBndLib::AddOptimal(shape, box, /*useTriangulation=*/false, /*useShapeTolerance=*/false);
   return {file, std::sqrt(box.SquareExtent()), AreaOf(shape), [shape] {
