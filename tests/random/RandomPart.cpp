@@ -1,5 +1,6 @@
 #include "tests/random/RandomPart.h"
 
+#include <BRepAdaptor_Curve.hxx>
 #include <BRepAdaptor_Surface.hxx>
 #include <BRepAlgoAPI_Common.hxx>
 #include <BRepAlgoAPI_Cut.hxx>
@@ -25,6 +26,7 @@
 #include <BRepPrimAPI_MakeTorus.hxx>
 #include <BRepPrimAPI_MakeWedge.hxx>
 #include <BRepTools.hxx>
+#include <BRepTools_WireExplorer.hxx>
 #include <BRep_Tool.hxx>
 #include <Bnd_Box.hxx>
 #include <GC_MakeArcOfCircle.hxx>
@@ -258,8 +260,37 @@ class ShapeMaker {
     return wire;
   }
 
+  // Curves of neighbours may cross beside their corner; the kernel does not mind.
+  static bool CrossesItself(const TopoDS_Wire& wire) {
+    std::vector<gp_Pnt2d> points;
+    for (BRepTools_WireExplorer at(wire); at.More(); at.Next()) {
+      const BRepAdaptor_Curve curve(at.Current());
+      const double first = curve.FirstParameter(), last = curve.LastParameter();
+      const bool isForward = at.Current().Orientation() == TopAbs_FORWARD;
+      for (int i = 0; i < 60; ++i) {
+        const double way = (last - first) * i / 60;
+        const gp_Pnt p = curve.Value(isForward ? first + way : last - way);
+        points.emplace_back(p.X(), p.Z());
+      }
+    }
+    const auto side = [](const gp_Pnt2d& a, const gp_Pnt2d& b, const gp_Pnt2d& p) {
+      return gp_Vec2d(a, b).Crossed(gp_Vec2d(a, p)) > 0;
+    };
+    const std::size_t count = points.size();
+    for (std::size_t i = 0; i < count; ++i) {
+      const gp_Pnt2d &a = points[i], &b = points[(i + 1) % count];
+      for (std::size_t j = i + 2; j < count && (j + 1) % count != i; ++j) {
+        const gp_Pnt2d &c = points[j], &d = points[(j + 1) % count];
+        if (side(a, b, c) != side(a, b, d) && side(c, d, a) != side(c, d, b)) return true;
+      }
+    }
+    return false;
+  }
+
   TopoDS_Face Profile(double x) {
-    BRepBuilderAPI_MakeFace face(gp_Pln(gp_Pnt(0, 0, 0), -gp::DY()), Outline(x), true);
+    const TopoDS_Wire outline = Outline(x);
+    Require(!CrossesItself(outline), "an outline crosses itself");
+    BRepBuilderAPI_MakeFace face(gp_Pln(gp_Pnt(0, 0, 0), -gp::DY()), outline, true);
     Require(face.IsDone(), "no profile");
     return face.Face();
   }
