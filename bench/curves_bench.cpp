@@ -6,6 +6,7 @@
 #include <benchmark/benchmark.h>
 
 #include "bench/InTurns.h"
+#include "bench/ProcessMemory.h"
 #include "geometry/analytic/QvgCircle.h"
 #include "geometry/analytic/QvgCompositeCurve.h"
 #include "geometry/analytic/QvgPolyLine.h"
@@ -142,7 +143,7 @@ BENCHMARK(BM_PolylineSimplify)->Arg(1000)->Arg(10000)->Arg(100000);
 static QvPtr<QvgCompositeCurve> Chain(int pieces) {
   QvTArray<QvgCurve*> curves;
   for (int i = 0; i < pieces; ++i) {
-    const QvgAxis2Placement place({2.0 * i, 0, 0}, {-1, 0, 0}, {0, i % 2 == 0 ? 1.0 : -1.0, 0});
+    const QvgAxis2Placement place({2.0 * i, 0, 0}, {0, 0, i % 2 == 0 ? -1.0 : 1.0}, {-1, 0, 0});
     QvgCircle* arc = nullptr;
     QvgCircle::CreateRad(place, 1, arc);
     arc->SetInterval({0, M_PI});
@@ -166,7 +167,8 @@ static void BM_ChainTangent(benchmark::State& state) {
   BesideFewer(state, [](const QvgCurve& chain) {
     QvgVector3d at[2];
     for (int i = 0; i < 1000; ++i) {
-      chain.Evaluate(chain.GetInterval().ParameterAt(i * 0.001), 1, 1e-9, /*onExtension=*/false, at);
+      const double t = chain.GetInterval().ParameterAt(i * 0.001);
+      chain.Evaluate(t, 1, 1e-9, /*onExtension=*/false, at);
       benchmark::DoNotOptimize(at);
     }
   });
@@ -184,10 +186,13 @@ static void BM_ChainProjection(benchmark::State& state) {
 BENCHMARK(BM_ChainProjection)->Args({1000, 10'000});
 
 static void BM_ChainToSpline(benchmark::State& state) {
+  KeepMemory(true);
   BesideFewer(state, [](const QvgCurve& chain) {
+    QvgApproxParameters settings;
+    settings.Tolerance = 0.001;
     QvPtr<QvgBSplineCurve> spline;
     double error = 0;
-    chain.MakeQvNurb(nullptr, QvgApproxParameters(), error, QvOut(spline));
+    chain.MakeQvNurb(nullptr, settings, error, QvOut(spline));
     benchmark::DoNotOptimize(spline);
   });
 }

@@ -303,8 +303,8 @@ double AreaOfPlate(int holes) {
   return 2 * size * size + 4 * size * kThickness + holes * PrcExact::kTurn * (kThickness - 1);
 }
 
-/// A pipe without an edge along its seam, and with so many holes, three in each ring.  One of them lies
-/// over the seam.
+/// A pipe without an edge along its seam, and with so many holes, three in each ring.  One of them
+/// lies over the seam.
 constexpr int kAround = 3;
 double HeightOfPipe(int holes) { return kPitch * std::ceil(double(holes) / kAround); }
 Ptr Pipe(int holes) {

@@ -110,7 +110,8 @@ static void Project(benchmark::State& state, const QvgSurface& surface, Other ot
   double sum = 0, others = 0;
   const auto project = [&] {
     sum = SumOfPoints([&](const QvgVector3d& point) {
-      surface.ProjectPoint(point, /*nearestOnly=*/true, nullptr, 1e-7, /*onExtension=*/false, found);
+      surface.ProjectPoint(point, /*nearestOnly=*/true, nullptr, 1e-7, /*onExtension=*/false,
+                           found);
       return found[0].distance;
     });
   };
@@ -145,7 +146,8 @@ BENCHMARK(BM_ProjectOnCylinder);
 static void BM_ProjectOnCone(benchmark::State& state) {
   QvPtr<QvgCone> cone;
   QvgCone::CreateRad(kPlace, kRadius, 0.5, /*insideOut=*/false, QvOut(cone));
-  ProjectBesideOpenCascade(state, *cone, new Geom_ConicalSurface(kPlace.Ax2(), 0.5, kRadius), kTurn);
+  ProjectBesideOpenCascade(state, *cone, new Geom_ConicalSurface(kPlace.Ax2(), 0.5, kRadius),
+                           kTurn);
 }
 BENCHMARK(BM_ProjectOnCone);
 
@@ -187,7 +189,8 @@ static QvPtr<QvgBSplineCurve> Profile(bool inPlane) {
   QvTArray<unsigned int> mults;
   for (int i = 0; i < 20; ++i) {
     const double wave = i % 2 * 3.0;
-    poles.Add(inPlane ? QvgVector3d(3 + wave, 0, i * 0.5) : QvgVector3d(i * 0.4, wave, i * i * 0.02));
+    poles.Add(inPlane ? QvgVector3d(3 + wave, 0, i * 0.5)
+                      : QvgVector3d(i * 0.4, wave, i * i * 0.02));
   }
   for (int i = 0; i <= 17; ++i) {
     knots.Add(i / 17.0);
@@ -274,7 +277,8 @@ BENCHMARK(BM_EvaluateRuledBesideCurves);
 // A point with two derivatives of a curve that is drawn on a surface, beside the exact kernel's.
 // `x_parts` compares it with the curve's and the surface's own.
 static void EvaluateOnSurface(benchmark::State& state, const QvPtr<QvgCurve>& curve,
-                              const QvPtr<QvgSurface>& surface, const Handle(Geom2d_Curve) & sameCurve,
+                              const QvPtr<QvgSurface>& surface,
+                              const Handle(Geom2d_Curve) & sameCurve,
                               const Handle(Geom_Surface) & sameSurface) {
   QvPtr<QvgSatCrvOnSurf> drawn;
   QvgSatCrvOnSurf::CreateSimple(surface, curve, QvOut(drawn));
@@ -357,3 +361,19 @@ static void BM_SplineOnSpline(benchmark::State& state) {
                     surface->GetOccSurface());
 }
 BENCHMARK(BM_SplineOnSpline);
+
+// Short lines, beside the same with the spline that their boxes and projections begin with.
+static void BM_MakeLineOnCylinder(benchmark::State& state) {
+  const QvPtr<QvgSurface> cylinder = MakeCylinder();
+  const auto make = [&](bool withSpline) {
+    for (int i = 0; i < kPoints; ++i) {
+      const QvPtr<QvgCurve> line = new QvgLine({i * 0.006, i * 0.01, 0}, {0.1, 0.1, 0}, {0, 1}, 2);
+      QvPtr<QvgSatCrvOnSurf> drawn;
+      QvgSatCrvOnSurf::CreateSimple(cylinder, line, QvOut(drawn));
+      if (withSpline) benchmark::DoNotOptimize(drawn->GetCurve());
+    }
+  };
+  InTurns(
+      state, [&] { make(false); }, [&] { make(true); });
+}
+BENCHMARK(BM_MakeLineOnCylinder);
