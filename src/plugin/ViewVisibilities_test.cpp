@@ -139,7 +139,9 @@ TEST(ViewVisibilities, AViewShowsTheSameInAScaledModel) {
     seen.camera->xFov = 0;  // all that shows
     PrcView& away = AddView(root.views, "away");
     away.scene = seen;
-    AddLink(away, root.markups, root, true).coordinateSystem = 1;
+    for (const PrcOccurrence* moved : {&root, &box}) {
+      AddLink(away, root.markups, *moved, true).coordinateSystem = 1;
+    }
     PrcView& plane = AddView(box.views, "plane");
     plane.annotationView = true;
     plane.annotations = {AddNote(box.markups, "note", {{0, 0, 0}, {7, 0, 0}})};
@@ -207,6 +209,7 @@ TEST(ViewVisibilities, AViewShowsAndHidesWhatItNames) {
   const auto& top = static_cast<const PrcEntity&>(*plate.items.All()[0]);
   PrcOccurrence& root = model.AddOccurrence("root", plate, {left, right, suppressed});
   AddNote(root.markups, "free", {{0, 0, 0}, {1, 0, 0}});
+  const auto& note = static_cast<const PrcEntity&>(*root.markups.markups.All()[0]);
 
   const struct {
     const char* what;
@@ -221,6 +224,7 @@ TEST(ViewVisibilities, AViewShowsAndHidesWhatItNames) {
       {"an occurrence", &left, nullptr, false, false, "plate@0 bolt@5 "},
       {"an item somewhere", &bolt, nullptr, false, false, "plate@0 bolt@0 bolt@5 "},
       {"an item nowhere", &bolt, &suppressed, false, false, "plate@0 bolt@0 bolt@5 "},
+      {"a note", &note, nullptr, true, false, "plate@0 bolt@0 bolt@5 free@0 "},
       {"what was hidden", &spare, nullptr, true, false, "plate@0 spare@0 bolt@0 bolt@5 "},
       {"what a filter hides", &spare, nullptr, true, true, "plate@0 bolt@0 bolt@5 "},
       {"what a filter lets through", &top, nullptr, false, true, "bolt@0 bolt@5 "},
