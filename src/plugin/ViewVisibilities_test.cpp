@@ -251,6 +251,7 @@ TEST(ViewVisibilities, AViewShowsAndHidesWhatItNames) {
     scene.Scene().RestoreTemplate(CameraOf(*cameras[i]).linkedTemplate);
     EXPECT_EQ(cases[i].result, ShownNames(scene));
   }
+  EXPECT_EQ(std::size(cases), scene.Scene().templates.size()) << "the import has removed its own";
 }
 
 TEST(ViewVisibilities, AViewMayNameWhatStandsBesideItsOccurrence) {
@@ -319,9 +320,14 @@ TEST(ViewVisibilities, ACameraHasTheNameAndTheSectionOfItsView) {
   EXPECT_EQ(e3_Address(&camera), viewNode->GetParam(kParamCamera, 0, kValueNone));
 }
 
-TEST(ViewVisibilities, AViewOfNothingHasACamera) {
+// A plane without end has no size that a picture could show.
+TEST(ViewVisibilities, AViewOfNothingElseHasACamera) {
   PrcModel model;
-  AddView(model.AddOccurrence("root").views, "empty").annotationView = true;
+  PrcPart& part = model.AddPart();
+  const double h = 12345;
+  part.items.Add<PrcPlaneItem>().tessellation = std::make_shared<PrcTriangles>(
+      PrcTriangleList({{-h, -h, 9}, {h, -h, 9}, {h, h, 9}, {-h, h, 9}}, {{0, 1, 2}, {0, 2, 3}}));
+  AddView(model.AddOccurrence("root", part).views, "empty").annotationView = true;
   ImportedScene scene(model.Write());
   EXPECT_FLOAT_EQ(3.4f, *CameraOf(*Cameras(scene).at(0)).parameters.Find<float>(kParamZoom));
 }
