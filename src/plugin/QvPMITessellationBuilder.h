@@ -86,8 +86,7 @@ class QvPMITessellationBuilder {
                    Boxes* boxes);
 
   // --- Drawings
-  /// With the leaders.  Drawn when a markup is first asked for, and shared by all its nodes: each gets
-  /// it by Attach, and Boxes tells where it stands, also when another view has the markup already.
+  /// With the leaders.  It is made when a markup is first asked for, and all nodes of the markup share it.
   const MarkupMeshes& DrawingOf(const QvMarkup& markup);
 
   // --- Cameras
