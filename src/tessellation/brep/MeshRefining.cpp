@@ -1,8 +1,10 @@
 #include <algorithm>
 #include <vector>
 
+#include "foundation/QvLimits.h"
 #include "geometry/shape/QvgSurface.h"
 #include "tessellation/brep/FaceMesh.h"
+#include "tessellation/brep/FaceTessellation.h"
 #include "tessellation/delaunay/DlInsertion.h"
 
 // The points of the outline, and the inner ones along lines of the surface, say little about what
@@ -45,7 +47,9 @@ class Refinement {
             !m_mesh.EdgeSubseg(edge).IsNone() || !(isNew || IsNew(beyond))) {
           continue;
         }
-        if (m_mesh.VertexCount() >= m_most) return false;
+        if (m_mesh.VertexCount() >= m_most || theTessellatedPoints >= kMaxTessellatedPoints) {
+          return false;
+        }
         if (!CutIfOff(edge, beyond)) continue;
         any = true;
         break;  // the triangle is another one now
@@ -102,6 +106,7 @@ class Refinement {
         m_mesh.AddVertex(uv, point, m_face.record.PoolOfPoints()->Add(point));
     if (vertex >= m_roundOf.size()) m_roundOf.resize(vertex + 1);
     m_roundOf[vertex] = m_round + 1;
+    ++theTessellatedPoints;
     const DlOrientedSubseg none;
     stInsertVertex(m_mesh, vertex, t, &none);
     return true;
