@@ -164,8 +164,12 @@ void ProcessModelFile(const QvModelFile& modelFile, const QvNuvoCascadedAttribut
   if (Helper().hasMarkupsOrViews) {
     QvPMITessellationBuilder& builder = *QvNuvoCascadedAttributes::stm_psPMITessellationBuilder;
     if (scale != 0) builder.ScaleViews(static_cast<float>(scale));
-    builder.StoreNodesWithNominalVisibilities();
-    builder.ProcessVisibilitiesPerView();
+    try {
+      builder.StoreNodesWithNominalVisibilities();
+      builder.ProcessVisibilitiesPerView();
+    } catch (...) {
+      // Without memory some views are missing.  The notes must not stay hidden, too.
+    }
     builder.RestoreNominalVisibilities();
   }
 

@@ -181,7 +181,7 @@ void QvPMITessellationBuilder::BuildAnnotationEntityNoView(
   }
 }
 
-static unsigned int stKindOfMarkup(const QvMarkup& markup) {
+static unsigned int stGetMarkupSignature(const QvMarkup& markup) {
   unsigned int type = 0, subType = 0;
   markup.GetSerialMarkupType(type, subType);
   switch (type) {
@@ -209,7 +209,7 @@ void QvPMITessellationBuilder::BuildMarkup(QvMarkup& markup, const QvNuvoCascade
   if (!node) {
     attributes.ComputeUniqueNameID(markup);
     node = gCreateSignedChildWithUniqueID(roots.markups, markup, attributes,
-                                          kNodeOfMarkup | stKindOfMarkup(markup));
+                                          kNodeOfMarkup | stGetMarkupSignature(markup));
     gWriteNodeRef(node, markup);
     node->Refresh(0);
     const MarkupMeshes& drawing = DrawingOf(markup);
