@@ -75,10 +75,15 @@ class Refinement {
 
   bool CutIfOff(DlOrientedTriangle edge, DlOrientedTriangle beyond) {
     const DlCorner a = m_mesh.Origin(edge), b = m_mesh.Destination(edge);
+    const QvgVector3d straight = (Corner(a) + Corner(b)) * 0.5;
     const QvgVector2d middle = m_mesh.Wrapped((m_mesh.Point(a) + m_mesh.Point(b)) * 0.5);
     QvgVector3d offset;
-    if (!m_face.FindOffset(middle, (Corner(a) + Corner(b)) * 0.5, offset) || !IsLong(offset)) return false;
-    const QvgVector3d point = (Corner(a) + Corner(b)) * 0.5 + offset;
+    if (!m_face.FindOffset(middle, straight, offset) || !IsLong(offset)) return false;
+    const QvgVector3d point = straight + offset;
+    // The edge that leads to a pole or a tip is one along the surface's line there.
+    const QvgVector2d onLine = m_mesh.Wrapped((PlaceTowards(a, b) + PlaceTowards(b, a)) * 0.5);
+    QvgVector3d offsetOnLine;
+    if (m_face.FindOffset(onLine, straight, offsetOnLine) && !IsLong(offsetOnLine)) return false;
     // Vertices of the outline may be off themselves, which no further one would change.
     QvgVector3d offsetA, offsetB;
     if (!m_face.FindOffset(m_mesh.Point(a.Vertex()), Corner(a), offsetA) ||
@@ -89,6 +94,20 @@ class Refinement {
     // Where the parameters run unevenly, the point may only lie further along.
     if (!IsOff(offset, edge) && !IsOff(offset, beyond)) return false;
     return Insert(middle, point, edge);
+  }
+
+  // Where a vertex lies in the mesh; a pole or a tip, which is a whole line there, as near to `other`
+  // as it gets.
+  QvgVector2d PlaceTowards(DlCorner vertex, DlCorner other) const {
+    for (int axis = 0; axis < 2; ++axis) {
+      QvgVector2d place = m_mesh.Point(vertex);
+      place[axis] = m_mesh.Point(other)[axis];
+      QvgVector3d offset;
+      if (m_face.FindOffset(m_mesh.Wrapped(place), Corner(vertex), offset) && !IsLong(offset)) {
+        return place;
+      }
+    }
+    return m_mesh.Point(vertex);
   }
 
   bool IsLong(const QvgVector3d& offset) const { return offset.dot(offset) > m_limit * m_limit; }
