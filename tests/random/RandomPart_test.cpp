@@ -21,6 +21,7 @@ TEST(RandomPart, OpensWhole) {
       {"a cone's face round its tip, for more than half a turn", 11051},
       {"a vertex with two places on a face", 11717},
       {"a torus in the compact form", 210},
+      {"two points of an edge that are a millionth apart", 344},
   };
   for (const auto& part : parts) {
     SCOPED_TRACE(part.what);

@@ -196,9 +196,11 @@ void STess3dGapsAndSenseLoop::SecondPassMakeStripe(Points& points, bool isLast, 
   const unsigned int end = points.GetSize() - 1;
   const bool isFirst = m_lastIndex < 0;
   full.Allocate(points.GetSize());
+  int known = -1;
   for (unsigned int i = 0; i <= end; ++i) {
     QvTessellatedPoint& point = points[i];
-    const bool isRepeated = i > 0 && isSame(points[i - 1], point);
+    const bool isRepeated = i > 0 && point.Repeats(points[i - 1], known);
+    known = point.IndexInPool();
     if (i == 0 && !isFirst) JoinPlaces(m_end, point);
     if (i == end && isLast && i > 0) JoinPlaces(m_first.Point2dTess(), point);
     if (isRepeated || (i == 0 && !isFirst)) {

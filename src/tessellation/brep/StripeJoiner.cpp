@@ -46,6 +46,7 @@ enum_QvStatus StripeJoiner::Add(QvTStructArray<QvTessellatedPoint>& points, bool
   stripe->Allocate(points.GetSize());
 
   QvTessellatedPoint& first = points[0];
+  int known = first.IndexInPool();
   if (m_start.index < 0) {
     AddNew(first, *stripe);
     m_start = {first.IndexInPool(), first.Point2dTess()};
@@ -65,6 +66,8 @@ enum_QvStatus StripeJoiner::Add(QvTStructArray<QvTessellatedPoint>& points, bool
   int index = first.IndexInPool();
   for (unsigned int i = 1; i <= end; ++i) {
     QvTessellatedPoint& point = points[i];
+    const bool isRepeated = point.Repeats(points[i - 1], known);
+    known = point.IndexInPool();
     if (i == end && isLast) {
       if (IsSamePlace(point.Point2dTess(), m_start.uv, vertexTolerance)) {
         point.SetPoint2d(m_start.uv);
@@ -73,7 +76,7 @@ enum_QvStatus StripeJoiner::Add(QvTStructArray<QvTessellatedPoint>& points, bool
             CloseGap(point.Point2dTess(), m_start.uv, /*before=*/false, *stripe));
       }
       point.AddToStripe(*stripe, m_start.index);
-    } else if (point.Point3d().SquareDistance(points[i - 1].Point3d()) > QvgMath::ZeroTol()) {
+    } else if (!isRepeated) {
       AddNew(point, *stripe);
     } else if (i == end) {
       point.AddToStripe(*stripe, index);
