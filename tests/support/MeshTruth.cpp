@@ -20,7 +20,7 @@ bool AreSame(const QvgVector3d& a, const QvgVector3d& b) { return !Less()(a, b) 
 // The edges that lack their counterpart, by their starts.
 class OpenEdges {
  public:
-  explicit OpenEdges(const Triangles& triangles) {
+  OpenEdges(const Triangles& triangles, bool mayBeCut) {
     std::map<QvgVector3d, std::map<QvgVector3d, int, Less>, Less> uses;
     for (const auto& t : triangles) {
       if (AreSame(t[0], t[1]) || AreSame(t[1], t[2]) || AreSame(t[2], t[0])) continue;
@@ -34,7 +34,7 @@ class OpenEdges {
         if (count > 0) m_open[from].push_back(to);
       }
     }
-    JoinPieces();
+    if (mayBeCut) JoinPieces();
   }
 
   std::string Text() const {
@@ -133,9 +133,13 @@ bool IsCovered(const BodyTruth::Point& point, const Triangles& triangles, double
   });
 }
 
+std::string MeetingFault(const Triangles& triangles) {
+  return OpenEdges(triangles, /*mayBeCut=*/false).Text();
+}
+
 std::string MeshFault(const BodyTruth& truth, const Triangles& triangles, double chordHeight) {
   std::ostringstream faults;
-  if (truth.kind == "solid") faults << OpenEdges(triangles).Text();
+  if (truth.kind == "solid") faults << OpenEdges(triangles, /*mayBeCut=*/true).Text();
 
   double area = 0.0, volume = 0.0;
   for (const auto& t : triangles) {

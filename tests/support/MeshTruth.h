@@ -16,6 +16,10 @@ using Triangles = std::vector<std::array<QvgVector3d, 3>>;
 ///   each point of the truth has a triangle that looks its way, no farther than two chord heights.
 std::string MeshFault(const BodyTruth& truth, const Triangles& triangles, double chordHeight);
 
+/// The edges of a solid that no other triangle has with the same two ends, or an empty text.  A viewer
+/// may show a bright pixel where one face has a point and the next has none.
+std::string MeetingFault(const Triangles& triangles);
+
 /// Whether a triangle looks the point's way, no farther than `limit`.
 bool IsCovered(const BodyTruth::Point& point, const Triangles& triangles, double limit);
 

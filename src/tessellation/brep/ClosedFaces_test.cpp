@@ -215,6 +215,7 @@ TEST(ClosedFaces, ZonesFillTheirSide) {
       const MeshedBody mesh(*c.body.Make(first), MeshSettings(0.02));
       ASSERT_EQ(0, mesh.failures);
       EXPECT_EQ("", MeshFault(c.truth, mesh.triangles, 0.02));
+      EXPECT_EQ("", MeetingFault(mesh.triangles));
       for (int i = 0; i < count; ++i) {
         EXPECT_NEAR(c.areas[(first + i) % count], AreaOf(mesh, i), 0.02 * c.truth.area);
       }

@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cfloat>
+#include <vector>
 
 #include "geometry/shape/QvgDerivatives.h"
 #include "geometry/shape/QvgSurface.h"
@@ -137,10 +138,7 @@ class VertexMaker {
     return Add(point[0], point[1], {point[2], point[3], point[4]}, stripe.GetRealIndexInPool(i));
   }
   int Add(float u, float v, const QvgVector3d& point, int pointIndex) {
-    const QvgVector2d min = m_face.domain.domain.Min(), max = m_face.domain.domain.Max();
-    if (m_face.domain.closedU) u = stWrapped(u, min.x, max.x);
-    if (m_face.domain.closedV) v = stWrapped(v, min.y, max.y);
-    const QvgVector2d uv(u * m_face.scales.u, v * m_face.scales.v);
+    const QvgVector2d uv = PlaceOf(u, v);
     unsigned int vertex = m_index.Find(uv);
     if (vertex == 0) {
       vertex = m_face.mesh.AddVertex(uv, point, pointIndex);
@@ -148,10 +146,79 @@ class VertexMaker {
     }
     return static_cast<int>(vertex);
   }
+  /// Where it lies in the mesh.
+  QvgVector2d PlaceOf(float u, float v) const {
+    const QvgVector2d min = m_face.domain.domain.Min(), max = m_face.domain.domain.Max();
+    if (m_face.domain.closedU) u = stWrapped(u, min.x, max.x);
+    if (m_face.domain.closedV) v = stWrapped(v, min.y, max.y);
+    return {u * m_face.scales.u, v * m_face.scales.v};
+  }
 
  private:
   FaceMesh& m_face;
   DlVertexIndex m_index;
+};
+
+// The parts of the outline that run along u or v.  The rows of inner points begin and end there; a
+// point on the outline would cut it where the neighbour does not.
+class OutlineAlongAxes {
+ public:
+  explicit OutlineAlongAxes(const FaceMesh& face) {
+    const QvTArray<int>& numbers = face.loopVertexNumbers;
+    for (unsigned int i = 1; i + 1 < numbers.Size(); ++i) {
+      if (numbers[i + 1] < 0) {  // the next loop, with its orientation in front
+        i += 2;
+      } else {
+        const QvgVector2d from = face.mesh.Point(numbers[i]), to = face.mesh.Point(numbers[i + 1]);
+        if (face.mesh.NearestCopy(to, from) == to) Add(from, to);  // not over a seam
+      }
+    }
+    for (std::vector<Line>& lines : m_lines) {
+      std::sort(lines.begin(), lines.end(),
+                [](const Line& a, const Line& b) { return a.place < b.place; });
+    }
+  }
+
+  bool Holds(const QvgVector2d& uv) const {
+    for (int along = 0; along < 2; ++along) {
+      const double place = uv[1 - along], rounding = RoundingOf(place);
+      const std::vector<Line>& lines = m_lines[along];
+      for (auto line = std::lower_bound(
+               lines.begin(), lines.end(), place - rounding,
+               [](const Line& a, double limit) { return a.place < limit; });
+           line != lines.end() && line->place <= place + rounding; ++line) {
+        if (uv[along] >= line->min && uv[along] <= line->max) return true;
+      }
+    }
+    return false;
+  }
+
+ private:
+  struct Line {
+    double place, min, max;
+  };
+
+  // Parameters of points have single precision, and vertices closer than 1e-6 are one.
+  static double RoundingOf(double value) { return std::max(std::fabs(value) * 0x1p-22, 1e-6); }
+
+  void Add(const QvgVector2d& a, const QvgVector2d& b) {
+    for (int along = 0; along < 2; ++along) {
+      const double place = a[1 - along];
+      if (a[along] == b[along] || std::fabs(b[1 - along] - place) > RoundingOf(place)) continue;
+      const double min = std::min(a[along], b[along]), max = std::max(a[along], b[along]);
+      std::vector<Line>& lines = m_lines[along];
+      // Most go on from the piece before.
+      if (!lines.empty() && std::fabs(lines.back().place - place) <= RoundingOf(place) &&
+          (lines.back().max == min || lines.back().min == max)) {
+        lines.back().min = std::min(lines.back().min, min);
+        lines.back().max = std::max(lines.back().max, max);
+      } else {
+        lines.push_back({place, min, max});
+      }
+    }
+  }
+
+  std::vector<Line> m_lines[2];
 };
 
 }  // namespace
@@ -278,9 +345,13 @@ void stAddVertices(FaceMesh& face) {
     stAddLoop(loops[i], face.record.LoopsOrientations()[i], face, vertices,
               face.loopVertexNumbers);
   }
+  const OutlineAlongAxes outline(face);
   for (const QvArrayOfStripes& inner : face.record.Inner()) {
     for (const QvPtr<QvStripe>& stripe : inner.Stripes()) {
-      for (unsigned int i = 0; i < stripe->GetNumberOfPoints(); ++i) vertices.Add(*stripe, i);
+      for (unsigned int i = 0; i < stripe->GetNumberOfPoints(); ++i) {
+        const QvPoint2dTess& uv = stripe->Points2d()[i];
+        if (!outline.Holds(vertices.PlaceOf(uv.u, uv.v))) vertices.Add(*stripe, i);
+      }
     }
   }
   for (const QvArrayOfStripes& loop : loops) {
