@@ -257,12 +257,15 @@ class OutlineBow {
 
   void Add(const End& a, const End& b, int depth) {
     constexpr int kDeepest = 5;
-    End middle = {(a.uv + b.uv) * 0.5, (a.point + b.point) * 0.5};
+    // The way may lead over a seam.
+    const QvgVector2d from = m_face.InMesh(a.uv);
+    const QvgVector2d to = m_face.mesh.NearestCopy(m_face.InMesh(b.uv), from);
+    const QvgVector2d inMesh = m_face.mesh.Wrapped((from + to) * 0.5);
+    End middle = {{inMesh.x / m_face.scales.u, inMesh.y / m_face.scales.v},
+                  (a.point + b.point) * 0.5};
     const QvgVector3d chord = b.point - a.point;
     QvgVector3d offset;
-    if (depth == kDeepest || !m_face.FindOffset(m_face.InMesh(middle.uv), middle.point, offset)) {
-      return;
-    }
+    if (depth == kDeepest || !m_face.FindOffset(inMesh, middle.point, offset)) return;
     // How far it is along the chord does not matter.
     if (!((offset * chord).length() > m_limit * chord.length())) return;
     QvTStructArray<QvgVector2d> places;
