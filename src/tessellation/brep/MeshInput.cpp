@@ -170,7 +170,9 @@ class OutlineAlongAxes {
         i += 2;
       } else {
         const QvgVector2d from = face.mesh.Point(numbers[i]), to = face.mesh.Point(numbers[i + 1]);
-        if (face.mesh.NearestCopy(to, from) == to) Add(from, to);  // not over a seam
+        const QvgVector2d end = face.mesh.NearestCopy(to, from);
+        Add(from, end);
+        if (!(end == to)) Add(face.mesh.NearestCopy(from, to), to);  // on the other side of the seam
       }
     }
     for (std::vector<Line>& lines : m_lines) {
