@@ -22,6 +22,8 @@ TEST(RandomPart, OpensWhole) {
       {"a vertex with two places on a face", 11717},
       {"a torus in the compact form", 210},
       {"two points of an edge that are a millionth apart", 344},
+      {"a fillet whose edge runs past its vertex and turns back", 3159},
+      {"a fillet that ends in two places of one vertex", 3089},
   };
   for (const auto& part : parts) {
     SCOPED_TRACE(part.what);

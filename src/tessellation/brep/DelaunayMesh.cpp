@@ -7,6 +7,7 @@ static enum_QvStatus stMeshFace(const QvgSurface& surface, QvSolidFaceTessData& 
                                 const FaceDomain& domain, const MeshScales& scales) {
   FaceMesh face = {surface, record, domain, scales, {}, {}, {}};
   stAddVertices(face);
+  stUntieOutline(face);
   stDelaunay(face.mesh);
   if (face.mesh.FirstTriangle().IsOuter()) return kStatusOk;
   stInsertLoopSegments(face);

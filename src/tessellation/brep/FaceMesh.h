@@ -54,6 +54,9 @@ MeshScales stComputeParameterScales(const QvgSurface& surface, const FaceDomain&
                                     const QvSolidFaceTessData& record);
 void stAddVertices(FaceMesh& face);
 
+// MeshKnots.cpp: where edges overshoot their vertex, the outline no longer crosses itself.
+void stUntieOutline(FaceMesh& face);
+
 // MeshCarving.cpp: its loops become segments, and all triangles outside them are infected.
 void stInsertLoopSegments(FaceMesh& face);
 void stCarveOutside(FaceMesh& face);

@@ -1,0 +1,106 @@
+#include <algorithm>
+#include <vector>
+
+#include "tessellation/brep/FaceMesh.h"
+#include "tessellation/delaunay/DlPredicates.h"
+
+// Two edges of a face may overshoot their common vertex, as those of some fillets do: the outline then
+// crosses itself beside it, and runs round a knot.  In the parameter plane the points of the knot are
+// laid along the ways that lead to the crossing and from there on.  In space they stay where they are,
+// since the neighbours have the same ones, so that no gap is left.
+//
+//          \   /                 \   /
+//           \ /                   o o       the vertex v comes to the crossing
+//            X          ->         v
+//           / \ .
+//          o-v-o
+namespace {
+
+class OutlineKnots {
+ public:
+  explicit OutlineKnots(FaceMesh& face)
+      : m_mesh(face.mesh), m_farthest(kChordHeights * face.record.ChordHeight()) {}
+
+  /// A loop: its first vertex stands at the end once more, and so does each vertex between two edges.
+  void Untie(const int* begin, const int* end) {
+    m_ring.clear();
+    m_joints.clear();
+    for (const int* number = begin; number != end; ++number) {
+      const int last = static_cast<int>(m_ring.size()) - 1;
+      if (last >= 0 && PointOf(m_ring[last]) == PointOf(*number)) m_joints.push_back(last);
+      if (last < 0 || m_ring[last] != *number) m_ring.push_back(*number);
+    }
+    if (m_ring.back() == m_ring.front()) m_ring.pop_back();
+    if (Size() < 4) return;
+    for (const int joint : m_joints) Untie(joint % Size());
+  }
+
+ private:
+  // How far a knot may reach from its vertex, in space.
+  static constexpr double kChordHeights = 8.0;
+  static constexpr int kMostPieces = 6;
+
+  int Size() const { return static_cast<int>(m_ring.size()); }
+  int PointOf(int vertex) const { return m_mesh.Vertex(vertex).pointIndex; }
+  int At(int i) const { return m_ring[(i + Size()) % Size()]; }
+  QvgVector2d Place(int i) const { return m_mesh.NearestCopy(m_mesh.Point(At(i)), m_near); }
+
+  // The outline arrives at `end` and leaves from `start`, which is the same vertex, or the next one
+  // where the edges end at two places of one point.
+  void Untie(int end) {
+    const int start = PointOf(At(end)) == PointOf(At(end + 1)) ? end + 1 : end;
+    const int pieces = std::min(kMostPieces, (Size() - 2) / 2);
+    m_near = m_mesh.Point(At(end));
+    for (int i = pieces; i > 0; --i) {
+      const QvgVector2d a = Place(end - i), b = Place(end - i + 1);
+      for (int j = pieces; j > 0; --j) {
+        if (start == end && i == 1 && j == 1) continue;
+        const QvgVector2d c = Place(start + j - 1), d = Place(start + j);
+        const double sideC = stCounterClockwise(a, b, c), sideD = stCounterClockwise(a, b, d);
+        if (!(sideC * sideD < 0.0) ||
+            !(stCounterClockwise(c, d, a) * stCounterClockwise(c, d, b) < 0.0)) {
+          continue;
+        }
+        if (!IsKnot(end - i + 1, start + j - 1)) return;
+        const QvgVector2d crossing = c + (d - c) * (sideC / (sideC - sideD));
+        for (int k = 1; k <= i; ++k) Move(end - i + k, a + (crossing - a) * (double(k) / i));
+        const int first = start == end ? 1 : 0;
+        for (int k = first; k < j; ++k) {
+          Move(start + k, crossing + (d - crossing) * (double(k + 1 - first) / (j + 1 - first)));
+        }
+        return;
+      }
+    }
+  }
+
+  // Whether these vertices of the outline lie near their first and last one's, and nowhere else.
+  bool IsKnot(int first, int last) const {
+    for (int i = first; i <= last; ++i) {
+      const QvgVector3d& point = m_mesh.Vertex(At(i)).point3d;
+      if (point.Distance(m_mesh.Vertex(At(first)).point3d) > m_farthest ||
+          std::count(m_ring.begin(), m_ring.end(), At(i)) != 1) {
+        return false;
+      }
+    }
+    return true;
+  }
+
+  void Move(int i, const QvgVector2d& place) { m_mesh.Vertex(At(i)).uv = m_mesh.Wrapped(place); }
+
+  DlMeshState& m_mesh;
+  const double m_farthest;
+  std::vector<int> m_ring, m_joints;
+  QvgVector2d m_near;
+};
+
+}  // namespace
+
+void stUntieOutline(FaceMesh& face) {
+  OutlineKnots knots(face);
+  const QvTArray<int>& numbers = face.loopVertexNumbers;
+  for (const int* begin = numbers.begin(); begin != numbers.end();) {
+    const int* const end = std::find(begin, numbers.end(), -1);
+    if (end - begin > 1) knots.Untie(begin + 1, end);  // the orientation stands in front
+    begin = end == numbers.end() ? end : end + 1;
+  }
+}
