@@ -164,6 +164,7 @@ class VertexMaker {
 class OutlineAlongAxes {
  public:
   explicit OutlineAlongAxes(const FaceMesh& face) {
+    if (face.record.Inner().Size() == 0) return;  // nobody will ask
     const QvTArray<int>& numbers = face.loopVertexNumbers;
     for (unsigned int i = 1; i + 1 < numbers.Size(); ++i) {
       if (numbers[i + 1] < 0) {  // the next loop, with its orientation in front

@@ -25,6 +25,7 @@ class OutlineKnots {
   void Untie(const int* begin, const int* end) {
     m_ring.clear();
     m_joints.clear();
+    m_ring.reserve(end - begin);
     for (const int* number = begin; number != end; ++number) {
       const int last = static_cast<int>(m_ring.size()) - 1;
       if (last >= 0 && PointOf(m_ring[last]) == PointOf(*number)) m_joints.push_back(last);
@@ -43,19 +44,27 @@ class OutlineKnots {
   int Size() const { return static_cast<int>(m_ring.size()); }
   int PointOf(int vertex) const { return m_mesh.Vertex(vertex).pointIndex; }
   int At(int i) const { return m_ring[(i + Size()) % Size()]; }
-  QvgVector2d Place(int i) const { return m_mesh.NearestCopy(m_mesh.Point(At(i)), m_near); }
+  QvgVector2d Place(int i, const QvgVector2d& near) const {
+    return m_mesh.NearestCopy(m_mesh.Point(At(i)), near);
+  }
 
   // The outline arrives at `end` and leaves from `start`, which is the same vertex, or the next one
   // where the edges end at two places of one point.
   void Untie(int end) {
     const int start = PointOf(At(end)) == PointOf(At(end + 1)) ? end + 1 : end;
     const int pieces = std::min(kMostPieces, (Size() - 2) / 2);
-    m_near = m_mesh.Point(At(end));
+    const QvgVector2d vertex = m_mesh.Point(At(end));
+    QvgVector2d before[kMostPieces + 1], after[kMostPieces + 1];  // counted from the vertex
+    for (int i = 0; i <= pieces; ++i) {
+      before[i] = Place(end - i, vertex);
+      after[i] = Place(start + i, vertex);
+    }
+    if (start == end && AreApart(before, after, pieces)) return;
     for (int i = pieces; i > 0; --i) {
-      const QvgVector2d a = Place(end - i), b = Place(end - i + 1);
+      const QvgVector2d &a = before[i], &b = before[i - 1];
       for (int j = pieces; j > 0; --j) {
         if (start == end && i == 1 && j == 1) continue;
-        const QvgVector2d c = Place(start + j - 1), d = Place(start + j);
+        const QvgVector2d &c = after[j - 1], &d = after[j];
         const double sideC = stCounterClockwise(a, b, c), sideD = stCounterClockwise(a, b, d);
         if (!(sideC * sideD < 0.0) ||
             !(stCounterClockwise(c, d, a) * stCounterClockwise(c, d, b) < 0.0)) {
@@ -71,6 +80,20 @@ class OutlineKnots {
         return;
       }
     }
+  }
+
+  // Whether a line through the vertex, halfway between both edges, has each on its own side: so it is
+  // nearly always.
+  static bool AreApart(const QvgVector2d* before, const QvgVector2d* after, int pieces) {
+    if (pieces == 0) return true;
+    const QvgVector2d a = before[1] - before[0], b = after[1] - after[0];
+    const QvgVector2d across = a * b.length() - b * a.length();
+    for (int i = 1; i <= pieces; ++i) {
+      if (!((before[i] - before[0]).dot(across) > 0.0 && (after[i] - after[0]).dot(across) < 0.0)) {
+        return false;
+      }
+    }
+    return true;
   }
 
   // Whether these vertices of the outline lie near their first and last one's, and nowhere else.
@@ -90,7 +113,6 @@ class OutlineKnots {
   DlMeshState& m_mesh;
   const double m_farthest;
   std::vector<int> m_ring, m_joints;
-  QvgVector2d m_near;
 };
 
 }  // namespace
