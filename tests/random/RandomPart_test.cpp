@@ -24,6 +24,7 @@ TEST(RandomPart, OpensWhole) {
       {"two points of an edge that are a millionth apart", 344},
       {"a fillet whose edge runs past its vertex and turns back", 3159},
       {"a fillet that ends in two places of one vertex", 3089},
+      {"a corner beyond the chord of a neighbouring curve", 3984},
   };
   for (const auto& part : parts) {
     SCOPED_TRACE(part.what);

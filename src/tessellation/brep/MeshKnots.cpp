@@ -19,10 +19,12 @@ namespace {
 class OutlineKnots {
  public:
   explicit OutlineKnots(FaceMesh& face)
-      : m_mesh(face.mesh), m_farthest(kChordHeights * face.record.ChordHeight()) {}
+      : m_mesh(face.mesh), m_chordHeight(face.record.ChordHeight()) {}
 
-  /// A loop: its first vertex stands at the end once more, and so does each vertex between two edges.
+  /// A loop, with its orientation in front.  Its first vertex stands at the end once more, and each
+  /// vertex between two edges twice.
   void Untie(const int* begin, const int* end) {
+    m_isBackwards = *begin++ != 0;
     m_ring.clear();
     m_joints.clear();
     m_ring.reserve(end - begin);
@@ -70,7 +72,12 @@ class OutlineKnots {
             !(stCounterClockwise(c, d, a) * stCounterClockwise(c, d, b) < 0.0)) {
           continue;
         }
-        if (!IsKnot(end - i + 1, start + j - 1)) return;
+        if (!IsKnot(end - i + 1, start + j - 1)) {
+          if (!(j > 1 && PullBack(start + j - 1, {a, b, d}, end - i, end - i + 1)) && i > 1) {
+            PullBack(end - i + 1, {c, d, a}, start + j - 1, start + j);
+          }
+          return;
+        }
         const QvgVector2d crossing = c + (d - c) * (sideC / (sideC - sideD));
         for (int k = 1; k <= i; ++k) Move(end - i + k, a + (crossing - a) * (double(k) / i));
         const int first = start == end ? 1 : 0;
@@ -80,6 +87,30 @@ class OutlineKnots {
         return;
       }
     }
+  }
+
+  // Where an edge is bent, its pieces cut off a little of a narrow corner, and another vertex may lie
+  // beyond them.  Its place then comes back to the side where the outline goes on.
+  struct Piece {
+    QvgVector2d from, to, side;
+  };
+  bool PullBack(int i, const Piece& piece, int from, int to) {
+    const double side = stCounterClockwise(piece.from, piece.to, piece.side);
+    if (!(m_isBackwards ? side < 0.0 : side > 0.0)) return false;  // the face is on the other one
+    const QvgVector3d& start = m_mesh.Vertex(At(from)).point3d;
+    const QvgVector3d way = m_mesh.Vertex(At(to)).point3d - start;
+    const double beyond = ((m_mesh.Vertex(At(i)).point3d - start) * way).length() / way.length();
+    const QvgVector2d along = piece.to - piece.from;
+    const double t = (Place(i, piece.from) - piece.from).dot(along) / along.dot(along);
+    if (!(beyond <= m_chordHeight && t > 0.0 && t < 1.0) || !IsUsedOnce(At(i))) {
+      return false;
+    }
+    const QvgVector2d onPiece = piece.from + along * t;
+    Move(i, onPiece + (piece.side - onPiece) * 1e-3);
+    return true;
+  }
+  bool IsUsedOnce(int vertex) const {
+    return std::count(m_ring.begin(), m_ring.end(), vertex) == 1;
   }
 
   // Whether a line through the vertex, halfway between both edges, has each on its own side: so it is
@@ -100,8 +131,9 @@ class OutlineKnots {
   bool IsKnot(int first, int last) const {
     for (int i = first; i <= last; ++i) {
       const QvgVector3d& point = m_mesh.Vertex(At(i)).point3d;
-      if (point.Distance(m_mesh.Vertex(At(first)).point3d) > m_farthest ||
-          std::count(m_ring.begin(), m_ring.end(), At(i)) != 1) {
+      if (point.Distance(m_mesh.Vertex(At(first)).point3d) >
+              kChordHeights * m_chordHeight ||
+          !IsUsedOnce(At(i))) {
         return false;
       }
     }
@@ -111,8 +143,9 @@ class OutlineKnots {
   void Move(int i, const QvgVector2d& place) { m_mesh.Vertex(At(i)).uv = m_mesh.Wrapped(place); }
 
   DlMeshState& m_mesh;
-  const double m_farthest;
+  const double m_chordHeight;
   std::vector<int> m_ring, m_joints;
+  bool m_isBackwards = false;
 };
 
 }  // namespace
@@ -122,7 +155,7 @@ void stUntieOutline(FaceMesh& face) {
   const QvTArray<int>& numbers = face.loopVertexNumbers;
   for (const int* begin = numbers.begin(); begin != numbers.end();) {
     const int* const end = std::find(begin, numbers.end(), -1);
-    if (end - begin > 1) knots.Untie(begin + 1, end);  // the orientation stands in front
+    if (end - begin > 1) knots.Untie(begin, end);
     begin = end == numbers.end() ? end : end + 1;
   }
 }
