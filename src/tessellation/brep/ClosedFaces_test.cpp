@@ -283,7 +283,6 @@ TEST(ClosedFaces, HolesLieAnywhere) {
       const MeshedBody mesh(*body.Make(first), MeshSettings(0.1));
       ASSERT_EQ(0, mesh.failures);
       EXPECT_EQ("", MeshFault(c.truth, mesh.triangles, 0.1));
-      EXPECT_EQ("", MeetingFault(mesh.triangles));
       const int faces = static_cast<int>(mesh.records->GetNumberOfTessData());
       const int main = (faces - 1 + faces - static_cast<int>(first)) % faces;
       const double lids = c.surface == cylinder ? 50.0 * kPi : 0.0;

@@ -1,8 +1,6 @@
 #include "tessellation/delaunay/DlSegments.h"
 
 #include <algorithm>
-#include <utility>
-#include <vector>
 
 #include "foundation/QvLimits.h"
 #include "tessellation/data/QvPoolOfPoints.h"
@@ -129,15 +127,14 @@ static const DlVertex* stFindEndAt(const DlMeshState& mesh, const QvgVector3d& p
   return nullptr;
 }
 
-// Where the way from one place to another crosses the subsegment on the triangle's edge, both get a
-// vertex, which is then the triangle's origin.  The places are in the triangle's own period.
-static unsigned int stSplitAtCrossing(DlMeshState& mesh, DlOrientedTriangle& t,
-                                      const QvgVector2d& start, const QvgVector2d& end,
-                                      QvPoolOfPoints& pool) {
-  const DlOrientedSubseg crossed = mesh.EdgeSubseg(t);
-  const DlCorner origin = mesh.Origin(t), destination = mesh.Destination(t);
-  const QvgVector2d a = mesh.Point(origin), b = mesh.Point(destination);
-  const QvgVector2d edge = b - a, way = end - start, back = a - end;
+// Where the segment from the triangle's apex to the target crosses the subsegment on the triangle's
+// edge, both get a vertex.  The triangle is then seen from there to the old apex.
+static void stSplitAtCrossing(DlMeshState& mesh, DlOrientedTriangle& t, DlOrientedSubseg crossed,
+                              unsigned int target, QvPoolOfPoints& pool) {
+  const DlCorner origin = mesh.Origin(t), destination = mesh.Destination(t), apex = mesh.Apex(t);
+  const QvgVector2d a = mesh.Point(origin), b = mesh.Point(destination), s = mesh.Point(apex);
+  const QvgVector2d end = mesh.NearestCopy(mesh.Point(target), s);
+  const QvgVector2d edge = b - a, way = end - s, back = a - end;
   const double denominator = edge.y * way.x - edge.x * way.y;
   if (denominator == 0.0) throw QvDelaunayException();
   const double split = (way.y * back.x - way.x * back.y) / denominator;
@@ -153,21 +150,11 @@ static unsigned int stSplitAtCrossing(DlMeshState& mesh, DlOrientedTriangle& t,
   if (stInsertVertex(mesh, vertex, t, &crossed) != DlInsertion::kInserted) {
     throw QvDelaunayException();
   }
-  return vertex;
-}
 
-// The same for the segment from the triangle's apex to the target.  The triangle is then seen from
-// the new vertex to the old apex.
-static void stSplitBeforeApex(DlMeshState& mesh, DlOrientedTriangle& t, unsigned int target,
-                              QvPoolOfPoints& pool) {
-  const unsigned int apex = mesh.Apex(t).Vertex();
-  const QvgVector2d start = mesh.Point(mesh.Apex(t));
-  stSplitAtCrossing(mesh, t, start, mesh.NearestCopy(mesh.Point(target), start), pool);
-
-  stFindDirection(mesh, t, apex);
-  if (mesh.Apex(t).Vertex() == apex) {
+  stFindDirection(mesh, t, apex.Vertex());
+  if (mesh.Apex(t).Vertex() == apex.Vertex()) {
     t = mesh.NextAroundOrigin(t);
-  } else if (mesh.Destination(t).Vertex() != apex) {
+  } else if (mesh.Destination(t).Vertex() != apex.Vertex()) {
     throw QvDelaunayException();
   }
 }
@@ -205,8 +192,9 @@ static bool stScoutSegment(DlMeshState& mesh, DlOrientedTriangle& t, unsigned in
         break;
       case Direction::kBetween: {
         DlOrientedTriangle barring = t.Next();
-        if (mesh.EdgeSubseg(barring).IsNone()) return false;
-        stSplitBeforeApex(mesh, barring, target, pool);
+        const DlOrientedSubseg subseg = mesh.EdgeSubseg(barring);
+        if (subseg.IsNone()) return false;
+        stSplitAtCrossing(mesh, barring, subseg, target, pool);
         t = barring;
         stInsertSubseg(mesh, t, !fromFirstEnd);
         break;
@@ -214,135 +202,6 @@ static bool stScoutSegment(DlMeshState& mesh, DlOrientedTriangle& t, unsigned in
     }
   }
 }
-
-// The free edges between a vertex and the next one on a segment are flipped out of the way.
-//
-// An edge can be flipped where its two triangles make a convex quadrangle.  Of all corners beside the
-// segment take the farthest one: its angle is convex, and the corners that its barring edges lead to
-// lie beyond the segment, so that one of these edges can be flipped; the new edge does not lead to
-// that corner any more.  So a flip is allowed where the farther end of the new edge is nearer than
-// that of the old one, or where the new one bars no longer.  Then some flip is always left, and they
-// come to an end.
-namespace {
-class WayOpener {
- public:
-  /// The triangle's origin is the start, and its opposite edge bars the way.
-  WayOpener(DlMeshState& mesh, DlOrientedTriangle t, unsigned int target)
-      : m_mesh(mesh),
-        m_start(mesh.Point(mesh.Origin(t).Vertex())),
-        m_end(mesh.NearestCopy(mesh.Point(target), m_start)),
-        m_barring{BarringFrom(t)} {}
-
-  /// Where the segment crosses another one before it comes to a vertex, both get one, whose number
-  /// is returned; 0 when it crosses none.
-  unsigned int SplitAtCrossing(QvPoolOfPoints& pool) {
-    while (Advance()) {
-      Edge edge = m_barring.back();
-      if (m_mesh.EdgeSubseg(edge.t).IsNone()) continue;
-      const QvgVector2d shift(edge.frame.u * m_mesh.periodU, edge.frame.v * m_mesh.periodV);
-      return stSplitAtCrossing(m_mesh, edge.t, m_start - shift, m_end - shift, pool);
-    }
-    m_barring.resize(1);
-    return 0;
-  }
-
-  /// Lists the triangles that it changes.  False when rounding or a seam leaves no flip; the mesh is
-  /// sound in any case.
-  bool Open(std::vector<unsigned int>& changed) {
-    for (bool isAny = true; isAny && !m_mesh.IsEndless(changed.size(), 20000);) {
-      isAny = false;
-      for (;;) {
-        const Edge edge = m_barring.back();
-        if (Flip(edge, changed)) {
-          isAny = true;
-          m_barring.pop_back();
-          if (m_barring.empty()) {
-            // The new edge leads from the start to the far corner, with a triangle on either side.
-            const DlOrientedTriangle right = edge.t.Next(), left = m_mesh.Opposite(edge.t);
-            const double side = At(m_mesh.Apex(right), BarringFrom(right).frame).side;
-            if (side == 0.0) return true;
-            m_barring.push_back(BarringFrom(side > 0.0 ? right : left));
-            continue;
-          }
-        }
-        if (!Advance()) break;
-      }
-      m_barring.resize(1);
-    }
-    return false;
-  }
-
- private:
-  // A barring edge, seen from the start: it runs from the right of the segment to its left.
-  struct Edge {
-    DlOrientedTriangle t;
-    DlShift frame;
-  };
-  struct Corner {
-    QvgVector2d uv;
-    double side;  // positive on the left
-  };
-
-  Edge BarringFrom(DlOrientedTriangle t) const {
-    return {t.Next(), DlShift() - m_mesh.Origin(t).Tag()};
-  }
-  Corner At(DlCorner corner, DlShift frame) const {
-    // As near as that a search counts a corner as on its way.
-    constexpr double kOnWay = 0.5e-10;
-    const QvgVector2d uv = m_mesh.Point(corner.Vertex(), corner.Tag() + frame);
-    const double side = stCounterClockwise(m_start, m_end, uv);
-    return {uv, std::fabs(side) <= kOnWay ? 0.0 : side};
-  }
-  // How far a corner is from the segment; of equally far ones, how far along.
-  std::pair<double, double> Distance(const Corner& corner) const {
-    return {std::fabs(corner.side), (corner.uv - m_start).dot(m_end - m_start)};
-  }
-
-  // The triangle beyond a barring edge, in the same frame.
-  Edge Beyond(const Edge& edge) const {
-    const DlOrientedTriangle t = m_mesh.Opposite(edge.t);
-    return {t, edge.frame + m_mesh.Origin(edge.t).Tag() - m_mesh.Destination(t).Tag()};
-  }
-
-  // Goes on to the next barring edge.  False at the end of the way.
-  bool Advance() {
-    const Edge beyond = Beyond(m_barring.back());
-    if (beyond.t.IsOuter() || m_mesh.IsEndless(m_barring.size(), 1000)) return false;
-    const Corner far = At(m_mesh.Apex(beyond.t), beyond.frame);
-    if (far.side == 0.0) return false;
-    m_barring.push_back({far.side > 0.0 ? beyond.t.Next() : beyond.t.Prev(), beyond.frame});
-    return true;
-  }
-
-  bool Flip(const Edge& edge, std::vector<unsigned int>& changed) {
-    const Edge beyond = Beyond(edge);
-    if (beyond.t.IsOuter() || beyond.t.Triangle() == edge.t.Triangle() ||
-        !m_mesh.EdgeSubseg(edge.t).IsNone()) {
-      return false;
-    }
-    const Corner right = At(m_mesh.Origin(edge.t), edge.frame);
-    const Corner left = At(m_mesh.Destination(edge.t), edge.frame);
-    const Corner near = At(m_mesh.Apex(edge.t), edge.frame);
-    const Corner far = At(m_mesh.Apex(beyond.t), beyond.frame);
-    const bool isConvex = stCounterClockwise(near.uv, right.uv, far.uv) > 0.0 &&
-                          stCounterClockwise(far.uv, left.uv, near.uv) > 0.0;
-    if (!isConvex || !stHasPeriodsToFlip(m_mesh, edge.t)) return false;
-    const bool stillBars = near.side * far.side < 0.0;
-    if (stillBars && !(std::max(Distance(near), Distance(far)) <
-                       std::max(Distance(left), Distance(right)))) {
-      return false;
-    }
-    changed.push_back(edge.t.Triangle());
-    changed.push_back(beyond.t.Triangle());
-    m_mesh.FlipEdge(edge.t);
-    return true;
-  }
-
-  DlMeshState& m_mesh;
-  const QvgVector2d m_start, m_end;
-  std::vector<Edge> m_barring;  // from the start on
-};
-}  // namespace
 
 // Finds the triangle whose origin the vertex is.
 static DlOrientedTriangle stFindTriangleAt(DlMeshState& mesh, unsigned int vertex,
@@ -399,43 +258,25 @@ static void stConformSegment(DlMeshState& mesh, unsigned int first, unsigned int
   }
 }
 
-// What no flip has opened is halved.
-static void stInsertInHalves(DlMeshState& mesh, unsigned int first, unsigned int second,
-                             QvPoolOfPoints& pool) {
-  DlOrientedTriangle t = stFindTriangleAt(mesh, second);
-  mesh.directionSearchCount = mesh.scoutStepCount = 0;
-  if (stScoutSegment(mesh, t, first, pool, false)) return;
-  stConformSegment(mesh, first, mesh.Origin(t).Vertex(), 0, pool);
-}
-
 static void stInsertSegment(DlMeshState& mesh, unsigned int first, unsigned int second,
-                            QvPoolOfPoints& pool, std::vector<unsigned int>& changed) {
+                            QvPoolOfPoints& pool) {
+  mesh.currentSegmentStart = first;
+  mesh.currentSegmentEnd = second;
   DlOrientedTriangle t = stFindTriangleAt(mesh, first);
-  mesh.directionSearchCount = 0;
-  while (!stScoutSegment(mesh, t, second, pool, true)) {
-    unsigned int reached = mesh.Origin(t).Vertex();
-    WayOpener way(mesh, t, second);
-    if (const unsigned int crossing = way.SplitAtCrossing(pool)) {
-      stInsertSegment(mesh, reached, crossing, pool, changed);
-      reached = crossing;
-    } else if (!way.Open(changed)) {
-      return stInsertInHalves(mesh, reached, second, pool);
-    }
-    t = stFindTriangleAt(mesh, reached);
-    mesh.directionSearchCount = 0;
-  }
+  mesh.directionSearchCount = mesh.scoutStepCount = 0;
+  if (stScoutSegment(mesh, t, second, pool, true)) return;
+  const unsigned int reached = mesh.Origin(t).Vertex();
+
+  t = stFindTriangleAt(mesh, second, &t);
+  mesh.directionSearchCount = mesh.scoutStepCount = 0;
+  if (stScoutSegment(mesh, t, reached, pool, false)) return;
+  stConformSegment(mesh, reached, mesh.Origin(t).Vertex(), 0, pool);
 }
 
 enum_QvStatus stInsertSegmentByNumbers(DlMeshState& mesh, unsigned int first, unsigned int second,
                                        QvPoolOfPoints& pool) {
   if (first == 0 || second == 0) return kStatusSevere;
-  if (first == second) return kStatusOk;
-  mesh.currentSegmentStart = first;
-  mesh.currentSegmentEnd = second;
-  mesh.scoutStepCount = 0;
-  std::vector<unsigned int> changed;
-  stInsertSegment(mesh, first, second, pool, changed);
-  stRestoreDelaunay(mesh, changed);
+  if (first != second) stInsertSegment(mesh, first, second, pool);
   return kStatusOk;
 }
 
