@@ -5,6 +5,7 @@
 
 #include "foundation/QvLimits.h"
 #include "foundation/QvScopedValue.h"
+#include "foundation/QvSearchEffort.h"
 #include "markup/MarkupFonts.h"
 #include "plugin/ComputedTessellation.h"
 #include "plugin/ProcessModelFile.h"
@@ -59,15 +60,12 @@ class QvReadStreamDeviceStream : public QvReadStreamDevice {
   }
 };
 
-// See kMaxTessellatedPoints.
-unsigned long long MostPointsOf(e3_STREAM& stream) {
+unsigned long long SizeOf(e3_STREAM& stream) {
   const long long start = stream.Tell();
   stream.Seek(0, kSeekEnd);
   const long long size = stream.Tell();
   stream.Seek(start, kSeekStart);
-  const unsigned long long points =
-      kTessellatedPointsOfAnyFile + kTessellatedPointsForByte * std::max(size, 0LL);
-  return std::min(points, kMaxTessellatedPoints);
+  return std::max(size, 0LL);
 }
 
 bool ReadModelFile(e3_STREAM* stream, QvModelFile& modelFile) {
@@ -79,7 +77,12 @@ bool ReadModelFile(e3_STREAM* stream, QvModelFile& modelFile) {
   shapes.SetDeliverEachItem(true);
   QvProductTessellation::stSetTessellateItemFn(TessellateItem);
   QvProductTessellation::stSetProcessTessellationFn(gE3MeshTessellationFn);
-  theTessellatedPoints = kMaxTessellatedPoints - MostPointsOf(*stream);
+  // The larger the file, the more work it may make.
+  const unsigned long long size = SizeOf(*stream);
+  theTessellatedPoints =
+      kMaxTessellatedPoints -
+      std::min(kTessellatedPointsOfAnyFile + kTessellatedPointsForByte * size, kMaxTessellatedPoints);
+  const QvScopedValue effort(theSearchEffort.left, kSearchStepsOfAnyFile + kSearchStepsForByte * size);
   QvInfoLoadFile info(options);
   QvReadStreamDeviceStream device(stream);
   QvDeserialization reader(device);

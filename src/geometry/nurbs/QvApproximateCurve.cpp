@@ -1,6 +1,7 @@
 #include <cfloat>
 #include <vector>
 
+#include "foundation/QvSearchEffort.h"
 #include "geometry/core/QvgGuarded.h"
 #include "geometry/nurbs/QvgApproximate.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
@@ -95,6 +96,8 @@ class CurveApproximation {
  private:
   enum_QvStatus Evaluate(double t, double tol, Place& place) const {
     place.t = t;
+    // Some surfaces become splines for each search.
+    if (!theSearchEffort.Spend(10)) return kStatusSevere;
     return m_curve.Evaluate(t, 2, tol, /*onExtension=*/false, place.d);
   }
   bool IsNear(const QvgVector3d& a, const QvgVector3d& b) const {

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cfloat>
 
+#include "foundation/QvSearchEffort.h"
 #include "geometry/core/QvgGuarded.h"
 #include "geometry/solvers/QvgHalveBezier.h"
 #include "geometry/solvers/QvgProjectionQuery.h"
@@ -113,6 +114,7 @@ struct QvgProjectPointOnBCurve::Tree {
   }
 
   void Subdivide(unsigned long& memory) {
+    theSearchEffort.Spend(20);
     Handle(Geom_BezierCurve) halves[2];
     QvgHalveBezier(*piece, halves);
     const double middle = interval.ParameterAt(0.5);

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cfloat>
 
+#include "foundation/QvSearchEffort.h"
 #include "geometry/core/QvgGuarded.h"
 #include "geometry/solvers/QvgBezierPatchSolve.h"
 #include "geometry/solvers/QvgHalveBezier.h"
@@ -94,6 +95,7 @@ struct QvgProjectPointOnBSurface::Tree {
 
   // Halves the patch across its longer direction.
   void Subdivide(unsigned long& memory) {
+    theSearchEffort.Spend(50);
     const bool inU = Width(true) >= Width(false);
     const QvgVector2d middle = domain.PointAt(0.5, 0.5);
     QvgVector2d end = domain.Max();
@@ -216,6 +218,7 @@ QvgVector3d QvgProjectPointOnBSurface::TangentAcross(int axis, const QvgVector2d
     const double* next = up ? std::upper_bound(begin, end, t) : std::lower_bound(begin, end, t);
     return std::clamp(static_cast<int>(next - begin), first, last - 1);
   };
+  theSearchEffort.Spend(20);
   const Geom_BSplineSurface& s = *m_surface;
   const int u = span(s.UKnots(), uv.x, axis == 0 ? above : true, s.FirstUKnotIndex(),
                      s.LastUKnotIndex());

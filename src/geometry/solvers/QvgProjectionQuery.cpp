@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "foundation/QvSearchEffort.h"
+
 QvgBoundingSphere stUnionDisques(const QvgBoundingSphere& a, const QvgBoundingSphere& b) {
   // Along the line through both centres, counted from a's, the spheres cover an interval each.
   QvgVector3d direction = b.centre - a.centre;
@@ -42,6 +44,7 @@ bool QvgSphereView::MayBeUprightOn(const QvgDirectionCone& cone) const {
 }
 
 bool QvgProjectionQuery::Reaches(const QvgBoundingSphere& sphere) {
+  if (!theSearchEffort.Spend(1)) return false;
   const double distance = point.Distance(sphere.centre);
   const double nearest = std::max(distance - sphere.radius, 0.0);
   const double farthest = distance + sphere.radius;

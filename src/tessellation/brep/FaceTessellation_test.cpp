@@ -7,6 +7,7 @@
 
 #include "foundation/QvLimits.h"
 #include "foundation/QvScopedValue.h"
+#include "foundation/QvSearchEffort.h"
 #include "geometry/analytic/QvgPlane.h"
 #include "geometry/analytic/QvgTorus.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
@@ -163,6 +164,15 @@ TEST(TessellateFaces, AnImportMakesOnlySoManyPoints) {
   QvArrayOfTessData records;
   EXPECT_EQ(6, TessellateFaces(*box, MeshSettings(0.01), records));
   EXPECT_EQ(-1, TessellateFaces(*MakeStrip(0), MeshSettings(0.01), records)) << "no faces";
+}
+
+TEST(TessellateFaces, SearchesEndWithTheEffortOfTheImport) {
+  const QvPtr<QvBrepData> box = MakeBox();
+  QvSArray<QvPtr<QvCoEdge>> coEdges;
+  box->GetCoEdges(coEdges);
+  for (const QvPtr<QvCoEdge>& coEdge : coEdges) coEdge->SetCurveUV(nullptr);
+  const QvScopedValue effort(theSearchEffort.left, 20);
+  EXPECT_GT(MeshedBody(*box, MeshSettings(0.01)).failures, 0);
 }
 
 // A torus without loops: its whole domain, as many seeds as the chord height asks for.

@@ -268,7 +268,10 @@ class OutlineBow {
                   (a.point + b.point) * 0.5};
     const QvgVector3d chord = b.point - a.point;
     QvgVector3d offset;
-    if (depth == kDeepest || !m_face.FindOffset(inMesh, middle.point, offset)) return;
+    if (depth == kDeepest || m_strayPoints > 100 ||
+        !m_face.FindOffset(inMesh, middle.point, offset)) {
+      return;
+    }
     // How far it is along the chord does not matter.
     if (!((offset * chord).length() > m_limit * chord.length())) return;
     QvTStructArray<QvgVector2d> places;
@@ -278,6 +281,12 @@ class OutlineBow {
       return;
     }
     middle.uv = NearestTo(middle.uv, places);
+    // An edge that runs beside the surface has no places there; some tries tell that, and each takes long.
+    if (!m_face.FindOffset(m_face.InMesh(middle.uv), middle.point, offset) ||
+        !(offset.length() <= m_limit)) {
+      ++m_strayPoints;
+      return;
+    }
     Add(a, middle, depth + 1);
     m_numbers.Add(m_vertices.Add(middle.uv.x, middle.uv.y, middle.point,
                                  m_face.record.PoolOfPoints()->Add(middle.point)));
@@ -295,6 +304,7 @@ class OutlineBow {
   VertexMaker& m_vertices;
   QvTArray<int>& m_numbers;
   const double m_limit;
+  int m_strayPoints = 0;
 };
 }  // namespace
 

@@ -1,5 +1,6 @@
 #include "tessellation/brep/TessProjectPoint.h"
 
+#include "foundation/QvSearchEffort.h"
 #include "geometry/analytic/QvgCylinder.h"
 #include "geometry/analytic/QvgTorus.h"
 #include "geometry/shape/QvgDerivatives.h"
@@ -12,6 +13,7 @@ static enum_QvStatus stProjectPointOnSurfaceUV(const QvgSurface& surface, const 
                                                const QvgVector2d* guess, double tolerance,
                                                QvTStructArray<QvgVector2d>& places) {
   places.ReSet();
+  if (!theSearchEffort.Spend(10)) return kStatusSevere;
   QvTStructArray<QvgProjPtOnSurf> feet;
   const auto project = [&](bool onExtension) {
     return !QvFailed(surface.ProjectPoint(point, /*nearestOnly=*/true, nullptr, tolerance,
