@@ -25,6 +25,7 @@ TEST(RandomPart, OpensWhole) {
       {"a fillet whose edge runs past its vertex and turns back", 3159},
       {"a fillet that ends in two places of one vertex", 3089},
       {"a corner beyond the chord of a neighbouring curve", 3984},
+      {"a fillet all round, with a seam whose ends lie beside the surface", 43113},
   };
   for (const auto& part : parts) {
     SCOPED_TRACE(part.what);

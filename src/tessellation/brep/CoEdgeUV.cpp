@@ -83,6 +83,7 @@ class CoEdgePlacer {
   enum_QvStatus Follow();
   enum_QvStatus FollowSeam(int axis, bool& seamUncertain);
   enum_QvStatus FollowBothSeams();
+  void KeepToBorder(int axis);
 
  private:
   // Where a point was found, and on which seams it lies.
@@ -461,6 +462,20 @@ enum_QvStatus CoEdgePlacer::FollowBothSeams() {
   return kStatusOk;
 }
 
+// An end of a seam that lies beside the surface is found a little inside its border.  Then the outline
+// would leave the border there and come back along the seam.
+void CoEdgePlacer::KeepToBorder(int axis) {
+  const QvgInterval range = Range(axis);
+  for (QvTessellatedPoint& point : m_points) {
+    QvgVector2d uv = point.Point2d();
+    const double border = stdClampWithGuessPoint(uv[axis], range.Min(), range.Max());
+    const double inside = std::fabs(uv[axis] - border);
+    if (inside == 0.0 || inside > 0.001 * range.Length()) continue;
+    uv[axis] = border;
+    if (DistanceAt(uv, point.Point3d()) <= m_task.tolerance) point.SetPoint2d(uv);
+  }
+}
+
 }  // namespace
 
 enum_QvStatus stAssignCoEdgeUV(const CoEdgeUV& task, QvTStructArray<QvTessellatedPoint>& points,
@@ -470,5 +485,8 @@ enum_QvStatus stAssignCoEdgeUV(const CoEdgeUV& task, QvTStructArray<QvTessellate
   CoEdgePlacer placer(task, points);
   if (!task.seamTreatment || !(task.closedU || task.closedV)) return placer.Follow();
   if (task.closedU && task.closedV) return placer.FollowBothSeams();
-  return placer.FollowSeam(task.closedU ? 0 : 1, seamUncertain);
+  const int closed = task.closedU ? 0 : 1;
+  QV_RETURN_IF_FAILED(placer.FollowSeam(closed, seamUncertain));
+  placer.KeepToBorder(1 - closed);
+  return kStatusOk;
 }

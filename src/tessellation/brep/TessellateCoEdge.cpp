@@ -42,6 +42,7 @@ class CoEdgeCutter {
  private:
   double Tolerance() const;
   bool TakeKnownPoints();
+  bool IsKnownHere() const;
   bool UVCurveMissesEdge() const;
   enum_QvStatus CutUVCurve();
   enum_QvStatus Cut3dCurve();
@@ -103,6 +104,13 @@ enum_QvStatus CoEdgeCutter::AssignUV(const QvgCurve* curveUV, bool sameSurface) 
                                                                          : kStatusOk;
 }
 
+// Whether it was the same surface on which the known points got their places: this is a seam.
+bool CoEdgeCutter::IsKnownHere() const {
+  const QvCoEdge* const neighbour = m_coEdge.GetNeigh();
+  return m_coEdge.GetOwningLoop() && neighbour && neighbour->GetOwningLoop() &&
+         m_how.loop.Surface() == m_known->surface.Value();
+}
+
 // Whether the UV curve ends elsewhere than the edge, by more than vertices and chords allow.
 bool CoEdgeCutter::UVCurveMissesEdge() const {
   const bool alongEdge = m_coEdge.OrientationWithLoop() != QvSense::kOpposite;
@@ -124,7 +132,7 @@ bool CoEdgeCutter::UVCurveMissesEdge() const {
 
 enum_QvStatus CoEdgeCutter::CutUVCurve() {
   const bool isShared = m_how.settings.ForceSameEdgeTessellation();
-  if (isShared && TakeKnownPoints()) return AssignUV(m_coEdge.CurveUV(), /*sameSurface=*/false);
+  if (isShared && TakeKnownPoints()) return AssignUV(m_coEdge.CurveUV(), IsKnownHere());
 
   m_keepOrder = m_coEdge.OrientationUVWithLoop() != QvSense::kOpposite;
   m_sameAsEdge = m_coEdge.OrientationWithLoop() == m_coEdge.OrientationUVWithLoop();
@@ -140,10 +148,7 @@ enum_QvStatus CoEdgeCutter::CutUVCurve() {
 
 enum_QvStatus CoEdgeCutter::Cut3dCurve() {
   if (TakeKnownPoints()) {
-    const QvCoEdge* const neighbour = m_coEdge.GetNeigh();
-    const bool sameSurface = m_coEdge.GetOwningLoop() && neighbour && neighbour->GetOwningLoop() &&
-                             m_how.loop.Surface() == m_known->surface.Value();
-    return AssignUV(nullptr, sameSurface);
+    return AssignUV(nullptr, IsKnownHere());
   }
   m_keepOrder = m_coEdge.OrientationWithLoop() != QvSense::kOpposite;
   const QvgInterval interval = m_coEdge.Edge()->GetInterval();
