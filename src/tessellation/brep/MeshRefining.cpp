@@ -16,8 +16,9 @@ namespace {
 
 // Both directions of a bent face add up.
 constexpr double kChordHeights = 2.0;
-// A face that wants more vertices than so many, or so many times its own, has no such surface.
-constexpr unsigned int kMostNew = 10000, kMostTimes = 4;
+// A face that wants more vertices than so many, or so many times its own, has no such surface.  Nor has
+// one that wants still more, however many it has: then the file asks for a precision beyond its grid.
+constexpr unsigned int kMostNew = 10000, kMostTimes = 4, kMostOfAny = 100000;
 constexpr int kRounds = 12;
 
 class Refinement {
@@ -26,7 +27,8 @@ class Refinement {
       : m_face(face),
         m_mesh(face.mesh),
         m_limit(kChordHeights * face.record.ChordHeight()),
-        m_most(face.mesh.VertexCount() * (1 + kMostTimes) + kMostNew) {}
+        m_most(face.mesh.VertexCount() +
+               std::min(face.mesh.VertexCount() * kMostTimes + kMostNew, kMostOfAny)) {}
 
   void Run() {
     while (m_round < kRounds && CutEdges()) ++m_round;
