@@ -39,7 +39,7 @@ constexpr long long kSchemaStepsForValue = 32;
 
 /// How many vertices the segments of a face's boundary may add to its mesh, beside 16 for each that it
 /// has.  Ordinary ones add a few; three thousand that cross each other at random would add two million.
-constexpr unsigned int kMaxCrossingVertices = 100000;
+constexpr unsigned int kMaxCrossingVertices = 10000;
 
 /// How many characters an import draws; texts that come later are cut or missing.  One takes some 600
 /// bytes as triangles, and a file of a few kilobytes may hold millions.  A drawing with much text has
