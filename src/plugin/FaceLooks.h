@@ -13,7 +13,7 @@ class e3_MATERIAL;
 struct FaceLook {
   e3_MATERIAL* material = nullptr;
   int uvCoordinates = 0;            // those that its texture uses, of all that a corner has
-  bool hidesVertexColors = false;  // beneath its texture
+  bool hidesVertexColors = false;   // beneath its texture
 };
 
 /// The looks of all faces of a tessellation.  Faces have styles of their own, which mix with what

@@ -14,9 +14,9 @@ static bool stSetColors(e3_MATERIAL& material, const QvMaterial& source) {
     bool (QvMaterial::*get)(float* rgb) const;
     int parameter;
   } colors[] = {{&QvMaterial::Ambient, kParamAmbient},
-                 {&QvMaterial::Diffuse, kParamDiffuse},
-                 {&QvMaterial::Emissive, kParamEmission},
-                 {&QvMaterial::Specular, kParamSpecular}};
+                {&QvMaterial::Diffuse, kParamDiffuse},
+                {&QvMaterial::Emissive, kParamEmission},
+                {&QvMaterial::Specular, kParamSpecular}};
   bool any = false;
   for (const auto& color : colors) {
     float rgb[3];

@@ -36,8 +36,8 @@ struct PrcCompressedTriangles : PrcRecord {
   std::vector<int> normalAngles;
   std::vector<bool> oneNormal;  // for each face; missing ones are false
 
-  std::vector<bool> colored;              // for each slot, or empty
-  std::vector<int> colors;                // 15 bytes for each coloured triangle
+  std::vector<bool> colored;               // for each slot, or empty
+  std::vector<int> colors;                 // 15 bytes for each coloured triangle
   std::vector<bool> styleForEachTriangle;  // for each slot, or empty
   std::vector<int> styles;                 // from 1; empty for none
   std::optional<PrcCompressedTextures> textures;

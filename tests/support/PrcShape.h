@@ -15,7 +15,7 @@ struct PrcShape {
 
   // These may be left out.
   std::vector<unsigned> styles;                       // for each face, from 1 in the file's order
-  std::vector<std::array<unsigned char, 4>> colors;  // three for each triangle, with alpha
+  std::vector<std::array<unsigned char, 4>> colors;   // three for each triangle, with alpha
   std::vector<std::array<double, 2>> textures;        // likewise
 
   unsigned AddPoint(double x, double y, double z);

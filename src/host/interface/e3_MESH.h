@@ -94,12 +94,12 @@ class e3_MESH : public e3_SLOT<e3_MESH, 107> {
 
   e3_FACE* faces = nullptr;                      // corners as vertices
   e3_FACE* faceNormals = nullptr;                // beside faces: corners as normals
-  e3_FACE* faceColors = nullptr;                // corners as colours
+  e3_FACE* faceColors = nullptr;                 // corners as colours
   e3_FACE* faceTextures = nullptr;               // corners as texture coordinates
   e3_MATERIAL** faceMaterials = nullptr;
 
   e3_LINE* lines = nullptr;
-  plain::POINT3D* lineColors = nullptr;         // beside lines
+  plain::POINT3D* lineColors = nullptr;          // beside lines
 
   int vertexCount = 0;
   int normalCount = 0;
