@@ -13,33 +13,37 @@
 //
 // Where knots count several times, neighbours reach equally far.  Most surfaces have no inner knots
 // at all, so that one division does for all functions.
-static void stRaise(const double* t, int d, double u, double* values) {
-  double from = 0.0, to = 0.0, a = 0.0;
-  values[d] = 0.0;
-  for (int r = d - 1; r >= 0; --r) {
-    if (t[r + 1] != to || t[r - d + 1] != from) {
-      from = t[r - d + 1];
-      to = t[r + 1];
-      a = (u - from) / (to - from);
-    }
-    values[r + 1] += a * values[r];
-    values[r] *= 1.0 - a;
-  }
-}
-
-static void stDeriveRaised(const double* t, int d, double* values) {
+template <typename Factor, typename Share>
+static void stShareOut(const double* t, int d, double* values, Factor factorOf, Share share) {
   double from = 0.0, to = 0.0, factor = 0.0;
   values[d] = 0.0;
   for (int r = d - 1; r >= 0; --r) {
     if (t[r + 1] != to || t[r - d + 1] != from) {
       from = t[r - d + 1];
       to = t[r + 1];
-      factor = d / (to - from);
+      factor = factorOf(from, to);
     }
-    const double part = factor * values[r];
-    values[r + 1] += part;
-    values[r] = -part;
+    share(factor, values[r], values[r + 1]);
   }
+}
+
+static void stRaise(const double* t, int d, double u, double* values) {
+  stShareOut(
+      t, d, values, [u](double from, double to) { return (u - from) / (to - from); },
+      [](double a, double& value, double& next) {
+        next += a * value;
+        value *= 1.0 - a;
+      });
+}
+
+static void stDeriveRaised(const double* t, int d, double* values) {
+  stShareOut(
+      t, d, values, [d](double from, double to) { return d / (to - from); },
+      [](double factor, double& value, double& next) {
+        const double part = factor * value;
+        next += part;
+        value = -part;
+      });
 }
 
 QvgSplineBasis::QvgSplineBasis(const double* knots, int poleCount, int degree, double u,

@@ -12,6 +12,7 @@
 #include "tessellation/brep/SeedDelaunay.h"
 #include "tessellation/brep/TessProjectPoint.h"
 #include "tessellation/brep/TessState.h"
+#include "tessellation/brep/TessellateCoEdge.h"
 #include "tessellation/brep/TessellateCurve.h"
 #include "tessellation/data/QvArrayOfTessData.h"
 #include "tessellation/data/QvEdgeTessellationMap.h"
@@ -148,9 +149,7 @@ double stMaxVertexToleranceOfFace(const QvFace& face, double tolerance) {
   for (const QvPtr<QvLoop>& loop : face.Loops()) {
     if (loop->IsSingleVertexLoop()) continue;
     for (const QvPtr<QvCoEdge>& coEdge : loop->CoEdges()) {
-      for (const QvPtr<QvVertex>& vertex : {coEdge->Start(), coEdge->End()}) {
-        if (vertex) tolerance = std::max(tolerance, vertex->GetTolerance());
-      }
+      tolerance = MaxVertexTolerance(*coEdge, tolerance);
     }
   }
   return tolerance;

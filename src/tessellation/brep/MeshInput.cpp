@@ -49,6 +49,17 @@ FaceDomain stInitFaceDomain(const QvgSurface& surface, double tolerance) {
           TessClosedSurface(surface, domain, /*alongU=*/false, tolerance), surface.IsInfinite()};
 }
 
+bool FaceMesh::FindOffset(const QvgVector2d& uv, const QvgVector3d& point,
+                          QvgVector3d& offset) const {
+  QvgVector3d onSurface;
+  if (QvFailed(surface.Evaluate(ParametersAt(uv), /*order=*/0, QvgMath::TolEvalPt(),
+                                domain.isEndless, &onSurface))) {
+    return false;
+  }
+  offset = onSurface - point;
+  return true;
+}
+
 // How many units of v one of u is worth, judged by the inner points that each direction asked for.
 static double stParameterRatio(double du, double dv, unsigned int innerU, unsigned int innerV) {
   if (du == 0.0 || dv == 0.0) return 1.0;

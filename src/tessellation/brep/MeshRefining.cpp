@@ -95,7 +95,8 @@ class Refinement {
     offset = offset - (offsetA + offsetB) * 0.5;
     // Where the parameters run unevenly, the point may only lie further along.
     if (!IsOff(offset, edge) && !IsOff(offset, beyond)) return false;
-    return Insert(middle, point, edge);
+    Insert(middle, point, edge);
+    return true;
   }
 
   // Where a vertex lies in the mesh; a pole or a tip, which is a whole line there, as near to `other`
@@ -122,7 +123,7 @@ class Refinement {
     return std::fabs(offset.dot(normal)) > m_limit * normal.length();
   }
 
-  bool Insert(const QvgVector2d& uv, const QvgVector3d& point, DlOrientedTriangle t) {
+  void Insert(const QvgVector2d& uv, const QvgVector3d& point, DlOrientedTriangle t) {
     const unsigned int vertex =
         m_mesh.AddVertex(uv, point, m_face.record.PoolOfPoints()->Add(point));
     if (vertex >= m_roundOf.size()) m_roundOf.resize(vertex + 1);
@@ -130,7 +131,6 @@ class Refinement {
     ++theTessellatedPoints;
     const DlOrientedSubseg none;
     stInsertVertex(m_mesh, vertex, t, &none);
-    return true;
   }
 
   FaceMesh& m_face;
@@ -142,17 +142,6 @@ class Refinement {
 };
 
 }  // namespace
-
-bool FaceMesh::FindOffset(const QvgVector2d& uv, const QvgVector3d& point,
-                          QvgVector3d& offset) const {
-  QvgVector3d onSurface;
-  if (QvFailed(surface.Evaluate(ParametersAt(uv), /*order=*/0, QvgMath::TolEvalPt(),
-                                domain.isEndless, &onSurface))) {
-    return false;
-  }
-  offset = onSurface - point;
-  return true;
-}
 
 void stRefine(FaceMesh& face) {
   if (face.record.ChordHeight() > 0.0 && !face.surface.IsKindOf(kTypeGeomPlane)) {

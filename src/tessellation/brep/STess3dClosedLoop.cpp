@@ -9,13 +9,6 @@
 #include "tessellation/data/QvEdgeTessellationMap.h"
 #include "tessellation/data/QvGraphicParameters.h"
 
-static double stVertexTolerance(const QvCoEdge& coEdge, double tolerance) {
-  for (const QvPtr<QvVertex>& vertex : {coEdge.Start(), coEdge.End()}) {
-    if (vertex) tolerance = std::max(tolerance, vertex->GetTolerance());
-  }
-  return tolerance;
-}
-
 STess3dClosedLoop::STess3dClosedLoop(const CoEdgeCutting& how, QvPoolOfPoints& pool)
     : m_how(how),
       m_coEdges(how.loop.CoEdges()),
@@ -135,10 +128,9 @@ enum_QvStatus STess3dClosedLoop::ThirdPassMakeStripes(QvArrayOfStripes& stripes)
   for (unsigned int i = 0; i < m_coEdges.GetSize(); ++i) {
     const QvCoEdge& coEdge = *m_coEdges[i];
     STmpStripe& made = m_tmpStripes[i];
+    const double tolerance = MaxVertexTolerance(coEdge, std::max(m_how.tolerance, m_tolerance));
     QvPtr<QvStripe> stripe;
-    QV_RETURN_IF_FAILED(joiner.Add(made.points, i + 1 == m_coEdges.GetSize(),
-                                   stVertexTolerance(coEdge, std::max(m_how.tolerance, m_tolerance)),
-                                   stripe));
+    QV_RETURN_IF_FAILED(joiner.Add(made.points, i + 1 == m_coEdges.GetSize(), tolerance, stripe));
     if (made.addToEdgeMap) {
       if (made.reversed) std::reverse(made.points.begin(), made.points.end());
       map.AddEntry(coEdge.Edge().Value(), made.points, stripe, &m_seams.surface);
@@ -164,7 +156,7 @@ enum_QvStatus stMakeStripesFromCoEdgeTessellation(const CoEdgeCutting& loopCutti
     QV_RETURN_IF_FAILED(GetTessellationForCoEdge(how, coEdge, i != 0 ? &guess : nullptr, cut));
     QvPtr<QvStripe> stripe;
     QV_RETURN_IF_FAILED(joiner.Add(cut.points, i + 1 == coEdges.GetSize(),
-                                   stVertexTolerance(coEdge, how.tolerance), stripe));
+                                   MaxVertexTolerance(coEdge, how.tolerance), stripe));
     guess = cut.points[cut.points.GetSize() - 1].Point2d();
     if (cut.store) StoreCoEdgePoints(how, coEdge, cut, stripe);
     stNameStripe(coEdge, cut.computed, map, *stripe);

@@ -14,7 +14,8 @@
 static constexpr unsigned int kLoopsOfPlainCylinder = 100;
 // The count for a direction in which the surface turns, beside 1 for one in which it is straight.
 static constexpr unsigned short kTurning = 1000;
-static constexpr unsigned short kStraight = 0xFFFF;
+// On a cylinder with many holes: how long triangles may get along it then decides alone.
+static constexpr unsigned short kTurningAmongHoles = 0xFFFF;
 
 // How many steps a grid has at most in each direction.
 static constexpr int kMaxSteps = 1000;
@@ -312,7 +313,7 @@ enum_QvStatus SeedDelaunay(const QvgSurface& surface, const QvGraphicParameters&
   if (cylinder || surface.IsKindOf(kTypeGeomCone)) {
     const bool isPlain = !cylinder || record.Loops().GetSize() <= kLoopsOfPlainCylinder;
     const int turning = surface.IsSwapUV() ? V : U;
-    stSetInnerPoints(turning, isPlain ? kTurning : kStraight, record);
+    stSetInnerPoints(turning, isPlain ? kTurning : kTurningAmongHoles, record);
     stSetInnerPoints(1 - turning, 1, record);
     if (isPlain) return kStatusOk;
   }

@@ -20,6 +20,13 @@ double CoEdgeToleranceForTessellation(const QvCoEdge& coEdge, double tolerance) 
   return own > tolerance ? own : 100.0 * tolerance;
 }
 
+double MaxVertexTolerance(const QvCoEdge& coEdge, double tolerance) {
+  for (const QvPtr<QvVertex>& vertex : {coEdge.Start(), coEdge.End()}) {
+    if (vertex) tolerance = std::max(tolerance, vertex->GetTolerance());
+  }
+  return tolerance;
+}
+
 void ReplaceStartEndVertices(const QvCoEdge& coEdge, bool alongEdge,
                              QvTStructArray<QvTessellatedPoint>& points) {
   const QvPtr<QvVertex> start = coEdge.Start(), end = coEdge.End();

@@ -57,6 +57,8 @@ void stNameStripe(const QvCoEdge& coEdge, bool isDrawn, QvEdgeTessellationMap& m
 /// `tolerance` when that is not smaller.
 double VertexToleranceForTessellation(const QvVertex& vertex, double tolerance);
 double CoEdgeToleranceForTessellation(const QvCoEdge& coEdge, double tolerance);
+/// The largest of `tolerance` and those of the coedge's vertices.
+double MaxVertexTolerance(const QvCoEdge& coEdge, double tolerance);
 
 /// Moves the first and the last point to the edge's vertices, where it has both.  `alongEdge` tells
 /// that the points run from its start to its end.

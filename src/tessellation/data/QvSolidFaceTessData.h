@@ -102,7 +102,7 @@ class QvSolidFaceTessData : public QvKind<QvSolidFaceTessData, QvTessData, kType
   const QvSArray<Loop>& Inner() const { return m_inner; }
   void AddInner(const Loop& inner) { m_inner.Add(inner); }
   /// How many there are along u and v, from which the mesher sees the surface's proportions; 65535
-  /// stands for a direction in which the surface is straight.
+  /// stands for the turning direction of a cylinder with many holes.
   unsigned short GetInnerPointsAlongU() const { return m_innerPointsAlongU; }
   unsigned short GetInnerPointsAlongV() const { return m_innerPointsAlongV; }
   void SetInnerPointsAlongU(unsigned short count) { m_innerPointsAlongU = count; }
