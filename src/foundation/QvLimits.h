@@ -65,9 +65,10 @@ constexpr unsigned long long kTessellatedPointsOfAnyFile = 5000000;
 constexpr unsigned long long kTessellatedPointsForByte = 4;
 
 /// What an import may spend on the nearest points of splines; see QvSearchEffort.h.  A sound edge takes some
-/// hundred steps for each of its points.
-constexpr unsigned long long kSearchStepsOfAnyFile = 50000000;
-constexpr unsigned long long kSearchStepsForByte = 1000;
+/// hundred steps for each of its points.  Of 2,000 random parts, the costliest takes 54,000 in all, and 10
+/// for each byte.
+constexpr unsigned long long kSearchStepsOfAnyFile = 10000000;
+constexpr unsigned long long kSearchStepsForByte = 300;
 
 /// How many notes and parts the views of an import may name in all; views show nothing of what comes
 /// later.  A small file may have a set of a million notes that hundreds of views share.

@@ -194,6 +194,7 @@ QvgProjectPointOnBSurface::QvgProjectPointOnBSurface(const Handle(Geom_BSplineSu
   TreeBuilder<Tree> builder{GeomConvert_BSplineSurfaceToBezierSurface(surface), *surface,
                             m_memorySize};
   m_tree = builder.Build(1, 1, builder.patches.NbUPatches(), builder.patches.NbVPatches());
+  FindCreases(builder.patches);
 }
 
 QvgProjectPointOnBSurface::~QvgProjectPointOnBSurface() = default;
@@ -205,7 +206,11 @@ enum_QvStatus QvgProjectPointOnBSurface::Create(const Handle(Geom_BSplineSurface
 
 unsigned long QvgProjectPointOnBSurface::GetMemorySize() const {
   unsigned long size = m_memorySize;
-  for (const Border& border : m_borders) size += border.projector->GetMemorySize();
+  for (const auto* borders : {&m_edges, &m_creases}) {
+    for (const Border& border : *borders) {
+      if (border.projector) size += border.projector->GetMemorySize();
+    }
+  }
   return size;
 }
 
@@ -230,60 +235,63 @@ QvgVector3d QvgProjectPointOnBSurface::TangentAcross(int axis, const QvgVector2d
   return stToVector((axis == 0 ? su : sv).XYZ());
 }
 
-// Whether the tangents across an inner knot differ on its two sides, at any of some places along it.
-bool QvgProjectPointOnBSurface::IsCrease(int axis, int knot) const {
-  const Geom_BSplineSurface& s = *m_surface;
-  const double value = axis == 0 ? s.UKnot(knot) : s.VKnot(knot);
-  const TColStd_Array1OfReal& along = axis == 0 ? s.VKnots() : s.UKnots();
-  const int first = axis == 0 ? s.FirstVKnotIndex() : s.FirstUKnotIndex();
-  const int last = axis == 0 ? s.LastVKnotIndex() : s.LastUKnotIndex();
-  for (int i = first; i < last; ++i) {
-    for (const double part : {0.0, 0.37, 0.71, 1.0}) {
-      const double t = (1.0 - part) * along(i) + part * along(i + 1);
-      const QvgVector2d uv = axis == 0 ? QvgVector2d(value, t) : QvgVector2d(t, value);
-      QvgVector3d below = TangentAcross(axis, uv, /*above=*/false);
-      QvgVector3d above = TangentAcross(axis, uv, /*above=*/true);
-      below.normalize();
-      above.normalize();
-      constexpr double kSmooth = 1e-9;
-      if (below.Distance(above) > kSmooth) return true;
-    }
-  }
-  return false;
-}
-
-void QvgProjectPointOnBSurface::AddBorder(int axis, double value, bool hasBelow, bool hasAbove) {
-  const Handle(Geom_Curve) iso = axis == 0 ? m_surface->UIso(value) : m_surface->VIso(value);
-  Border border{axis, value, hasBelow, hasAbove, nullptr};
-  QvgProjectPointOnBCurve* projector = nullptr;
-  if (QvFailed(QvgProjectPointOnBCurve::Create(Handle(Geom_BSplineCurve)::DownCast(iso),
-                                               projector))) {
-    return;
-  }
-  border.projector = projector;
-  m_borders.push_back(std::move(border));
-}
-
-void QvgProjectPointOnBSurface::FindBorders(const QvgDomain& domain) {
-  if (m_borderDomain.Min() == domain.Min() && m_borderDomain.Max() == domain.Max()) return;
-  m_borders.clear();
-  m_borderDomain = QvgDomain();
+// At an inner knot where the tangents across it differ on its two sides, at any of some places along
+// it.  The patches tell: the surface itself would look for its knots anew at each place.
+void QvgProjectPointOnBSurface::FindCreases(GeomConvert_BSplineSurfaceToBezierSurface& patches) {
+  const auto tangent = [](const Geom_BezierSurface& patch, int axis, double across, double along) {
+    gp_Pnt point;
+    gp_Vec su, sv;
+    patch.D1(axis == 0 ? across : along, axis == 0 ? along : across, point, su, sv);
+    QvgVector3d direction = stToVector((axis == 0 ? su : sv).XYZ());
+    direction.normalize();
+    return direction;
+  };
+  const auto differ = [&](int axis, const Geom_BezierSurface& below,
+                          const Geom_BezierSurface& above) {
+    constexpr double kSmooth = 1e-9;
+    const double places[] = {0.0, 0.37, 0.71, 1.0};
+    return std::any_of(std::begin(places), std::end(places), [&](double along) {
+      return tangent(below, axis, 1.0, along).Distance(tangent(above, axis, 0.0, along)) > kSmooth;
+    });
+  };
   const Geom_BSplineSurface& s = *m_surface;
   for (int axis = 0; axis < 2; ++axis) {
-    const QvgInterval range = domain.Range(axis);
-    AddBorder(axis, range.Min(), /*hasBelow=*/false, /*hasAbove=*/true);
-    AddBorder(axis, range.Max(), /*hasBelow=*/true, /*hasAbove=*/false);
-    const int first = axis == 0 ? s.FirstUKnotIndex() : s.FirstVKnotIndex();
-    const int last = axis == 0 ? s.LastUKnotIndex() : s.LastVKnotIndex();
-    for (int i = first + 1; i < last; ++i) {
-      const int mult = axis == 0 ? s.UMultiplicity(i) : s.VMultiplicity(i);
-      const double value = axis == 0 ? s.UKnot(i) : s.VKnot(i);
+    const int rows = axis == 0 ? patches.NbUPatches() : patches.NbVPatches();
+    const int columns = axis == 0 ? patches.NbVPatches() : patches.NbUPatches();
+    for (int row = 1; row < rows; ++row) {
+      const int knot = row + (axis == 0 ? s.FirstUKnotIndex() : s.FirstVKnotIndex());
+      const int mult = axis == 0 ? s.UMultiplicity(knot) : s.VMultiplicity(knot);
       if (mult < (axis == 0 ? s.UDegree() : s.VDegree())) continue;
-      if (!range.IsPointIn(value, /*strict=*/true) || !IsCrease(axis, i)) continue;
-      AddBorder(axis, value, /*hasBelow=*/true, /*hasAbove=*/true);
+      for (int column = 1; column <= columns; ++column) {
+        const auto patch = [&](int i) {
+          return axis == 0 ? patches.Patch(i, column) : patches.Patch(column, i);
+        };
+        if (!differ(axis, *patch(row), *patch(row + 1))) continue;
+        const double value = axis == 0 ? s.UKnot(knot) : s.VKnot(knot);
+        m_creases.push_back({axis, value, /*hasBelow=*/true, /*hasAbove=*/true, nullptr});
+        break;
+      }
     }
   }
-  m_borderDomain = domain;
+}
+
+void QvgProjectPointOnBSurface::FindEdges(const QvgDomain& domain) {
+  if (m_edgeDomain.Min() == domain.Min() && m_edgeDomain.Max() == domain.Max()) return;
+  m_edges.clear();
+  for (int axis = 0; axis < 2; ++axis) {
+    const QvgInterval range = domain.Range(axis);
+    m_edges.push_back({axis, range.Min(), /*hasBelow=*/false, /*hasAbove=*/true, nullptr});
+    m_edges.push_back({axis, range.Max(), /*hasBelow=*/true, /*hasAbove=*/false, nullptr});
+  }
+  m_edgeDomain = domain;
+}
+
+enum_QvStatus QvgProjectPointOnBSurface::PrepareProjector(Border& border) const {
+  if (border.projector) return kStatusOk;
+  const Handle(Geom_Curve) line =
+      border.axis == 0 ? m_surface->UIso(border.value) : m_surface->VIso(border.value);
+  return QvgProjectPointOnBCurve::Create(Handle(Geom_BSplineCurve)::DownCast(line),
+                                         QvOut(border.projector));
 }
 
 // Whether the distance grows on each side of the border where there is surface.  The way itself
@@ -310,10 +318,11 @@ enum_QvStatus QvgProjectPointOnBSurface::ComputeMinima(const QvgVector3d& point,
     m_tree->Search(query, domain, 0, m_memorySize, inside);
 
     const QvgDomain range = domain ? *domain : m_tree->domain;
-    FindBorders(range);
+    FindEdges(range);
     QvTStructArray<QvgProjPtOnSurf> found;
     QvTStructArray<QvgProjPtOnCrv> onBorder;
-    for (const Border& border : m_borders) {
+    const auto searchOn = [&](Border& border) {
+      if (QvFailed(PrepareProjector(border))) return;
       const QvgInterval along = range.Range(1 - border.axis);
       onBorder.SetSize(0);
       border.projector->ComputeMinima(point, tol, &along, target, targetTol, onBorder, &best);
@@ -327,6 +336,10 @@ enum_QvStatus QvgProjectPointOnBSurface::ComputeMinima(const QvgVector3d& point,
         result.derivatives[0] = solution.Point();
         found.Add(result);
       }
+    };
+    for (Border& edge : m_edges) searchOn(edge);
+    for (Border& crease : m_creases) {
+      if (range.Range(crease.axis).IsPointIn(crease.value, /*strict=*/true)) searchOn(crease);
     }
 
     // A border's solution wins over the same one from inside.

@@ -10,6 +10,7 @@
 #include "geometry/core/QvgDomain.h"
 #include "geometry/shape/QvgProjectedPoint.h"
 
+class GeomConvert_BSplineSurfaceToBezierSurface;
 class QvgProjectPointOnBCurve;
 
 /// Finds the points of one B-spline surface that are nearest to a given point, like
@@ -42,20 +43,21 @@ class QvgProjectPointOnBSurface : public QvgCountedObject {
     double value = 0.0;
     bool hasBelow = false;  // whether the surface goes on below the value, and above it
     bool hasAbove = false;
-    QvPtr<QvgProjectPointOnBCurve> projector;
+    QvPtr<QvgProjectPointOnBCurve> projector;  // made when it is first needed
   };
 
   explicit QvgProjectPointOnBSurface(const Handle(Geom_BSplineSurface) & surface);
-  void FindBorders(const QvgDomain& domain);
-  void AddBorder(int axis, double value, bool hasBelow, bool hasAbove);
-  bool IsCrease(int axis, int knot) const;
+  void FindCreases(GeomConvert_BSplineSurfaceToBezierSurface& patches);
+  void FindEdges(const QvgDomain& domain);
+  enum_QvStatus PrepareProjector(Border& border) const;
   QvgVector3d TangentAcross(int axis, const QvgVector2d& uv, bool above) const;
   bool IsNearest(const Border& border, const QvgVector2d& uv, const QvgVector3d& way,
                  double tol) const;
 
   std::unique_ptr<Tree> m_tree;
   Handle(Geom_BSplineSurface) m_surface;
-  QvgDomain m_borderDomain;  // that of the borders
-  std::vector<Border> m_borders;
+  QvgDomain m_edgeDomain;
+  std::vector<Border> m_edges;    // of m_edgeDomain
+  std::vector<Border> m_creases;  // of the whole surface
   unsigned long m_memorySize = 84;
 };
