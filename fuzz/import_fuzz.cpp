@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "fuzz/KnownLeaks.h"
+#include "fuzz/RandomBodies.h"
 #include "fuzz/SectionMutation.h"
 #include "host/headless/SceneJson.h"
 #include "host/headless/SceneTree.h"
@@ -16,8 +17,11 @@
 #include "tests/support/PrcEveryRecord.h"
 #include "tests/support/PrcSections.h"
 
-// Freed memory that waits for late uses would count against the limit of an input.
-extern "C" const char* __asan_default_options() { return "quarantine_size_mb=16"; }
+// Freed memory that waits for late uses would count against the limit of an input, and so would the stacks
+// of allocations: the exact kernel keeps no frame pointers, so each stack through it looks new.
+extern "C" const char* __asan_default_options() {
+  return "quarantine_size_mb=16:malloc_context_size=8";
+}
 
 namespace {
 
@@ -73,6 +77,7 @@ extern "C" std::size_t LLVMFuzzerCustomMutator(std::uint8_t* data, std::size_t s
     const unsigned versions[] = {7030, 7044, 7308, 8137};
     return Answer(PrcEveryRecord().Write(versions[Below(4, random)]), data, maxSize);
   }
+  if (Below(20, random) == 0) return Answer(RandomBodies(random).File(), data, maxSize);
   if (Below(50, random) == 0) return LLVMFuzzerMutate(data, size, maxSize);  // mostly the headers
   const std::size_t place = ChooseSection(file, random);
   Bytes section = file.Inflate(place, kMostBytes);
@@ -99,10 +104,15 @@ extern "C" std::size_t LLVMFuzzerCustomCrossOver(const std::uint8_t* data, std::
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
   {
     ImportedScene scene({data, data + size});
-    for (const headless::Mesh* mesh : scene.Meshes()) CheckMesh(*mesh);
+    long long faces = 0;
+    for (const headless::Mesh* mesh : scene.Meshes()) {
+      CheckMesh(*mesh);
+      faces += mesh->faceCount;
+    }
     static std::FILE* const nowhere = std::fopen("/dev/null", "w");
     headless::PrintTree(nowhere, scene.Scene());
-    headless::WriteJson(nowhere, headless::Importer(), L"", scene.Scene());
+    // A million faces say no more than a thousand do.
+    if (faces < 100000) headless::WriteJson(nowhere, headless::Importer(), L"", scene.Scene());
   }
   for (const auto& [type, count] : headless::Living::Counts()) {
     if (count != 0) __builtin_trap();  // the plug-in did not release something

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <algorithm>
+
 // What a file may ask for.  Real models stay far below; a damaged or hostile file stops here
 // instead of at the end of the stack or the memory.
 
@@ -59,10 +61,12 @@ constexpr double kLeastAngleToleranceDeg = 5;
 /// How many points an import may make on exact geometry; faces that come later fail.  Each takes some 150
 /// bytes as triangles.  A car has some hundred thousand, but a file of a kilobyte may ask for thousands on
 /// each of 100,000 spheres.  So a file may have a part of them, and more the larger it is: the faces of
-/// real parts take some dozens of bytes, and as many points.
+/// real parts take some dozens of bytes, and as many points.  In a small file they may all be round: a
+/// ring then takes 100 bytes and 30,000 points, or, as finely as a file may ask, a million.
 constexpr unsigned long long kMaxTessellatedPoints = 20000000;
-constexpr unsigned long long kTessellatedPointsOfAnyFile = 5000000;
-constexpr unsigned long long kTessellatedPointsForByte = 4;
+constexpr unsigned long long TessellatedPointsFor(unsigned long long fileSize) {
+  return std::min({1200000 + 300 * fileSize, 5000000 + 4 * fileSize, kMaxTessellatedPoints});
+}
 
 /// What an import may spend on the nearest points of splines; see QvSearchEffort.h.  A sound edge takes some
 /// hundred steps for each of its points.  Of 2,000 random parts, the costliest takes 54,000 in all, and 10

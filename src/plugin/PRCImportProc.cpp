@@ -79,9 +79,7 @@ bool ReadModelFile(e3_STREAM* stream, QvModelFile& modelFile) {
   QvProductTessellation::stSetProcessTessellationFn(gE3MeshTessellationFn);
   // The larger the file, the more work it may make.
   const unsigned long long size = SizeOf(*stream);
-  theTessellatedPoints =
-      kMaxTessellatedPoints -
-      std::min(kTessellatedPointsOfAnyFile + kTessellatedPointsForByte * size, kMaxTessellatedPoints);
+  theTessellatedPoints = kMaxTessellatedPoints - TessellatedPointsFor(size);
   const QvScopedValue effort(theSearchEffort.left, kSearchStepsOfAnyFile + kSearchStepsForByte * size);
   QvInfoLoadFile info(options);
   QvReadStreamDeviceStream device(stream);

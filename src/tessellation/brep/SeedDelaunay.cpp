@@ -2,9 +2,11 @@
 
 #include <algorithm>
 
+#include "foundation/QvLimits.h"
 #include "geometry/analytic/QvgCylinder.h"
 #include "geometry/analytic/QvgSphere.h"
 #include "geometry/analytic/QvgTorus.h"
+#include "tessellation/brep/FaceTessellation.h"
 #include "tessellation/brep/TessState.h"
 #include "tessellation/brep/TessellateCurve.h"
 #include "tessellation/data/QvGraphicParameters.h"
@@ -319,7 +321,11 @@ enum_QvStatus SeedDelaunay(const QvgSurface& surface, const QvGraphicParameters&
   }
 
   unsigned int counts[] = {0, 0};
+  const unsigned long long before = record.PoolOfPoints()->GetNumberOfPoints();
   for (const QvgDomain& region : stComputeFaceRegions(record, surface)) {
+    // A damaged outline may consist of dozens of regions, each of which gets a grid.
+    const unsigned long long made = record.PoolOfPoints()->GetNumberOfPoints() - before;
+    if (theTessellatedPoints + made > kMaxTessellatedPoints) return QvReported(kStatusSevere);
     if (cylinder) {
       QV_RETURN_IF_FAILED(stSeedCylinder(*cylinder, region, settings, record));
       if (record.GetInnerPointsAlongU() + record.GetInnerPointsAlongV() == kTurning + 1) {
