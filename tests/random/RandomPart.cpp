@@ -422,6 +422,18 @@ TopoDS_Shape Moved(const TopoDS_Shape& shape, Random& random) {
   return BRepBuilderAPI_Transform(shape, scale * move * turn, /*Copy=*/true).Shape();
 }
 
+// Some fillets lead the face of a cone on beyond its tip, so that the solid passes through itself.
+bool IsBeyondTip(const TopoDS_Face& face) {
+  const BRepAdaptor_Surface surface(face);
+  if (surface.GetType() != GeomAbs_Cone) return false;
+  const gp_Cone cone = surface.Cone();
+  double minU, maxU, minV, maxV;
+  BRepTools::UVBounds(face, minU, maxU, minV, maxV);
+  const auto radius = [&](double v) { return cone.RefRadius() + v * std::sin(cone.SemiAngle()); };
+  const double a = radius(minV), b = radius(maxV);
+  return a * b < 0.0 && std::min(std::fabs(a), std::fabs(b)) > 1e-3 * std::fabs(b - a);
+}
+
 void CheckIsSolid(const TopoDS_Shape& shape) {
   Require(!shape.IsNull() && TopExp_Explorer(shape, TopAbs_SOLID).More(), "no solid");
   Require(BRepCheck_Analyzer(shape).IsValid(), "not valid");
@@ -431,6 +443,9 @@ void CheckIsSolid(const TopoDS_Shape& shape) {
     const bool isClosed =
         faces(i).Extent() == 2 || BRep_Tool::Degenerated(TopoDS::Edge(faces.FindKey(i)));
     Require(isClosed, "not closed");
+  }
+  for (TopExp_Explorer face(shape, TopAbs_FACE); face.More(); face.Next()) {
+    Require(!IsBeyondTip(TopoDS::Face(face.Current())), "a cone beyond its tip");
   }
 }
 

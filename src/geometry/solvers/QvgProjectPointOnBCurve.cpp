@@ -67,6 +67,7 @@ bool stLeadsAway(const QvgVector3d& way, QvgVector3d tangent, double tol) {
 // ends of a closed curve both stay.
 void stAddCurveSolution(QvTStructArray<QvgProjPtOnCrv>& results, unsigned int first,
                         const QvgProjPtOnCrv& result, double tol, double halfRange) {
+  theSearchEffort.Spend((results.GetSize() - first) / 50);
   for (unsigned int i = first; i < results.GetSize(); ++i) {
     if (std::fabs(results[i].parameter - result.parameter) < halfRange &&
         results[i].Point().SquareDistance(result.Point()) < tol * tol) {

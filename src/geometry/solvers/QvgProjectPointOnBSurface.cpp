@@ -26,6 +26,7 @@ QvgVector3d stToVector(const gp_XYZ& p) { return {p.X(), p.Y(), p.Z()}; }
 // sides of a seam both stay.
 void stAddSurfaceSolution(QvTStructArray<QvgProjPtOnSurf>& results, unsigned int first,
                           const QvgProjPtOnSurf& result, double tol, const QvgVector2d& half) {
+  theSearchEffort.Spend((results.GetSize() - first) / 50);
   for (unsigned int i = first; i < results.GetSize(); ++i) {
     const QvgProjPtOnSurf& other = results[i];
     if (std::fabs(other.uv.x - result.uv.x) < half.x &&
