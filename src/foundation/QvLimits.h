@@ -62,10 +62,10 @@ constexpr double kLeastAngleToleranceDeg = 5;
 /// bytes as triangles.  A car has some hundred thousand, but a file of a kilobyte may ask for thousands on
 /// each of 100,000 spheres.  So a file may have a part of them, and more the larger it is: the faces of
 /// real parts take some dozens of bytes, and as many points.  In a small file they may all be round: a
-/// ring then takes 100 bytes and 30,000 points, or, as finely as a file may ask, a million.
+/// ring then takes 100 bytes and 8,000 points, or, as finely as a file may ask, a million.
 constexpr unsigned long long kMaxTessellatedPoints = 20000000;
 constexpr unsigned long long TessellatedPointsFor(unsigned long long fileSize) {
-  return std::min({1200000 + 300 * fileSize, 5000000 + 4 * fileSize, kMaxTessellatedPoints});
+  return std::min({1200000 + 100 * fileSize, 5000000 + 4 * fileSize, kMaxTessellatedPoints});
 }
 
 /// What an import may spend on the nearest points of splines; see QvSearchEffort.h.  A sound edge takes some

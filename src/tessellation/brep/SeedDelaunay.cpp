@@ -99,6 +99,24 @@ static enum_QvStatus stAddSeed(const QvgSurface& surface, const QvgVector2d& uv,
   return kStatusOk;
 }
 
+namespace {
+
+// Stops a face that alone makes more points than the import may.
+class PointLimit {
+ public:
+  explicit PointLimit(const QvPoolOfPoints& pool)
+      : m_pool(pool), m_before(pool.GetNumberOfPoints()) {}
+  bool IsReached() const {
+    return theTessellatedPoints + m_pool.GetNumberOfPoints() - m_before > kMaxTessellatedPoints;
+  }
+
+ private:
+  const QvPoolOfPoints& m_pool;
+  const unsigned int m_before;
+};
+
+}  // namespace
+
 // Points at equal steps over a region: one stripe for each row, which runs along the axis `along`.
 // `margin` leaves that many steps out on every side.
 static enum_QvStatus stAddGrid(const QvgSurface& surface, const QvgDomain& region,
@@ -279,8 +297,8 @@ static enum_QvStatus TesselateCurveIsoUV(const QvgSurface& surface, const QvgVec
 // Lines across the direction that bends most, each where a sampled line has a point.  Adds up
 // how many points along u and v that makes.
 static enum_QvStatus stSeedLines(const QvgSurface& surface, const QvgDomain& region,
-                                 const QvGraphicParameters& settings, QvSolidFaceTessData& record,
-                                 unsigned int counts[2]) {
+                                 const QvGraphicParameters& settings, const PointLimit& limit,
+                                 QvSolidFaceTessData& record, unsigned int counts[2]) {
   QvTArray<double> samples[2];
   for (int axis = 0; axis < 2; ++axis) {
     QV_RETURN_IF_FAILED(stSampleLines(surface, region, axis, settings, samples[axis]));
@@ -292,6 +310,7 @@ static enum_QvStatus stSeedLines(const QvgSurface& surface, const QvgDomain& reg
   if (length == 0.0) return kStatusOk;
   unsigned int longest = samples[across].GetSize();
   for (const double place : places) {
+    if (limit.IsReached()) return QvReported(kStatusSevere);
     QvgVector2d from = region.Min(), to = region.Max();
     from[axis] = to[axis] = region.Range(axis).ParameterAt((place - first) / length);
     QvArrayOfStripes line;
@@ -321,11 +340,10 @@ enum_QvStatus SeedDelaunay(const QvgSurface& surface, const QvGraphicParameters&
   }
 
   unsigned int counts[] = {0, 0};
-  const unsigned long long before = record.PoolOfPoints()->GetNumberOfPoints();
+  const PointLimit limit(*record.PoolOfPoints());
   for (const QvgDomain& region : stComputeFaceRegions(record, surface)) {
     // A damaged outline may consist of dozens of regions, each of which gets a grid.
-    const unsigned long long made = record.PoolOfPoints()->GetNumberOfPoints() - before;
-    if (theTessellatedPoints + made > kMaxTessellatedPoints) return QvReported(kStatusSevere);
+    if (limit.IsReached()) return QvReported(kStatusSevere);
     if (cylinder) {
       QV_RETURN_IF_FAILED(stSeedCylinder(*cylinder, region, settings, record));
       if (record.GetInnerPointsAlongU() + record.GetInnerPointsAlongV() == kTurning + 1) {
@@ -336,7 +354,7 @@ enum_QvStatus SeedDelaunay(const QvgSurface& surface, const QvGraphicParameters&
     } else if (const auto* const sphere = QvCast<QvgSphere>(&surface)) {
       QV_RETURN_IF_FAILED(stSeedSphere(*sphere, region, settings, record));
     } else {
-      QV_RETURN_IF_FAILED(stSeedLines(surface, region, settings, record, counts));
+      QV_RETURN_IF_FAILED(stSeedLines(surface, region, settings, limit, record, counts));
     }
   }
   for (int axis = 0; axis < 2; ++axis) {
