@@ -26,6 +26,7 @@ TEST(RandomPart, OpensWhole) {
       {"a fillet that ends in two places of one vertex", 3089},
       {"a corner beyond the chord of a neighbouring curve", 3984},
       {"a fillet all round, with a seam whose ends lie beside the surface", 43113},
+      {"a strip of a cylinder beside its seam, thinner than the chord height", 2000903},
   };
   for (const auto& part : parts) {
     SCOPED_TRACE(part.what);

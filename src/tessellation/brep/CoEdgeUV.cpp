@@ -241,15 +241,18 @@ void CoEdgePlacer::LeavePole(unsigned int i, unsigned int neighbour) {
 
 // ---- Along seams --------------------------------------------------------------------------------
 
-// Whether the point has a place on the seam.  Where the surface is small for its parameters, a
-// search may end beside it: then the seam has to pass as near to the point.
+// Whether the point has a place on the seam.  Where the surface is small for its parameters, a search
+// may end beside it, and where it is large, a place just beside it is far from it.  So the seam has to
+// pass as near to the point.
 bool CoEdgePlacer::IsOnSeam(int axis, const stPlaces& places, const QvgVector3d& point) const {
   const QvgInterval range = Range(axis);
   for (QvgVector2d uv : places) {
-    if (stIsOnBound(uv[axis], range, m_tolUV)) return true;
-    if (!stIsOnBound(uv[axis], range, 0.01 * range.Length())) continue;
+    const bool isNear = stIsOnBound(uv[axis], range, m_tolUV);
+    if (!isNear && !stIsOnBound(uv[axis], range, 0.01 * range.Length())) continue;
+    const double most =
+        isNear ? DistanceAt(uv, point) + m_task.tolerance : m_projectionTolerance;
     uv[axis] = stdClampWithGuessPoint(uv[axis], range.Min(), range.Max());
-    if (DistanceAt(uv, point) <= m_projectionTolerance) return true;
+    if (DistanceAt(uv, point) <= most) return true;
   }
   return false;
 }
