@@ -1,5 +1,6 @@
 #include <cmath>
 
+#include "foundation/QvSearchEffort.h"
 #include "geometry/core/QvgAxis2Placement.h"
 #include "geometry/nurbs/QvgApproxParameters.h"
 #include "geometry/nurbs/QvgApproximate.h"
@@ -145,6 +146,7 @@ enum_QvStatus QvApproximateSurfOfRevolution(const QvgBSplineCurve* profile,
   QvSArray<QvPtr<QvgBSplineCurve>> arcs(count);
   bool areAlike = true;
   for (int i = 0; i < count; ++i) {
+    if (!theSearchEffort.Spend(200)) return kStatusSevere;
     QV_RETURN_IF_FAILED(stTurnPole(profilePoles[i], axisPoint, axisDirection, angle, settings,
                                    deviation, arcs[i]));
     areAlike = areAlike && arcs[i]->NbCtrlPt() == arcs[0]->NbCtrlPt();

@@ -4,6 +4,7 @@
 #include <Geom_BezierCurve.hxx>
 #include <algorithm>
 #include <cfloat>
+#include <vector>
 
 #include "foundation/QvSearchEffort.h"
 #include "geometry/core/QvgGuarded.h"
@@ -126,7 +127,7 @@ struct QvgProjectPointOnBCurve::Tree {
   }
 
   void Search(QvgProjectionQuery& query, const QvgInterval* range, int depth,
-              unsigned long& memory, QvTStructArray<QvgProjPtOnCrv>& results) {
+              unsigned long& memory, std::vector<QvgProjPtOnCrv>& results) {
     if (range && interval.IsDisjoint(*range)) return;
     if (!query.Reaches(sphere)) return;
     if (!QvgSphereView(query.point, sphere).MayBeUprightOn(cone)) return;
@@ -144,7 +145,7 @@ struct QvgProjectPointOnBCurve::Tree {
     right->Search(query, range, depth + 1, memory, results);
   }
 
-  void SolvePiece(QvgProjectionQuery& query, QvTStructArray<QvgProjPtOnCrv>& results) const {
+  void SolvePiece(QvgProjectionQuery& query, std::vector<QvgProjPtOnCrv>& results) const {
     QvgProjPtOnCrv result;
     if (!stSolveOnPiece(*piece, query.point, query.tol, query.best != nullptr, result)) return;
     if (!query.Takes(result.distance)) return;
@@ -152,12 +153,12 @@ struct QvgProjectPointOnBCurve::Tree {
     const double length = interval.Length();
     result.derivatives[1] /= length;
     result.derivatives[2] /= length * length;
-    results.Add(result);
+    results.push_back(result);
   }
 
   // The corner is a nearest point when the distance grows on both sides.
   void TestCorner(QvgProjectionQuery& query, const QvgInterval* range,
-                  QvTStructArray<QvgProjPtOnCrv>& results) const {
+                  std::vector<QvgProjPtOnCrv>& results) const {
     const double t = left->interval.Max();
     if (range && !range->IsPointIn(t, /*strict=*/true)) return;
     const QvgVector3d way = query.point - corner->point;
@@ -168,7 +169,7 @@ struct QvgProjectPointOnBCurve::Tree {
     result.parameter = t;
     result.distance = way.length();
     result.derivatives[0] = corner->point;
-    results.Add(result);
+    results.push_back(result);
   }
 
   QvgInterval interval;
@@ -268,7 +269,7 @@ enum_QvStatus QvgProjectPointOnBCurve::ComputeMinima(const QvgVector3d& point, d
   QvgProjectionQuery query{point, tol, target, targetTol ? *targetTol : tol, best ? best : &ownBest};
   const QvgInterval whole(m_curve->FirstParameter(), m_curve->LastParameter());
   return QvgGuarded([&] {
-    QvTStructArray<QvgProjPtOnCrv> found;
+    std::vector<QvgProjPtOnCrv> found;
     const bool isTiny = tol > m_tree->sphere.radius;
     if (!isTiny) m_tree->Search(query, interval, 0, m_memorySize, found);
     const QvgInterval& range = interval && !isTiny ? *interval : whole;
@@ -281,7 +282,7 @@ enum_QvStatus QvgProjectPointOnBCurve::ComputeMinima(const QvgVector3d& point, d
       result.parameter = i == 0 ? range.Min() : range.Max();
       result.distance = way.length();
       result.derivatives[0] = m_ends[i].point;
-      found.Add(result);
+      found.push_back(result);
     }
 
     const unsigned int first = results.GetSize();
@@ -297,7 +298,7 @@ enum_QvStatus QvgProjectPointOnBCurve::ComputeLocalExtrema(
     const double* targetTol, QvTStructArray<QvgProjPtOnCrv>& results) {
   QvgProjectionQuery query{point, tol, target, targetTol ? *targetTol : tol};
   return QvgGuarded([&] {
-    QvTStructArray<QvgProjPtOnCrv> found;
+    std::vector<QvgProjPtOnCrv> found;
     m_tree->Search(query, interval, 0, m_memorySize, found);
     const double halfRange = 0.5 * m_tree->interval.Length();
     const unsigned int first = results.GetSize();

@@ -111,7 +111,7 @@ struct QvgProjectPointOnBSurface::Tree {
   }
 
   void Search(QvgProjectionQuery& query, const QvgDomain* range, int depth, unsigned long& memory,
-              QvTStructArray<QvgProjPtOnSurf>& results) {
+              std::vector<QvgProjPtOnSurf>& results) {
     if (range && domain.IsDisjoint(*range)) return;
     if (!query.Reaches(sphere)) return;
     const QvgSphereView view(query.point, sphere);
@@ -136,7 +136,7 @@ struct QvgProjectPointOnBSurface::Tree {
     second->Search(query, range, depth + 1, memory, results);
   }
 
-  void SolvePatch(QvgProjectionQuery& query, QvTStructArray<QvgProjPtOnSurf>& results) const {
+  void SolvePatch(QvgProjectionQuery& query, std::vector<QvgProjPtOnSurf>& results) const {
     const QvgVector2d size = domain.Diagonal();
     QvgProjPtOnSurf result;
     if (!stSolveOnPatch(*patch, query.point, query.tol, {1.0 / size.x, 1.0 / size.y}, result)) {
@@ -144,7 +144,7 @@ struct QvgProjectPointOnBSurface::Tree {
     }
     if (!query.Takes(result.distance)) return;
     result.uv = domain.PointAt(result.uv.x, result.uv.y);
-    results.Add(result);
+    results.push_back(result);
   }
 
   QvgDomain domain;
@@ -315,12 +315,12 @@ enum_QvStatus QvgProjectPointOnBSurface::ComputeMinima(const QvgVector3d& point,
   double best = DBL_MAX;
   QvgProjectionQuery query{point, tol, target, targetTol ? *targetTol : tol, &best};
   return QvgGuarded([&] {
-    QvTStructArray<QvgProjPtOnSurf> inside;
+    std::vector<QvgProjPtOnSurf> inside;
     m_tree->Search(query, domain, 0, m_memorySize, inside);
 
     const QvgDomain range = domain ? *domain : m_tree->domain;
     FindEdges(range);
-    QvTStructArray<QvgProjPtOnSurf> found;
+    std::vector<QvgProjPtOnSurf> found;
     QvTStructArray<QvgProjPtOnCrv> onBorder;
     const auto searchOn = [&](Border& border) {
       if (QvFailed(PrepareProjector(border))) return;
@@ -335,7 +335,7 @@ enum_QvStatus QvgProjectPointOnBSurface::ComputeMinima(const QvgVector3d& point,
         if (!IsNearest(border, result.uv, point - solution.Point(), tol)) continue;
         result.distance = solution.distance;
         result.derivatives[0] = solution.Point();
-        found.Add(result);
+        found.push_back(result);
       }
     };
     for (Border& edge : m_edges) searchOn(edge);
@@ -360,7 +360,7 @@ enum_QvStatus QvgProjectPointOnBSurface::ComputeLocalExtrema(
     const double* targetTol, QvTStructArray<QvgProjPtOnSurf>& results) {
   QvgProjectionQuery query{point, tol, target, targetTol ? *targetTol : tol};
   return QvgGuarded([&] {
-    QvTStructArray<QvgProjPtOnSurf> found;
+    std::vector<QvgProjPtOnSurf> found;
     m_tree->Search(query, domain, 0, m_memorySize, found);
     const unsigned int first = results.GetSize();
     const QvgVector2d half = m_tree->domain.Diagonal() / 2.0;
