@@ -27,6 +27,7 @@
 #include <BRepPrimAPI_MakeWedge.hxx>
 #include <BRepTools.hxx>
 #include <BRepTools_WireExplorer.hxx>
+#include <BRepTopAdaptor_FClass2d.hxx>
 #include <BRep_Tool.hxx>
 #include <Bnd_Box.hxx>
 #include <GC_MakeArcOfCircle.hxx>
@@ -497,6 +498,9 @@ void RandomPart::Judge(Random& random) {
   const gp_Pnt low = box.CornerMin(), high = box.CornerMax();
   truth.box = QvgBoundingBox({low.X(), low.Y(), low.Z()}, {high.X(), high.Y(), high.Z()});
   truth.kind = "solid";
+  // Points have single precision, which would look like gaps.
+  const double farthest = std::max(truth.box.Min().length(), truth.box.Max().length());
+  Require(farthest < 50 * size, "far from the origin");
   // Some fillets leave their faces by far; no file tells of such a body.
   ShapeAnalysis_ShapeTolerance tolerance;
   Require(tolerance.Tolerance(shape, /*largest=*/1) < 2e-4 * size, "not precise");
@@ -527,10 +531,16 @@ void RandomPart::AddPoints(const TopoDS_Face& face, int number, const std::strin
   double u1 = 0, u2 = 0, v1 = 0, v2 = 0;
   BRepTools::UVBounds(face, u1, u2, v1, v2);
   const BRepAdaptor_Surface surface(face);
+  // Either errs at times, and takes a place far outside for one within.
+  BRepTopAdaptor_FClass2d outline(face, 1e-6);
+  const auto isWithin = [&](const gp_Pnt2d& uv) {
+    return outline.Perform(uv) == TopAbs_IN &&
+           BRepClass_FaceClassifier(face, uv, 1e-6).State() == TopAbs_IN;
+  };
   int found = 0;
   for (int i = 0; i < 60 && found < 5; ++i) {
     const gp_Pnt2d uv(random(u1, u2), random(v1, v2));
-    if (BRepClass_FaceClassifier(face, uv, 1e-6).State() != TopAbs_IN) continue;
+    if (!isWithin(uv)) continue;
     gp_Pnt p;
     gp_Vec du, dv;
     surface.D1(uv.X(), uv.Y(), p, du, dv);

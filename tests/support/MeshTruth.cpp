@@ -74,7 +74,7 @@ class OpenEdges {
   void Cut(const QvgVector3d& from, const QvgVector3d& to,
            std::vector<std::pair<QvgVector3d, QvgVector3d>>& pieces) const {
     const QvgVector3d edge = to - from;
-    const double length = edge.length(), limit = 5e-5 * std::max(length, 1.0);
+    const double length = edge.length(), limit = 2e-5 * std::max(length, 1.0);
     std::vector<std::pair<double, QvgVector3d>> points;
     for (auto at = m_open.lower_bound({std::min(from.x, to.x) - limit, -HUGE_VAL, -HUGE_VAL});
          at != m_open.end() && at->first.x <= std::max(from.x, to.x) + limit; ++at) {
