@@ -72,7 +72,7 @@ constexpr unsigned long long TessellatedPointsFor(unsigned long long fileSize) {
 /// hundred steps for each of its points.  Of 2,000 random parts, the costliest takes 54,000 in all, and 10
 /// for each byte.
 constexpr unsigned long long kSearchStepsOfAnyFile = 10000000;
-constexpr unsigned long long kSearchStepsForByte = 300;
+constexpr unsigned long long kSearchStepsForByte = 100;
 
 /// How many notes and parts the views of an import may name in all; views show nothing of what comes
 /// later.  A small file may have a set of a million notes that hundreds of views share.
