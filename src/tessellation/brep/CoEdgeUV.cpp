@@ -31,6 +31,21 @@ bool stIsOnDomainBound(const QvgVector2d& uv, bool testU, bool testV, const QvgD
          (testV && stIsOnBound(uv.y, domain.Range(1), tolerance));
 }
 
+static double stDistanceAt(const QvgSurface& surface, const QvgVector2d& uv,
+                           const QvgVector3d& point) {
+  QvgVector3d found;
+  return QvFailed(surface.EvaluatePoint(uv, found)) ? HUGE_VAL : found.Distance(point);
+}
+
+bool stIsSeamAsNear(const QvgSurface& surface, const QvgDomain& domain, int axis,
+                    const QvgVector2d& uv, const QvgVector3d& point, double tolerance) {
+  const QvgInterval range = domain.Range(axis);
+  QvgVector2d onSeam = uv;
+  onSeam[axis] = stdClampWithGuessPoint(uv[axis], range.Min(), range.Max());
+  return onSeam == uv || stDistanceAt(surface, onSeam, point) <=
+                             stDistanceAt(surface, uv, point) + tolerance;
+}
+
 // The way from `previous` to `current`, or a whole period where the short way leads over the seam.
 static double stSignedPeriodicStep(double period, double previous, double current) {
   const double step = std::fabs(current - previous);
@@ -96,8 +111,7 @@ class CoEdgePlacer {
   unsigned int Last() const { return m_points.GetSize() - 1; }
   void SetPlace(unsigned int i, const QvgVector2d& uv) { m_points[i].SetPoint2d(uv); }
   double DistanceAt(const QvgVector2d& uv, const QvgVector3d& point) const {
-    QvgVector3d found;
-    return QvFailed(m_task.surface.EvaluatePoint(uv, found)) ? HUGE_VAL : found.Distance(point);
+    return stDistanceAt(m_task.surface, uv, point);
   }
 
   enum_QvStatus Project(const QvgVector3d& point, const QvgVector2d* guess, stPlaces& places) const;
@@ -241,18 +255,18 @@ void CoEdgePlacer::LeavePole(unsigned int i, unsigned int neighbour) {
 
 // ---- Along seams --------------------------------------------------------------------------------
 
-// Whether the point has a place on the seam.  Where the surface is small for its parameters, a search
-// may end beside it, and where it is large, a place just beside it is far from it.  So the seam has to
-// pass as near to the point.
+// Whether the point has a place on the seam.  Where the surface is small for its parameters, a
+// search may end beside it: then the seam has to pass as near to the point.
 bool CoEdgePlacer::IsOnSeam(int axis, const stPlaces& places, const QvgVector3d& point) const {
   const QvgInterval range = Range(axis);
   for (QvgVector2d uv : places) {
-    const bool isNear = stIsOnBound(uv[axis], range, m_tolUV);
-    if (!isNear && !stIsOnBound(uv[axis], range, 0.01 * range.Length())) continue;
-    const double most =
-        isNear ? DistanceAt(uv, point) + m_task.tolerance : m_projectionTolerance;
+    if (stIsOnBound(uv[axis], range, m_tolUV) &&
+        stIsSeamAsNear(m_task.surface, m_task.domain, axis, uv, point, m_task.tolerance)) {
+      return true;
+    }
+    if (!stIsOnBound(uv[axis], range, 0.01 * range.Length())) continue;
     uv[axis] = stdClampWithGuessPoint(uv[axis], range.Min(), range.Max());
-    if (DistanceAt(uv, point) <= most) return true;
+    if (DistanceAt(uv, point) <= m_projectionTolerance) return true;
   }
   return false;
 }

@@ -253,10 +253,12 @@ bool CoEdgeCutter::SnapEndToSeam(int axis, bool fromBack, double tolerance) {
   const int last = static_cast<int>(Points().GetSize()) - 1;
   const auto at = [&](int i) -> QvTessellatedPoint& { return Points()[fromBack ? last - i : i]; };
   int inside = 0;
-  while (inside <= last &&
-         stIsOnDomainBound(at(inside).Point2d(), axis == 0, axis == 1, m_how.domain, tolerance)) {
-    ++inside;
-  }
+  const auto isOnSeam = [&](const QvTessellatedPoint& point) {
+    const QvgVector2d uv = point.Point2d();
+    return stIsOnDomainBound(uv, axis == 0, axis == 1, m_how.domain, tolerance) &&
+           stIsSeamAsNear(*m_how.loop.Surface(), m_how.domain, axis, uv, point.Point3d(), m_tolerance);
+  };
+  while (inside <= last && isOnSeam(at(inside))) ++inside;
   if (inside > last) return false;
   for (int i = inside; i > 0; --i) {
     const double x = at(i).Point2d()[axis];
