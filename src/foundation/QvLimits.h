@@ -69,7 +69,7 @@ constexpr unsigned long long TessellatedPointsFor(unsigned long long fileSize) {
 }
 
 /// What an import may spend on the nearest points of splines; see QvSearchEffort.h.  A sound edge takes some
-/// hundred steps for each of its points.  Of 2,000 random parts, the costliest takes 54,000 in all, and 10
+/// hundred steps for each of its points.  Of 2,000 random parts, the costliest takes 35,000 in all, and 4
 /// for each byte.
 constexpr unsigned long long kSearchStepsOfAnyFile = 10000000;
 constexpr unsigned long long kSearchStepsForByte = 100;

@@ -146,6 +146,7 @@ struct QvgProjectPointOnBCurve::Tree {
   }
 
   void SolvePiece(QvgProjectionQuery& query, std::vector<QvgProjPtOnCrv>& results) const {
+    theSearchEffort.Spend(piece->NbPoles());
     QvgProjPtOnCrv result;
     if (!stSolveOnPiece(*piece, query.point, query.tol, query.best != nullptr, result)) return;
     if (!query.Takes(result.distance)) return;

@@ -96,7 +96,7 @@ struct QvgProjectPointOnBSurface::Tree {
 
   // Halves the patch across its longer direction.
   void Subdivide(unsigned long& memory) {
-    theSearchEffort.Spend(50);
+    theSearchEffort.Spend(10 + CountPoles());
     const bool inU = Width(true) >= Width(false);
     const QvgVector2d middle = domain.PointAt(0.5, 0.5);
     QvgVector2d end = domain.Max();
@@ -136,7 +136,10 @@ struct QvgProjectPointOnBSurface::Tree {
     second->Search(query, range, depth + 1, memory, results);
   }
 
+  int CountPoles() const { return patch->NbUPoles() * patch->NbVPoles(); }
+
   void SolvePatch(QvgProjectionQuery& query, std::vector<QvgProjPtOnSurf>& results) const {
+    theSearchEffort.Spend(CountPoles());
     const QvgVector2d size = domain.Diagonal();
     QvgProjPtOnSurf result;
     if (!stSolveOnPatch(*patch, query.point, query.tol, {1.0 / size.x, 1.0 / size.y}, result)) {

@@ -144,7 +144,9 @@ class Refinement {
 }  // namespace
 
 void stRefine(FaceMesh& face) {
-  if (face.record.ChordHeight() > 0.0 && !face.surface.IsKindOf(kTypeGeomPlane)) {
+  // A mesh that is so fine already has points everywhere.
+  if (face.record.ChordHeight() > 0.0 && !face.surface.IsKindOf(kTypeGeomPlane) &&
+      face.mesh.VertexCount() < kMostOfAny) {
     Refinement(face).Run();
   }
 }
