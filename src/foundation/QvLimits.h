@@ -68,7 +68,7 @@ constexpr unsigned long long TessellatedPointsFor(unsigned long long fileSize) {
   return std::min({1200000 + 100 * fileSize, 5000000 + 4 * fileSize, kMaxTessellatedPoints});
 }
 
-/// What an import may spend on the nearest points of splines; see QvSearchEffort.h.  A sound edge takes some
+/// What an import may spend on the nearest points of splines; see QvBudget.h.  A sound edge takes some
 /// hundred steps for each of its points.  Of 2,000 random parts, the costliest takes 35,000 in all, and 4
 /// for each byte.
 constexpr unsigned long long kSearchStepsOfAnyFile = 10000000;

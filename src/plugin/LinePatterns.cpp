@@ -75,10 +75,7 @@ bool IsPattern(const Lengths& lengths, int lines) {
 
 bool TakeDashes(std::size_t count) {
   QvNuvoGlobalHelper* helper = QvNuvoCascadedAttributes::stm_psGlobalHelper;
-  if (!helper) return true;
-  if (count > helper->dashesLeft) return false;
-  helper->dashesLeft -= count;
-  return true;
+  return !helper || helper->dashes.Take(count);
 }
 
 }  // namespace

@@ -298,7 +298,7 @@ TEST_F(MarkupMeshesTest, DashesHaveTheColorOfTheFirstLine) {
 
   // A file that asks for too many dashes gets lines.
   QvNuvoGlobalHelper helper;
-  helper.dashesLeft = mesh.lineCount - 2;
+  helper.dashes.left = mesh.lineCount - 2;
   const QvScopedValue import(QvNuvoCascadedAttributes::stm_psGlobalHelper, &helper);
   EXPECT_EQ(3, Meshes(draw).mesh->lineCount);
 }

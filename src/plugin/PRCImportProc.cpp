@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cstring>
 
+#include "foundation/QvBudget.h"
 #include "foundation/QvLimits.h"
 #include "foundation/QvScopedValue.h"
-#include "foundation/QvSearchEffort.h"
 #include "markup/MarkupFonts.h"
 #include "plugin/ComputedTessellation.h"
 #include "plugin/ProcessModelFile.h"
@@ -79,7 +79,7 @@ bool ReadModelFile(e3_STREAM* stream, QvModelFile& modelFile) {
   QvProductTessellation::stSetProcessTessellationFn(gE3MeshTessellationFn);
   // The larger the file, the more work it may make.
   const unsigned long long size = SizeOf(*stream);
-  theTessellatedPoints = kMaxTessellatedPoints - TessellatedPointsFor(size);
+  const QvScopedValue points(theTessellatedPoints.left, TessellatedPointsFor(size));
   const QvScopedValue effort(theSearchEffort.left, kSearchStepsOfAnyFile + kSearchStepsForByte * size);
   QvInfoLoadFile info(options);
   QvReadStreamDeviceStream device(stream);
@@ -156,7 +156,7 @@ void ImportFile(e3_STREAM* stream, e3_SCENE* scene) {
   // A few records that share their sons can unfold into more nodes than any memory holds.
   const unsigned long long nodes = UnfoldedSize(*modelFile);
   if (nodes > kMaxUnfoldedOccurences) return;
-  helper.markupNodesLeft = static_cast<unsigned int>(kMaxUnfoldedOccurences - nodes);
+  helper.markupNodes.left = kMaxUnfoldedOccurences - nodes;
 
   attributes.SetUnitScale(modelFile->Unit());
   helper.unitKnown = modelFile->DefaultProductInformation().IsDisplayFieldValid(

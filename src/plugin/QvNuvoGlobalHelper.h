@@ -4,6 +4,7 @@
 #include <unordered_map>
 #include <vector>
 
+#include "foundation/QvBudget.h"
 #include "foundation/QvLimits.h"
 #include "prc/model/QvCascadedAttributes.h"
 
@@ -37,8 +38,8 @@ class QvNuvoGlobalHelper {
   std::unordered_map<const QvFilter*, QvEntityFilterIndex> entityFilters;
 
   // How many nodes there may be for notes and views beside those of the parts.
-  unsigned int markupNodesLeft = kMaxUnfoldedOccurences;
-  std::size_t dashesLeft = kMaxDashes;
+  QvBudget markupNodes = {kMaxUnfoldedOccurences};
+  QvBudget dashes = {kMaxDashes};
 
   unsigned int highlyCompressedTessellations = 0;
   unsigned int compressedGeometries = 0;

@@ -13,10 +13,7 @@
 // A part with a thousand notes may show in a hundred thousand places.  Whatever is listed there is
 // paid for before it is walked; false when there is too much of it.
 static bool stTakeNodes(unsigned int count) {
-  unsigned int& left = QvNuvoCascadedAttributes::stm_psGlobalHelper->markupNodesLeft;
-  if (count > left) return false;
-  left -= count;
-  return true;
+  return QvNuvoCascadedAttributes::stm_psGlobalHelper->markupNodes.Take(count);
 }
 
 // What cannot be shown costs itself, not its neighbours.

@@ -95,7 +95,7 @@ TEST(QvPMITessellationBuilder, NotesBeyondTheLimitAreLeftOut) {
   initScene(&scene);
   QvNuvoGlobalHelper helper;
   const QvScopedValue current(QvNuvoCascadedAttributes::stm_psGlobalHelper, &helper);
-  helper.markupNodesLeft = 7;
+  helper.markupNodes.left = 7;
   QvSArray<QvPtr<QvAnnotationEntity>> annotations;
   for (int i = 0; i < 3; ++i) annotations.Add(new QvAnnotationItem(new QvMarkup));
 

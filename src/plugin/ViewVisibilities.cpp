@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <unordered_map>
 
+#include "foundation/QvBudget.h"
 #include "foundation/QvLimits.h"
 #include "foundation/QvMatrix.h"
 #include "host/scene/MATRIX3D.h"
@@ -50,7 +51,7 @@ static MATRIX3D stScaled(MATRIX3D matrix, double factor) {
 class NamedNodes {
  public:
   /// To be asked for each entity: false once the views have named too many.
-  bool Take() { return m_entitiesLeft > 0 && m_entitiesLeft-- > 0; }
+  bool Take() { return m_entities.Take(1); }
 
   /// Null for none in the occurrence or below it.
   e3_NODE* Find(e3_NODE& occurence, const QvStep& entity) {
@@ -82,7 +83,7 @@ class NamedNodes {
   }
 
   std::unordered_map<e3_NODE*, Nodes> m_nodes;
-  unsigned int m_entitiesLeft = kMaxEntitiesInViews;
+  QvBudget m_entities = {kMaxEntitiesInViews};
 };
 
 /// The nodes that a view changes.  At the end all is as it was, so that the next view starts from there.

@@ -1,7 +1,7 @@
 #include <cfloat>
 #include <vector>
 
-#include "foundation/QvSearchEffort.h"
+#include "foundation/QvBudget.h"
 #include "geometry/core/QvgGuarded.h"
 #include "geometry/nurbs/QvgApproximate.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"

@@ -1,6 +1,6 @@
 #include <cmath>
 
-#include "foundation/QvSearchEffort.h"
+#include "foundation/QvBudget.h"
 #include "geometry/core/QvgAxis2Placement.h"
 #include "geometry/nurbs/QvgApproxParameters.h"
 #include "geometry/nurbs/QvgApproximate.h"

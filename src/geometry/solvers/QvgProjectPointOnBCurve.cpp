@@ -6,7 +6,7 @@
 #include <cfloat>
 #include <vector>
 
-#include "foundation/QvSearchEffort.h"
+#include "foundation/QvBudget.h"
 #include "geometry/core/QvgGuarded.h"
 #include "geometry/solvers/QvgHalveBezier.h"
 #include "geometry/solvers/QvgProjectionQuery.h"

@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <cfloat>
 
-#include "foundation/QvSearchEffort.h"
+#include "foundation/QvBudget.h"
 #include "geometry/core/QvgGuarded.h"
 #include "geometry/solvers/QvgBezierPatchSolve.h"
 #include "geometry/solvers/QvgHalveBezier.h"

@@ -1,8 +1,8 @@
 #include "geometry/solvers/QvgProjectionQuery.h"
 
+#include "foundation/QvBudget.h"
 #include <algorithm>
 
-#include "foundation/QvSearchEffort.h"
 
 QvgBoundingSphere stUnionDisques(const QvgBoundingSphere& a, const QvgBoundingSphere& b) {
   // Along the line through both centres, counted from a's, the spheres cover an interval each.

@@ -4,7 +4,7 @@
 #include <new>
 
 #include "brep/QvBrepData.h"
-#include "foundation/QvLimits.h"
+#include "foundation/QvBudget.h"
 #include "foundation/QvScopedValue.h"
 #include "geometry/shape/QvgSurface.h"
 #include "tessellation/brep/IsoLines.h"
@@ -19,7 +19,6 @@
 #include "tessellation/data/QvGraphicParameters.h"
 #include "tessellation/data/QvSolidFaceTessData.h"
 
-unsigned long long theTessellatedPoints = 0;
 
 namespace {
 
@@ -209,7 +208,7 @@ class BodyTessellation {
       theTessState.box = {};
       const unsigned int before = m_out.PoolOfPoints()->GetNumberOfPoints();
       step(i);
-      theTessellatedPoints += m_out.PoolOfPoints()->GetNumberOfPoints() - before;
+      theTessellatedPoints.Spend(m_out.PoolOfPoints()->GetNumberOfPoints() - before);
       if (m_out[i]) m_out[i]->GetBSphere().AddBBox(theTessState.box);
     }
   }
@@ -217,7 +216,7 @@ class BodyTessellation {
   // Whatever goes wrong costs one face.  Only when the memory is used up, no other could do better.
   template <class Step>
   static enum_QvStatus Guarded(Step step) {
-    if (theTessellatedPoints > kMaxTessellatedPoints) return QvReported(kStatusSevere);
+    if (theTessellatedPoints.left == 0) return QvReported(kStatusSevere);
     try {
       return step();
     } catch (const std::bad_alloc&) {

@@ -12,7 +12,3 @@ class QvGraphicParameters;
 /// without gaps.  The body learns what the cutting finds out: how its loops run, and which are the
 /// outer ones.
 int TessellateFaces(QvBrepData& body, const QvGraphicParameters& settings, QvArrayOfTessData& out);
-
-/// How many points the present import has made; see kMaxTessellatedPoints.  A small file starts with most of
-/// them used up.
-extern unsigned long long theTessellatedPoints;

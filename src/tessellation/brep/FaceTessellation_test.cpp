@@ -5,9 +5,8 @@
 #include <algorithm>
 #include <random>
 
-#include "foundation/QvLimits.h"
+#include "foundation/QvBudget.h"
 #include "foundation/QvScopedValue.h"
-#include "foundation/QvSearchEffort.h"
 #include "geometry/analytic/QvgPlane.h"
 #include "geometry/analytic/QvgTorus.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
@@ -159,7 +158,7 @@ TEST(TessellateFaces, ABadFaceFailsAlone) {
 }
 
 TEST(TessellateFaces, AnImportMakesOnlySoManyPoints) {
-  const QvScopedValue used(theTessellatedPoints, kMaxTessellatedPoints + 1);
+  const QvScopedValue points(theTessellatedPoints.left, 0);
   const QvPtr<QvBrepData> box = MakeBox();
   QvArrayOfTessData records;
   EXPECT_EQ(6, TessellateFaces(*box, MeshSettings(0.01), records));

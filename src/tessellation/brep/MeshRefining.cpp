@@ -1,10 +1,9 @@
 #include <algorithm>
 #include <vector>
 
-#include "foundation/QvLimits.h"
+#include "foundation/QvBudget.h"
 #include "geometry/shape/QvgSurface.h"
 #include "tessellation/brep/FaceMesh.h"
-#include "tessellation/brep/FaceTessellation.h"
 #include "tessellation/delaunay/DlInsertion.h"
 
 // The points of the outline, and the inner ones along lines of the surface, say little about what
@@ -49,7 +48,7 @@ class Refinement {
             !m_mesh.EdgeSubseg(edge).IsNone() || !(isNew || IsNew(beyond))) {
           continue;
         }
-        if (m_mesh.VertexCount() >= m_most || theTessellatedPoints >= kMaxTessellatedPoints) {
+        if (m_mesh.VertexCount() >= m_most || theTessellatedPoints.left == 0) {
           return false;
         }
         if (!CutIfOff(edge, beyond)) continue;
@@ -128,7 +127,7 @@ class Refinement {
         m_mesh.AddVertex(uv, point, m_face.record.PoolOfPoints()->Add(point));
     if (vertex >= m_roundOf.size()) m_roundOf.resize(vertex + 1);
     m_roundOf[vertex] = m_round + 1;
-    ++theTessellatedPoints;
+    theTessellatedPoints.Spend(1);
     const DlOrientedSubseg none;
     stInsertVertex(m_mesh, vertex, t, &none);
   }

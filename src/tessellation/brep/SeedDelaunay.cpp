@@ -2,11 +2,10 @@
 
 #include <algorithm>
 
-#include "foundation/QvLimits.h"
+#include "foundation/QvBudget.h"
 #include "geometry/analytic/QvgCylinder.h"
 #include "geometry/analytic/QvgSphere.h"
 #include "geometry/analytic/QvgTorus.h"
-#include "tessellation/brep/FaceTessellation.h"
 #include "tessellation/brep/TessState.h"
 #include "tessellation/brep/TessellateCurve.h"
 #include "tessellation/data/QvGraphicParameters.h"
@@ -107,7 +106,7 @@ class PointLimit {
   explicit PointLimit(const QvPoolOfPoints& pool)
       : m_pool(pool), m_before(pool.GetNumberOfPoints()) {}
   bool IsReached() const {
-    return theTessellatedPoints + m_pool.GetNumberOfPoints() - m_before > kMaxTessellatedPoints;
+    return m_pool.GetNumberOfPoints() - m_before > theTessellatedPoints.left;
   }
 
  private:

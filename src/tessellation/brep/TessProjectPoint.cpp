@@ -1,6 +1,6 @@
 #include "tessellation/brep/TessProjectPoint.h"
 
-#include "foundation/QvSearchEffort.h"
+#include "foundation/QvBudget.h"
 #include "geometry/analytic/QvgCylinder.h"
 #include "geometry/analytic/QvgTorus.h"
 #include "geometry/shape/QvgDerivatives.h"

@@ -1,0 +1,27 @@
+#pragma once
+
+/// What the present import may still spend of something; QvLimits.h tells how much there is.  Without an
+/// import there is no end.
+struct QvBudget {
+  unsigned long long left = ~0ULL;
+
+  /// For what is done anyway: takes what there is.  False when nothing is left.
+  bool Spend(unsigned long long amount) {
+    left = left > amount ? left - amount : 0;
+    return left > 0;
+  }
+  /// All or nothing, so that less may still do.
+  bool Take(unsigned long long amount) {
+    if (amount > left) return false;
+    left -= amount;
+    return true;
+  }
+};
+
+/// The nearest points of splines, in steps of some 100 nanoseconds.  Edges that are nowhere near their surface
+/// make each search thousands of times as long.  Once it is used up, searches find nothing, and the faces that
+/// need them fail.
+inline QvBudget theSearchEffort;
+
+/// The points on exact geometry.  Faces that come later fail.
+inline QvBudget theTessellatedPoints;
