@@ -29,11 +29,11 @@
 #include "geometry/analytic/QvgSurfOfRevolution.h"
 #include "geometry/analytic/QvgTorus.h"
 #include "geometry/blends/QvgRuledSurface.h"
+#include "geometry/intersections/QvgSatCrvOnSurf.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "geometry/nurbs/QvgBSplineSurface.h"
 #include "geometry/shape/QvgDerivatives.h"
 #include "geometry/shape/QvgProjectedPoint.h"
-#include "geometry/solvers/QvgSatCrvOnSurf.h"
 
 static const QvgAxis2Placement kPlace({1, 2, 3}, {0, 0.6, 0.8}, {1, 0, 0});
 constexpr double kRadius = 5;

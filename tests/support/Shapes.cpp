@@ -18,10 +18,10 @@
 #include "geometry/analytic/QvgTorus.h"
 #include "geometry/analytic/QvgTransfoCurve.h"
 #include "geometry/blends/QvgRuledSurface.h"
+#include "geometry/intersections/QvgSatCrvOnSurf.h"
+#include "geometry/intersections/QvgSatOffIntCur.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "geometry/nurbs/QvgBSplineSurface.h"
-#include "geometry/solvers/QvgSatCrvOnSurf.h"
-#include "geometry/solvers/QvgSatOffIntCur.h"
 #include "tests/support/FormulaShapes.h"
 #include "tests/support/Random.h"
 

@@ -7,6 +7,7 @@
 #include "geometry/core/QvgAngleParam1d.h"
 #include "geometry/core/QvgBoundingBox.h"
 #include "geometry/core/QvgOrientedBox.h"
+#include "geometry/intersections/QvgSatOffIntCur.h"
 #include "geometry/nurbs/QvgApproxParameters.h"
 #include "geometry/nurbs/QvgApproximate.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
@@ -14,7 +15,6 @@
 #include "geometry/shape/QvgCurve.h"
 #include "geometry/shape/QvgDerivatives.h"
 #include "geometry/solvers/QvgLocalPointSolve.h"
-#include "geometry/solvers/QvgSatOffIntCur.h"
 
 // The point at the angle u is along + cos u away + sin u (Z x away): only what stands away from the
 // axis turns.

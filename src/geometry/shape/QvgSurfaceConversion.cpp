@@ -4,13 +4,13 @@
 #include <cmath>
 
 #include "geometry/core/QvgPeriodicParam1d.h"
+#include "geometry/intersections/QvgSatCrvOnSurf.h"
 #include "geometry/nurbs/QvgApproxParameters.h"
 #include "geometry/nurbs/QvgApproximate.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "geometry/nurbs/QvgBSplineSurface.h"
 #include "geometry/shape/QvgCurve.h"
 #include "geometry/shape/QvgSurface.h"
-#include "geometry/solvers/QvgSatCrvOnSurf.h"
 
 // Lets the curve run with the user parameter t of `mapping`, where it now runs with the analytic
 // one, s = A t + B.  Only for a curve that itself repeats as s does: it needs no cut at the seam.

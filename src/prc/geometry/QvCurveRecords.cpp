@@ -12,11 +12,11 @@
 #include "geometry/analytic/QvgParabola.h"
 #include "geometry/analytic/QvgPolyLine.h"
 #include "geometry/analytic/QvgTransfoCurve.h"
+#include "geometry/intersections/QvgSatCrvOnSurf.h"
+#include "geometry/intersections/QvgSatOffIntCur.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "geometry/nurbs/QvgSplineNet.h"
 #include "geometry/shape/QvgSurface.h"
-#include "geometry/solvers/QvgSatCrvOnSurf.h"
-#include "geometry/solvers/QvgSatOffIntCur.h"
 #include "prc/geometry/QvShapeRecord.h"
 #include "prc/reading/QvKindTable.h"
 

@@ -1,4 +1,4 @@
-#include "geometry/solvers/QvgSatCrvOnSurf.h"
+#include "geometry/intersections/QvgSatCrvOnSurf.h"
 
 #include "geometry/analytic/QvgLine.h"
 #include "geometry/core/QvgBoundingBox.h"

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "geometry/intersections/QvgSatIntCur.h"
 #include "geometry/shape/QvgShapeKind.h"
-#include "geometry/solvers/QvgSatIntCur.h"
 
 /// A curve that runs beside another one, its base, at a constant distance.  It lies to the side of
 /// B' x N, where N is the normal of the plane that the distance is measured in: a circle of radius 5

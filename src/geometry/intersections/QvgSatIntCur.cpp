@@ -1,4 +1,4 @@
-#include "geometry/solvers/QvgSatIntCur.h"
+#include "geometry/intersections/QvgSatIntCur.h"
 
 #include "geometry/core/QvgOrientedBox.h"
 #include "geometry/core/QvgPeriodicParam1d.h"

@@ -1,4 +1,4 @@
-#include "geometry/solvers/QvgSatOffIntCur.h"
+#include "geometry/intersections/QvgSatOffIntCur.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,4 +1,4 @@
-#include "geometry/solvers/QvgSatCrvOnSurf.h"
+#include "geometry/intersections/QvgSatCrvOnSurf.h"
 
 #include <gtest/gtest.h>
 

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "geometry/intersections/QvgSatIntCur.h"
 #include "geometry/shape/QvgShapeKind.h"
-#include "geometry/solvers/QvgSatIntCur.h"
 
 /// A curve in space that is drawn in the parameter plane of a surface: the surface's point at
 /// (u, v) = c(s), where c is a 2D curve.  u and v are the user parameters, in degrees on a cylinder
