@@ -1,0 +1,162 @@
+#pragma once
+
+#include <cfloat>
+#include <memory>
+
+#include "geometry/intersections/QvgChartPoint.h"
+#include "geometry/shape/QvgCurve.h"
+#include "geometry/shape/QvgShapeKind.h"
+
+class QvgSurface;
+
+/// A point of an intersection curve, as it was found.
+struct QvgIntersectionPoint {
+  double parameter = 0.0;
+  double tolerance = 0.0;   // within which it lies on both surfaces
+  int chartIndex = 0;       // of its segment, or of the last chart point
+  QvgVector3d point;
+  QvgVector2d uv[2];        // on either surface
+};
+
+/// The curve along which two surfaces meet.  It has no formula.  It knows its chart, some points
+/// P0, P1, ... on both surfaces, and finds all others when asked: on both surfaces, and on a plane
+/// across the chord c of their chart segment.  That plane moves evenly along the chord, so that
+///
+///     (C(s) - Pi) . c = (s - si) / (si+1 - si) |c|^2
+///
+/// Hence s has no even speed, and C' jumps at chart points.  Beyond the ends s is a length.
+/// Searching there marches on along both surfaces and adds chart points, which stay; when it comes
+/// to the other end, the curve is closed from then on.  So a reference or an index into the chart
+/// does not outlive an evaluation `onExtension`, nor does the interval of t.
+///
+///     const QvPtr<QvgIntersectionCurve> curve = new QvgIntersectionCurve(surface1, surface2);
+///     ...                                            // fill curve->ChartPoint()
+///     QV_RETURN_IF_FAILED(curve->SetChartParam(param));
+///     QV_RETURN_IF_FAILED(curve->EvaluatePoint(t, tol, /*onExtension=*/false, point));
+///     curve->LastPoint().uv[0];                      // where that is on surface1
+///
+/// Evaluating writes what it learns into the curve, const or not.  Points of the chart and the last
+/// point are canonical, as the surfaces are.  Without surfaces or chart every operation answers
+/// 200.
+class QvgIntersectionCurve
+    : public QvgShapeKind<QvgIntersectionCurve, QvgCurve, kTypeGeomIntersectionCurve> {
+ public:
+  /// For a reader to fill.
+  QvgIntersectionCurve() = default;
+  /// Whoever makes a curve then fills its chart, its limits and tolerances.  Nothing asks for the
+  /// senses of the surfaces; files state them.
+  QvgIntersectionCurve(const QvCstPtr<QvgSurface>& surface1, const QvCstPtr<QvgSurface>& surface2,
+                       bool sense1 = true, bool sense2 = true)
+      : m_surfaces{surface1, surface2}, m_senses{sense1, sense2} {}
+
+  // --- Chart ------------------------------------------------------------------------------------
+
+  const QvgSurface* Surface1() const { return m_surfaces[0]; }
+  const QvgSurface* Surface2() const { return m_surfaces[1]; }
+  bool SurfaceSense(int surface) const { return m_senses[surface]; }
+
+  /// By rising parameter.
+  const QvSArray<QvgChartPoint>& ChartPoint() const { return m_chart; }
+  QvSArray<QvgChartPoint>& ChartPoint() { return m_chart; }
+  const QvgIntersectionCurveLimit& StartLimit() const { return m_startLimit; }
+  const QvgIntersectionCurveLimit& EndLimit() const { return m_endLimit; }
+  void SetLimits(const QvgIntersectionCurveLimit& start, const QvgIntersectionCurveLimit& end) {
+    m_startLimit = start;
+    m_endLimit = end;
+  }
+
+  /// How far the curve may lie beside the chords of its chart, and the angle in radians by which it
+  /// may leave their direction.  Neither is known at first; a chart that bends more has its own
+  /// word.
+  void SetTolerances(double chord, double angle) {
+    m_chordTolerance = chord;
+    m_angleTolerance = angle;
+  }
+  double ChordTolerance() const { return m_chordTolerance; }
+  double AngleTolerance() const { return m_angleTolerance; }
+  /// Whether parameters were given with the points; otherwise they are lengths of chords, from 0 to
+  /// 1.
+  bool HasGivenParametrisation() const { return m_givenParametrisation; }
+  void SetGivenParametrisation(bool is) { m_givenParametrisation = is; }
+
+  /// Ends the making of a curve, and follows each change of its chart: tests the chart, completes
+  /// what it knows about the curve between its points, and maps t to its s with the interval and
+  /// the factors of `param`.  A chart that closes goes round.  Answers 20 for parameters that fall
+  /// and numbers that are not finite.
+  enum_QvStatus SetChartParam(const QvgParam1d& param);
+
+  /// The index of the chart point before s, which is the first one also for what lies before it,
+  /// and the last one, where no segment begins, at and beyond the end.
+  int GetChartInterval(double s) const;
+  /// Whether a segment ends in a singular limit, so that the curve is its chord.
+  bool IsSegmentDegenerated(int segment) const;
+  /// Whether the chart covers `interval` and ends where it began, within `tol`, or 1e-8 for 0.
+  bool IsPointChartClosed(const QvgInterval& interval, double tol) const;
+  /// Adds a chart point in front of another one, unless a 200th of the chart or less would lie
+  /// between it and a neighbour.
+  enum_QvStatus InsertAdditionalChartPoint(unsigned int index, const QvgChartPoint& point);
+  /// Sets the radius of each chart point from the tangents at both ends of its segment.
+  void ComputeApproxCurvatureRadiusFromEachChartPoint();
+
+  // --- Points -----------------------------------------------------------------------------------
+
+  /// What the last evaluation found, whatever its order.  A new curve, and a copy, has none yet:
+  /// parameter 12355, which no curve has.
+  const QvgIntersectionPoint& LastPoint() const { return m_memory.last; }
+  /// The point at s, with all that is known about it; beyond the chart without `onExtension` its
+  /// end.
+  enum_QvStatus EvaluatePointThreeSurfaces(double s, bool onExtension, double tol,
+                                           QvgIntersectionPoint& out) const;
+
+  // See QvgGeometry and QvgCurve.
+  enum_QvStatus GetSubGeometry(QvTArray<const QvgGeometry*>& parts) const override;
+  /// Whether the chart covers the interval and closes.
+  bool IsClosed(const double* tol = nullptr) const override;
+  /// That of the segment.
+  enum_QvStatus QvCurvatureRadiusApprox(double t, bool onExtension, double& radius) const override;
+  enum_QvStatus AnalyticEvaluatePoint(double s, double tol, bool onExtension,
+                                      QvgVector3d& point) const override;
+  /// Up to the second derivative; -1 beyond.  At a chart point they are those of the segment behind
+  /// it.
+  enum_QvStatus AnalyticEvaluate(double s, unsigned int order, bool side, double tol,
+                                 bool onExtension, QvgVector3d* out) const override;
+  enum_QvStatus AnalyticBoundingBox(const QvgInterval& interval,
+                                    QvgOrientedBox& box) const override;
+  enum_QvStatus ConvertToNurbSubGeometry(const QvgApproxParameters& settings,
+                                         double& error) override;
+
+  // --- Projection -------------------------------------------------------------------------------
+
+  /// Starts from the place of the chart's polygon that is nearest to the guess.
+  enum_QvStatus ProjectPointWithGuess(const QvgInterval& interval, const QvgVector3d& point,
+                                      double guess, bool closestOnly, double tol, bool onExtension,
+                                      bool& found, QvgProjPtOnCrv& result,
+                                      bool overSeam = true) const override;
+  /// With a precision of exactly 1e-8 the chart alone answers, where that is possible.
+  enum_QvStatus ProjectPointCurve(const QvgInterval& interval, const QvgVector3d& point,
+                                  double precision, double tol, const double* distance,
+                                  bool onExtension,
+                                  QvTStructArray<QvgProjPtOnCrv>& results) const override;
+  enum_QvStatus AnalyticPointSolve(bool closestOnly, const QvgVector3d& point, double tol,
+                                   bool onExtension, QvTArray<double>& solutions,
+                                   const double* distance, const double* limit) const override;
+
+ private:
+  // What one object remembers; a copy starts without it.
+  struct Memory {
+    Memory() { last.parameter = QvgMath::Infinite() + 10; }
+    Memory(const Memory&) : Memory() {}
+    QvgIntersectionPoint last;
+    // Of a curve that has closed since: an evaluation may still be using it.
+    std::unique_ptr<QvgParam1d> openParam;
+  };
+
+  QvCstPtr<QvgSurface> m_surfaces[2];
+  bool m_senses[2] = {true, true};
+  bool m_givenParametrisation = true;
+  double m_chordTolerance = DBL_MAX;
+  double m_angleTolerance = DBL_MAX;
+  mutable QvSArray<QvgChartPoint> m_chart;
+  mutable QvgIntersectionCurveLimit m_startLimit, m_endLimit;
+  mutable Memory m_memory;
+};
