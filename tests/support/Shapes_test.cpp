@@ -15,6 +15,7 @@
 namespace {
 
 constexpr double kTol = 1e-9;  // handed to what asks for one
+constexpr EQvgExtendType kStraightOn = kExtendStraight;
 
 // --- What curves and surfaces say differently
 // -----------------------------------------------------
@@ -485,6 +486,53 @@ TEST_P(SurfacePromises, ReversedExchangedAndStretchedOnesKeepTheirPoints) {
     const QvgDomain other({10, 5}, {12, 9});
     ASSERT_EQ(kStatusOk, surface.Reparameterize(other));
     ExpectSame(points, PointsOf(surface, other), near, "stretched");
+  });
+}
+
+// The points of the surface, and of the curves and surfaces that it is made of.
+static std::vector<QvgVector3d> PointsWithParts(const QvgSurface& surface) {
+  std::vector<QvgVector3d> all = PointsOf(surface);
+  const auto add = [&](const std::vector<QvgVector3d>& points) {
+    all.insert(all.end(), points.begin(), points.end());
+  };
+  QvTArray<const QvgGeometry*> parts;
+  EXPECT_EQ(kStatusOk, surface.GetSubGeometry(parts));
+  for (const QvgGeometry* part : parts) {
+    if (const auto* curve = QvCast<QvgCurve>(part)) add(PointsOf(*curve));
+    if (const auto* base = QvCast<QvgSurface>(part)) add(PointsOf(*base));
+  }
+  return all;
+}
+
+// A profile or base may belong to many surfaces.
+TEST_P(SurfacePromises, ChangesOfACopyLeaveWhatOthersUse) {
+  ForEachVariant(GetParam(), kCopied, [](const QvgSurface& surface, double) {
+    const std::vector<QvgVector3d> points = PointsWithParts(surface);
+    const auto change = [&](const char* what, auto how) {
+      SCOPED_TRACE(what);
+      QvPtr<QvgSurface> copy;
+      ASSERT_EQ(kStatusOk, surface.Copy(QvOut(copy)));
+      EXPECT_EQ(kStatusOk, how(*copy));
+      EXPECT_EQ(points, PointsWithParts(surface));
+    };
+    const QvgDomain all = surface.GetDomain();
+    change("trimmed", [&](QvgSurface& copy) {
+      return copy.TrimSubGeometryWithDomain(PartOf(all, 0.3, 0.6));
+    });
+    change("scaled", [](QvgSurface& copy) { return copy.AnalyticScaleCanonique(3); });
+    change("extended", [&](QvgSurface& copy) {
+      return copy.ExtendTo(PartOf(all, 0.2, 1.1), &kStraightOn);
+    });
+  });
+}
+
+TEST_P(SurfacePromises, ExtendedOnesKeepTheirPoints) {
+  ForEachVariant(GetParam(), kTrimmed, [](QvgSurface& surface, double near) {
+    const QvgDomain all = surface.GetDomain(), wider = PartOf(all, 0.2, 1.1);
+    const std::vector<QvgVector3d> points = PointsOf(surface);
+    ASSERT_EQ(kStatusOk, surface.ExtendTo(wider, &kStraightOn));
+    EXPECT_TRUE(surface.GetDomain().IncludesTol(wider, /*strict=*/false));
+    ExpectSame(points, PointsOf(surface, all), near, "extended");
   });
 }
 
