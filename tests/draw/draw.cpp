@@ -208,9 +208,7 @@ class Painter {
   void DrawFace(const Mesh& mesh, int face, const std::vector<plain::POINT3D>& points,
                 const plain::MATRIX3D& place) {
     const int* ends = mesh.faces[face].points;
-    // A mirroring place turns every triangle round, and viewers allow for that.
-    const Vector flat = Normal(points[ends[0]], points[ends[IsMirror(place) ? 2 : 1]],
-                               points[ends[IsMirror(place) ? 1 : 2]]);
+    const Vector flat = Normal(points[ends[0]], points[ends[1]], points[ends[2]]);
     const bool isBack = Dot(flat, m_back) < 0;
     e3_MATERIAL* material = mesh.faceMaterials ? mesh.faceMaterials[face] : nullptr;
     if (!material) material = mesh.material;
@@ -241,11 +239,6 @@ class Painter {
     for (int i = 0; m_options.edges && i < 3; ++i) {
       m_canvas.Line(corners[i].point, corners[(i + 1) % 3].point, {0.2f, 0.2f, 0.2f}, 0.5);
     }
-  }
-
-  static bool IsMirror(const plain::MATRIX3D& place) {
-    const auto row = [&](int i) { return Vector{place.m[i][0], place.m[i][1], place.m[i][2]}; };
-    return Dot(Cross(row(0), row(1)), row(2)) < 0;
   }
 
   static Vector Normal(const plain::POINT3D& a, const plain::POINT3D& b, const plain::POINT3D& c) {
