@@ -13,6 +13,7 @@
 #include "geometry/nurbs/QvgBSplineSurface.h"
 #include "geometry/shape/QvgDerivatives.h"
 #include "geometry/shape/QvgProjectedPoint.h"
+#include "geometry/shape/QvgShapeParts.h"
 
 // The highest derivative that a profile is asked for.
 constexpr int kMaxOrderInU = 3;
@@ -146,13 +147,8 @@ enum_QvStatus QvgSurfOfExtrusion::MakeShadow(Prepared& prepared) const {
   QvPtr<QvgBSplineCurve> made;
   const auto* spline = QvCast<QvgBSplineCurve>(m_profile.Value());
   if (!spline) {
-    // In a model in metres, a thousandth may be as large as the profile.
-    constexpr double kTolerance = 0.001;
-    QvgBoundingBox box;
-    QV_RETURN_IF_FAILED(m_profile->GetAABox(m_profile->GetInterval(), box));
     QvgApproxParameters settings;
-    settings.Tolerance = std::min(kTolerance * GetTransform().GetCanonicalLengthFactor(),
-                                  box.Diagonal().length() / 1000.0);
+    QV_RETURN_IF_FAILED(QvgSettingsForStarts(*this, settings));
     double deviation = 0.0;
     if (QvFailed(m_profile->MakeQvNurb(nullptr, settings, deviation, QvOut(made)))) {
       settings.NonRational = true;
@@ -325,10 +321,7 @@ enum_QvStatus QvgSurfOfExtrusion::ConvertToNurbSubGeometry(const QvgApproxParame
                                                            double& deviation) {
   deviation = 0.0;
   if (!m_profile) return QvReported(kStatusNullPointer);
-  const unsigned int kind = m_profile->GetType() - kTypeGeomFirst;
-  if (params.KeepTypes && kind < params.KeepTypes->GetSize() && (*params.KeepTypes)[kind]) {
-    return kStatusOk;
-  }
+  if (params.Keeps(m_profile->GetType())) return kStatusOk;
   const QvgInterval range = AnalyticGetMaxUVDomain().Range(0);
   QvPtr<QvgBSplineCurve> profile;
   QV_RETURN_IF_FAILED(m_profile->MakeQvNurb(&range, params, deviation, QvOut(profile)));
@@ -352,20 +345,8 @@ enum_QvStatus QvgSurfOfExtrusion::AnalyticFindDependantLengthParameters(bool& u,
 
 enum_QvStatus QvgSurfOfExtrusion::AnalyticScaleCanonique(double factor) {
   if (factor == 1.0) return kStatusOk;
-  if (!m_profile) return QvReported(kStatusNullPointer);
-  QvPtr<QvgCurve> profile;
-  QV_RETURN_IF_FAILED(m_profile->Copy(QvOut(profile)));
-  const QvgVector3d scale(factor, factor, factor);
-  QV_RETURN_IF_FAILED(profile->Transform(QvgAxis2Placement(), &scale));
-  if (!profile->IsKindOf(kTypeGeomBSplineCurve)) {
-    QvPtr<QvgCurve> unscaled;
-    bool changed = false;
-    double parameterFactor = 1.0;
-    QV_RETURN_IF_FAILED(
-        profile->CreateUnscaledCanonique(QvOut(unscaled), changed, parameterFactor));
-    if (unscaled) profile = unscaled;
-  }
-  SetGenCurve(profile);
+  QV_RETURN_IF_FAILED(QvgScalePartAndParameter(m_profile, factor));
+  m_prepared = Prepared();
 
   // With s = A t + B, the caller stretches t where s is a length.
   bool isLength[2] = {false, false};
@@ -379,10 +360,10 @@ enum_QvStatus QvgSurfOfExtrusion::AnalyticTrimSubGeometryWithDomain(
     const QvTStructArray<QvgDomain>& adomains) {
   if (!m_profile) return QvReported(kStatusNullPointer);
   if (adomains.GetSize() != 1) return QvReported(kStatusSevere);
-  QvgCurve* profile = MakeQvCstPtrMutable(m_profile);
-  if (!profile) return QvReported(kStatusNullPointer);
+  QV_RETURN_IF_FAILED(QvgChangePart(
+      m_profile, [&](QvgCurve& own) { return own.Trim(adomains[0].Range(0)); }));
   m_prepared = Prepared();
-  return QvReported(profile->Trim(adomains[0].Range(0)));
+  return kStatusOk;
 }
 
 enum_QvStatus QvgSurfOfExtrusion::AnalyticExtendTo(const QvgDomain& adomain, bool& changed) {
@@ -390,20 +371,11 @@ enum_QvStatus QvgSurfOfExtrusion::AnalyticExtendTo(const QvgDomain& adomain, boo
   if (!m_profile) return QvReported(kStatusNullPointer);
   const QvgInterval range = adomain.Range(0);
   if (m_profile->GetInterval().IncludesStrict(range, /*strict=*/false)) return kStatusOk;
-
-  const QvCstPtr<QvgCurve> before = m_profile;  // so that the change happens to a copy
-  QvgCurve* profile = MakeQvCstPtrMutable(m_profile);
-  const EQvgExtendType type = GetExtendType();
-  enum_QvStatus status = kStatusNullPointer;
-  if (profile) {
-    changed = !profile->IsPeriodic();
-    status = changed ? profile->ExtendTo(range, &type) : profile->Trim(range);
-  }
-  if (QvFailed(status)) {
-    changed = false;
-    m_profile = before;
-    return QvReported(status);
-  }
+  const bool isPeriodic = m_profile->IsPeriodic();
+  QV_RETURN_IF_FAILED(
+      isPeriodic ? QvgChangePart(m_profile, [&](QvgCurve& own) { return own.Trim(range); })
+                 : QvgExtendPart(m_profile, range, *this));
+  changed = !isPeriodic;
   m_prepared = Prepared();
   return kStatusOk;
 }

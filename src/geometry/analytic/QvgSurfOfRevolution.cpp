@@ -14,6 +14,7 @@
 #include "geometry/nurbs/QvgBSplineSurface.h"
 #include "geometry/shape/QvgCurve.h"
 #include "geometry/shape/QvgDerivatives.h"
+#include "geometry/shape/QvgShapeParts.h"
 #include "geometry/solvers/QvgLocalPointSolve.h"
 
 // The point at the angle u is along + cos u away + sin u (Z x away): only what stands away from the
@@ -270,7 +271,10 @@ enum_QvStatus QvgSurfOfRevolution::AnalyticPointSolve(
   const QvgPeriodicParam1d* mapping = AngleMapping();
   if (!m_genCurve || !mapping) return QvReported(kStatusNullPointer);
   if (!m_isOnPlane) {
-    return SolveFromSpline(adomain, nearestOnly, apoint, halfTol, onExtension, solutions);
+    // No turn brings the point into the plane of a profile that has none.
+    if (!m_nurbSurface) QV_RETURN_IF_FAILED(ComputeNurbSurface());
+    return QvgSolveFromSpline(*this, *m_nurbSurface, adomain, nearestOnly, apoint, halfTol,
+                              halfTol, onExtension, solutions);
   }
   for (const bool behindAxis : {false, true}) {
     const unsigned int first = solutions.GetSize();
@@ -320,36 +324,12 @@ enum_QvStatus QvgSurfOfRevolution::SolveHalfPlane(
 // A whole turn, near enough to start a search from.
 enum_QvStatus QvgSurfOfRevolution::ComputeNurbSurface() const {
   const QvgInterval range = m_genCurve->GetInterval();
-  QvgBoundingBox box;
-  QV_RETURN_IF_FAILED(m_genCurve->GetAABox(range, box));
   QvgApproxParameters settings;
   settings.NonRational = true;
-  settings.Tolerance = std::fmin(0.001 * GetTransform().GetCanonicalLengthFactor(),
-                                 box.Diagonal().length() / 1000.0);
+  QV_RETURN_IF_FAILED(QvgSettingsForStarts(*this, settings));
   double deviation = 0.0;
   return MakeAnalyticNurb({{0.0, range.Min()}, {QvgMath::Pi2(), range.Max()}}, settings,
                           QvOut(m_nurbSurface), deviation);
-}
-
-// No turn brings the point into the plane of a profile that has none.  The nearest points of the
-// spline are the starts of searches on the surface itself.
-enum_QvStatus QvgSurfOfRevolution::SolveFromSpline(const QvgDomain& adomain, bool nearestOnly,
-                                                   const QvgVector3d& apoint, double halfTol,
-                                                   bool onExtension,
-                                                   QvTStructArray<QvgVector2d>& solutions) const {
-  if (!m_nurbSurface) QV_RETURN_IF_FAILED(ComputeNurbSurface());
-  QvTStructArray<QvgProjPtOnSurf> starts;
-  QV_RETURN_IF_FAILED(m_nurbSurface->ProjectPoint(apoint, nearestOnly, nullptr, halfTol,
-                                                  /*onExtension=*/false, starts));
-  for (const QvgProjPtOnSurf& start : starts) {
-    bool found = false;
-    QvgVector2d foot;
-    const enum_QvStatus status =
-        AnalyticLocalPointSolve(apoint, start.uv, adomain, halfTol, halfTol,
-                                nearestOnly || onExtension, found, foot, /*seamCrossing=*/true);
-    if (!QvFailed(status) && found) solutions.Add(onExtension ? foot : adomain.ClosestPoint(foot));
-  }
-  return kStatusOk;
 }
 
 bool QvgSurfOfRevolution::IsUprightAt(const QvgVector2d& auv, const QvgVector3d& apoint,
@@ -471,10 +451,7 @@ enum_QvStatus QvgSurfOfRevolution::ConvertToNurbSubGeometry(const QvgApproxParam
                                                             double& deviation) {
   if (!m_genCurve) return kStatusOk;
   deviation = 0.0;
-  const unsigned int kind = m_genCurve->GetType() - kTypeGeomFirst;
-  if (params.KeepTypes && kind < params.KeepTypes->GetSize() && (*params.KeepTypes)[kind]) {
-    return kStatusOk;
-  }
+  if (params.Keeps(m_genCurve->GetType())) return kStatusOk;
   QvPtr<QvgBSplineCurve> profile;
   QV_RETURN_IF_FAILED(m_genCurve->MakeQvNurb(nullptr, params, deviation, QvOut(profile)));
   m_genCurve = QvPtr<QvgCurve>(profile);
@@ -509,9 +486,7 @@ enum_QvStatus QvgSurfOfRevolution::AnalyticTrimSubGeometryWithDomain(
   if (!stJoinRanges(adomains, m_genCurve->IsKindOf(kTypeGeomEllipse), range)) {
     return QvReported(kStatusSevere);
   }
-  QvgCurve* own = MakeQvCstPtrMutable(m_genCurve);
-  if (!own) return QvReported(kStatusNullPointer);
-  QV_RETURN_IF_FAILED(own->Trim(range));
+  QV_RETURN_IF_FAILED(QvgChangePart(m_genCurve, [&](QvgCurve& own) { return own.Trim(range); }));
   return Initialize();
 }
 
@@ -541,35 +516,15 @@ enum_QvStatus QvgSurfOfRevolution::AnalyticExtendTo(const QvgDomain& adomain, bo
   if (!m_genCurve) return QvReported(kStatusNullPointer);
   const QvgInterval range = adomain.Range(1);
   if (m_genCurve->GetInterval().IncludesStrict(range, /*strict=*/false)) return kStatusOk;
-
-  const QvPtr<const QvgCurve> former = m_genCurve;  // shared now, so that a copy is extended
-  QvgCurve* own = MakeQvCstPtrMutable(m_genCurve);
-  if (!own) return QvReported(kStatusNullPointer);
-  const EQvgExtendType type = GetExtendType();
-  const enum_QvStatus status = own->ExtendTo(range, type == kExtendNone ? nullptr : &type);
-  if (QvFailed(status)) {
-    m_genCurve = former;
-    return status;
-  }
+  QV_RETURN_IF_FAILED(QvgExtendPart(m_genCurve, range, *this));
   changed = true;
   return Initialize();
 }
 
 enum_QvStatus QvgSurfOfRevolution::AnalyticScaleCanonique(double factor) {
   if (factor == 1.0) return kStatusOk;
-  if (!m_genCurve) return QvReported(kStatusNullPointer);
+  QV_RETURN_IF_FAILED(QvgScalePartAndParameter(m_genCurve, factor));
   QV_RETURN_IF_FAILED(m_axis.Init(factor * m_axis.GetLocation(), m_axis.GetXDirection(),
                                   m_axis.GetYDirection(), /*fromZ=*/false));
-  QvgCurve* own = MakeQvCstPtrMutable(m_genCurve);
-  if (!own) return QvReported(kStatusNullPointer);
-  const QvgVector3d scale(factor, factor, factor);
-  QV_RETURN_IF_FAILED(own->Transform(QvgAxis2Placement(), &scale));
-  if (!own->IsKindOf(kTypeGeomBSplineCurve)) {
-    QvPtr<QvgCurve> unscaled;
-    bool isScaled = false;
-    double taken = 1.0;
-    QV_RETURN_IF_FAILED(own->CreateUnscaledCanonique(QvOut(unscaled), isScaled, taken));
-    if (unscaled) m_genCurve = unscaled;
-  }
   return Initialize();
 }

@@ -107,15 +107,12 @@ class QvgSurfOfRevolution
                                bool onExtension, QvTStructArray<QvgVector2d>& solutions,
                                const double* expected, const double* maxDistance) const;
   enum_QvStatus ComputeNurbSurface() const;
-  enum_QvStatus SolveFromSpline(const QvgDomain& adomain, bool nearestOnly,
-                                const QvgVector3d& apoint, double halfTol, bool onExtension,
-                                QvTStructArray<QvgVector2d>& solutions) const;
   bool IsUprightAt(const QvgVector2d& auv, const QvgVector3d& apoint, double tol) const;
   void Refine(const QvgVector3d& apoint, double tol, QvgVector2d& auv) const;
 
   QvgAxis2Placement m_axis;
   mutable QvPtr<const QvgCurve> m_genCurve;  // a special kind makes it when it is asked for
-  mutable QvPtr<QvgBSplineSurface> m_nurbSurface;  // where projections start; see SolveFromSpline
+  mutable QvPtr<QvgBSplineSurface> m_nurbSurface;  // where projections start
   double m_tolerance = 0.0;
   bool m_isOnPlane = true;
   bool m_reachesBehindAxis = false;  // the profile, seen along X

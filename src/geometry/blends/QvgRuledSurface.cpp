@@ -11,7 +11,7 @@
 #include "geometry/nurbs/QvgBSplineSurface.h"
 #include "geometry/shape/QvgCurve.h"
 #include "geometry/shape/QvgDerivatives.h"
-#include "geometry/shape/QvgProjectedPoint.h"
+#include "geometry/shape/QvgShapeParts.h"
 
 enum_QvStatus QvgRuledSurface::Create(const QvPtr<const QvgCurve>& first,
                                       const QvPtr<const QvgCurve>& second, QvgRuledSurface*& out) {
@@ -22,9 +22,8 @@ enum_QvStatus QvgRuledSurface::Create(const QvPtr<const QvgCurve>& first,
   const QvgInterval range = first->GetInterval();
   const QvgInterval other = second->GetInterval();
   if (range.Min() != other.Min() || range.Max() != other.Max()) {
-    QvgCurve* own = MakeQvCstPtrMutable(fitted);  // shared with the caller, so that a copy changes
-    if (!own) return QvReported(kStatusNullPointer);
-    QV_RETURN_IF_FAILED(own->Reparametrize(range));
+    QV_RETURN_IF_FAILED(
+        QvgChangePart(fitted, [&](QvgCurve& own) { return own.Reparametrize(range); }));
   }
   surface->SetCurves(first, fitted);
   QV_RETURN_IF_FAILED(
@@ -139,29 +138,15 @@ enum_QvStatus QvgRuledSurface::AnalyticEvaluateNormal(const QvgVector2d& auv, bo
 
 // ---- The nearest points ----------------------------------------------------------------------
 
-enum_QvStatus QvgRuledSurface::AnalyticPointSolve(const QvgDomain&, bool nearestOnly,
+enum_QvStatus QvgRuledSurface::AnalyticPointSolve(const QvgDomain& adomain, bool nearestOnly,
                                                   const QvgVector3d& apoint, double halfTol,
                                                   double tol, bool onExtension,
                                                   QvTStructArray<QvgVector2d>& solutions,
-                                                  const double* expected, const double*) const {
+                                                  const double*, const double*) const {
   solutions.ReSet();
   if (!m_nurbSurface) QV_RETURN_IF_FAILED(ComputeNurbSurface());
-  QvTStructArray<QvgProjPtOnSurf> starts;
-  QV_RETURN_IF_FAILED(m_nurbSurface->ProjectPoint(apoint, nearestOnly, expected, halfTol,
-                                                  onExtension, starts));
-  QvTStructArray<QvgDomain> domains;
-  QV_RETURN_IF_FAILED(GetAnalyticUVDomain(domains));
-  if (domains.GetSize() != 1) return kStatusSevere;
-  for (const QvgProjPtOnSurf& start : starts) {
-    bool found = false;
-    QvgVector2d foot;
-    const enum_QvStatus status =
-        AnalyticLocalPointSolve(apoint, start.uv, domains[0], halfTol, tol,
-                                nearestOnly || onExtension, found, foot, /*seamCrossing=*/true);
-    if (QvFailed(status) || !found) continue;
-    solutions.Add(onExtension ? foot : domains[0].ClosestPoint(foot));
-  }
-  return kStatusOk;
+  return QvgSolveFromSpline(*this, *m_nurbSurface, adomain, nearestOnly, apoint, halfTol, tol,
+                            onExtension, solutions);
 }
 
 // ---- Extent ----------------------------------------------------------------------------------
@@ -272,7 +257,6 @@ enum_QvStatus QvgRuledSurface::MakeAnalyticNurb(const QvgDomain& adomain,
   return kStatusOk;
 }
 
-// Near enough to start a search from, also for a small part in a model that counts in metres.
 enum_QvStatus QvgRuledSurface::ComputeNurbSurface() const {
   if (!IsComplete()) return QvReported(kStatusNullPointer);
   QvgInterval u;
@@ -280,15 +264,8 @@ enum_QvStatus QvgRuledSurface::ComputeNurbSurface() const {
   QV_RETURN_IF_FAILED(GetAnalyticUVDomain(domains));
   for (const QvgDomain& domain : domains) u.Union(domain.Range(0));
   const QvgInterval v = m_curves[0]->GetInterval();
-  QvgBoundingBox box;
-  for (const auto& curve : m_curves) {
-    QvgBoundingBox ofCurve;
-    QV_RETURN_IF_FAILED(curve->GetAABox(curve->GetInterval(), ofCurve));
-    box.Union(ofCurve);
-  }
   QvgApproxParameters settings;
-  settings.Tolerance = std::fmin(0.001 * GetTransform().GetCanonicalLengthFactor(),
-                                 box.Diagonal().length() / 1000.0);
+  QV_RETURN_IF_FAILED(QvgSettingsForStarts(*this, settings));
   double deviation = 0.0;
   return MakeAnalyticNurb({{u.Min(), v.Min()}, {u.Max(), v.Max()}}, settings, QvOut(m_nurbSurface),
                           deviation);
@@ -301,12 +278,8 @@ enum_QvStatus QvgRuledSurface::AnalyticExtendTo(const QvgDomain& adomain, bool& 
   if (!IsComplete()) return QvReported(kStatusNullPointer);
   const QvgInterval range = adomain.Range(1);
   if (!m_curves[0]->GetInterval().IncludesStrict(range, /*strict=*/false)) {
-    const EQvgExtendType type = GetExtendType();
-    QvPtr<QvgCurve> longer[2];
-    for (int i = 0; i < 2; ++i) {
-      QV_RETURN_IF_FAILED(m_curves[i]->Copy(QvOut(longer[i])));
-      QV_RETURN_IF_FAILED(longer[i]->ExtendTo(range, type == kExtendNone ? nullptr : &type));
-    }
+    QvPtr<const QvgCurve> longer[] = {m_curves[0], m_curves[1]};
+    for (auto& curve : longer) QV_RETURN_IF_FAILED(QvgExtendPart(curve, range, *this));
     SetCurves(longer[0], longer[1]);
   }
   m_nurbSurface = nullptr;
@@ -315,13 +288,8 @@ enum_QvStatus QvgRuledSurface::AnalyticExtendTo(const QvgDomain& adomain, bool& 
 }
 
 enum_QvStatus QvgRuledSurface::AnalyticScaleCanonique(double factor) {
-  if (!IsComplete()) return QvReported(kStatusNullPointer);
-  const QvgVector3d scale(factor, factor, factor);
-  QvPtr<QvgCurve> scaled[2];
-  for (int i = 0; i < 2; ++i) {
-    QV_RETURN_IF_FAILED(m_curves[i]->Copy(QvOut(scaled[i])));
-    QV_RETURN_IF_FAILED(scaled[i]->Transform(QvgAxis2Placement(), &scale));
-  }
+  QvPtr<const QvgCurve> scaled[] = {m_curves[0], m_curves[1]};
+  for (auto& curve : scaled) QV_RETURN_IF_FAILED(QvgScalePart(curve, factor));
   SetCurves(scaled[0], scaled[1]);
   return kStatusOk;
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "foundation/QvArrays.h"
+#include "foundation/QvTypeCodes.h"
 
 /// What B-spline a caller accepts in place of another curve or surface, and how closely it has to
 /// follow.
@@ -22,6 +23,10 @@ class QvgApproxParameters {
   /// profile of a surface of revolution.  Indexed by type code - 14001; what lies beyond the list,
   /// or all when it is null, is converted.  Belongs to the caller.
   const QvTArray<bool>* KeepTypes = nullptr;
+  bool Keeps(unsigned int type) const {
+    const unsigned int kind = type - kTypeGeomFirst;
+    return KeepTypes && kind < KeepTypes->GetSize() && KeepTypes->begin()[kind];
+  }
 
   /// The budget of control points of a surface; 0 leaves it to QvApproxSurface.
   unsigned int MaxCtrlPoints = 0;
