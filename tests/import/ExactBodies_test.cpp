@@ -13,7 +13,7 @@ TEST(ExactBodies, AreShownAsTheyAre) {
     if (name == "offset") continue;  // the surface of one of its faces is not read
     SCOPED_TRACE(name);
     const BodyTruths truths(name);
-    EXPECT_EQ("", SceneFault(truths, ImportedScene(truths.File())));
+    EXPECT_EQ("", SceneFault(truths, ImportedScene(truths.File()), /*mayBeCut=*/true));
   }
 }
 

@@ -596,7 +596,7 @@ class NearPoints {
 
 }  // namespace
 
-std::string RandomPart::Loss() const {
+std::string RandomPart::Loss(bool mayBeCut) const {
   const ImportedScene scene(file);
   // Looked at as if it were 10 large and stood at the origin, in steps of the scene's own
   // precision.
@@ -644,5 +644,5 @@ std::string RandomPart::Loss() const {
   }
   seen.points.clear();
   // Where a surface bends both ways, its middle is off twice as far as its edges.
-  return lost + off + MeshFault(seen, triangles, 1.5 * chordHeight);
+  return lost + off + MeshFault(seen, triangles, 1.5 * chordHeight, mayBeCut);
 }

@@ -28,8 +28,8 @@ struct RandomPart {
   std::vector<std::string> faceOfPoint;
   std::vector<int> faceNumber;
 
-  /// Imports the file.  Answers what is lost, the worst first, or an empty text.
-  std::string Loss() const;
+  /// Imports the file.  Answers what is lost, the worst first, or an empty text.  See MeshFault.
+  std::string Loss(bool mayBeCut = false) const;
 
  private:
   void WriteFile(unsigned seed);

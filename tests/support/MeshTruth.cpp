@@ -133,13 +133,10 @@ bool IsCovered(const BodyTruth::Point& point, const Triangles& triangles, double
   });
 }
 
-std::string MeetingFault(const Triangles& triangles) {
-  return OpenEdges(triangles, /*mayBeCut=*/false).Text();
-}
-
-std::string MeshFault(const BodyTruth& truth, const Triangles& triangles, double chordHeight) {
+std::string MeshFault(const BodyTruth& truth, const Triangles& triangles, double chordHeight,
+                      bool mayBeCut) {
   std::ostringstream faults;
-  if (truth.kind == "solid") faults << OpenEdges(triangles, /*mayBeCut=*/true).Text();
+  if (truth.kind == "solid") faults << OpenEdges(triangles, mayBeCut).Text();
 
   double area = 0.0, volume = 0.0;
   for (const auto& t : triangles) {
@@ -173,7 +170,8 @@ static QvMatrix stWorldMatrix(e3_NODE& node) {
 }
 
 // The fault of one node, as seen from the body's own coordinates.
-static std::string stNodeFault(const BodyTruth& truth, const QvMatrix& place, e3_NODE& node) {
+static std::string stNodeFault(const BodyTruth& truth, const QvMatrix& place, e3_NODE& node,
+                               bool mayBeCut) {
   const auto& mesh = static_cast<const headless::Mesh&>(*node.GetObject(kClassMesh));
   QvMatrix toBody;
   toBody.Invert(place);
@@ -203,7 +201,7 @@ static std::string stNodeFault(const BodyTruth& truth, const QvMatrix& place, e3
     if (isMirrored) std::swap(triangles.back()[1], triangles.back()[2]);
   }
   // The files ask for 2,000 chord heights along the box.
-  return MeshFault(truth, triangles, truth.box.Diagonal().length() / 2000.0);
+  return MeshFault(truth, triangles, truth.box.Diagonal().length() / 2000.0, mayBeCut);
 }
 
 // Without the identifier behind it.
@@ -212,7 +210,7 @@ static std::wstring NameOf(const e3_NODE& node) {
   return name.substr(0, name.find(L'.'));
 }
 
-std::string SceneFault(const BodyTruths& truths, const ImportedScene& imported) {
+std::string SceneFault(const BodyTruths& truths, const ImportedScene& imported, bool mayBeCut) {
   std::vector<e3_NODE*> nodes;
   for (e3_NODE* node : const_cast<ImportedScene&>(imported).Scene().nodes) {
     if (node->GetObject(kClassMesh)) nodes.push_back(node);
@@ -224,7 +222,7 @@ std::string SceneFault(const BodyTruths& truths, const ImportedScene& imported) 
       const std::wstring name(truth.name.begin(), truth.name.end());
       for (e3_NODE*& node : nodes) {
         if (!node || NameOf(*node) != name) continue;
-        const std::string ofNode = stNodeFault(truth, place, *node);
+        const std::string ofNode = stNodeFault(truth, place, *node, mayBeCut);
         if (fault == "no mesh" || ofNode.empty()) fault = ofNode;
         if (!ofNode.empty()) continue;
         node = nullptr;

@@ -10,15 +10,14 @@
 using Triangles = std::vector<std::array<QvgVector3d, 3>>;
 
 /// What is wrong with the triangles of a body, or an empty text.  They are right when
-///   in a solid each edge is used once each way: equal positions are one point, triangles that have
-///   one twice don't count, and an edge may be cut at points on its straight line;
+///   in a solid each edge is used by two triangles, once each way: equal positions are one point, and
+///   triangles that have one twice don't count;
 ///   the area is at most 4 % of the curved one off, the volume that times the chord height;
 ///   each point of the truth has a triangle that looks its way, no farther than two chord heights.
-std::string MeshFault(const BodyTruth& truth, const Triangles& triangles, double chordHeight);
-
-/// The edges of a solid that no other triangle has with the same two ends, or an empty text.  A viewer
-/// may show a bright pixel where one face has a point and the next has none.
-std::string MeetingFault(const Triangles& triangles);
+/// A face still gets vertices on its outline that its neighbour lacks, wherever the mesher forces a
+/// segment in by the middle.  Tests that meet such faces let an edge be cut at points on its line.
+std::string MeshFault(const BodyTruth& truth, const Triangles& triangles, double chordHeight,
+                      bool mayBeCut = false);
 
 /// Whether a triangle looks the point's way, no farther than `limit`.
 bool IsCovered(const BodyTruth::Point& point, const Triangles& triangles, double limit);
@@ -27,4 +26,4 @@ class ImportedScene;
 
 /// The same for a whole file: every body must stand in each of its places.  Curves are held to their
 /// length.
-std::string SceneFault(const BodyTruths& truths, const ImportedScene& scene);
+std::string SceneFault(const BodyTruths& truths, const ImportedScene& scene, bool mayBeCut = false);

@@ -215,7 +215,6 @@ TEST(ClosedFaces, ZonesFillTheirSide) {
       const MeshedBody mesh(*c.body.Make(first), MeshSettings(0.02));
       ASSERT_EQ(0, mesh.failures);
       EXPECT_EQ("", MeshFault(c.truth, mesh.triangles, 0.02));
-      EXPECT_EQ("", MeetingFault(mesh.triangles));
       for (int i = 0; i < count; ++i) {
         EXPECT_NEAR(c.areas[(first + i) % count], AreaOf(mesh, i), 0.02 * c.truth.area);
       }
@@ -282,7 +281,7 @@ TEST(ClosedFaces, HolesLieAnywhere) {
       body.AddFace(c.surface, sides);
       const MeshedBody mesh(*body.Make(first), MeshSettings(0.1));
       ASSERT_EQ(0, mesh.failures);
-      EXPECT_EQ("", MeshFault(c.truth, mesh.triangles, 0.1));
+      EXPECT_EQ("", MeshFault(c.truth, mesh.triangles, 0.1, /*mayBeCut=*/true));
       const int faces = static_cast<int>(mesh.records->GetNumberOfTessData());
       const int main = (faces - 1 + faces - static_cast<int>(first)) % faces;
       const double lids = c.surface == cylinder ? 50.0 * kPi : 0.0;
@@ -333,7 +332,7 @@ TEST(ClosedFaces, SeamEdgesDoNoHarm) {
     for (int run = 0; run < 2; ++run) {
       const MeshedBody mesh(body, MeshSettings(chordHeight));
       EXPECT_EQ(0, mesh.failures);
-      EXPECT_EQ("", MeshFault(truths.bodies[0], mesh.triangles, chordHeight));
+      EXPECT_EQ("", MeshFault(truths.bodies[0], mesh.triangles, chordHeight, /*mayBeCut=*/true));
     }
   }
 }
