@@ -9,6 +9,11 @@
 
 #include "host/scene/POINT3D.h"
 
+struct AFFINEPARTS;
+struct ANGLEAXIS;
+struct ANGLEAXISex;
+struct QUAT;
+
 struct MATRIX3D : plain::MATRIX3D {
   /// The identity, also for `false`: numbers left unset would only be read by mistake.
   explicit MATRIX3D(bool = true) {}
@@ -39,6 +44,11 @@ struct MATRIX3D : plain::MATRIX3D {
   /// axis of length 0 stands for +z.
   void SetRotate(_point3d axis, double angle);
   void SetRotate(const _point3d& center, const _point3d& axis, double angle);   // through a point
+
+  // See QUAT.h.
+  void SetRotate(const QUAT& rotation);
+  void SetRotate(const ANGLEAXIS& rotation);
+  void SetRotate(const ANGLEAXISex& rotation);
 
   /// The turn that brings one direction onto another, about their common normal.
   void SetAlignVectors(POINT3D from, POINT3D to);
@@ -71,6 +81,9 @@ struct MATRIX3D : plain::MATRIX3D {
   void RotateX(double angle) { Rotate(_point3d(angle, 0, 0)); }
   void RotateY(double angle) { Rotate(_point3d(0, angle, 0)); }
   void RotateZ(double angle) { Rotate(_point3d(0, 0, angle)); }
+  void Rotate(const QUAT& rotation);
+  void Rotate(const ANGLEAXIS& rotation);
+  void Rotate(const ANGLEAXISex& rotation);
   void Translate(const POINT3D& t);
   void Offset(const POINT3D& t) { Translate(t); }
 
@@ -108,6 +121,19 @@ struct MATRIX3D : plain::MATRIX3D {
   POINT3D GetScale() const;   // (0, 0, 0) where there is none
   int GetRotate(_point3d& angles) const;
   int GetRotate(POINT3D& angles) const;
+
+  /// Splits the matrix into a stretch along any three directions, a mirror, a rotation and a
+  /// translation.  AffineCompose takes the stretch along the axes: it gives the matrix back where
+  /// parts.u has turned them onto each other, or not at all.
+  void AffineDecompose(AFFINEPARTS& parts) const;
+  void AffineCompose(const AFFINEPARTS& parts);
+  void GetRotate(QUAT& rotation) const;        // the rotation among these parts
+  void GetRotate(ANGLEAXIS& rotation) const;   // of a matrix that only turns
+  double Sign() const;                         // -1 for a matrix that mirrors, else 1
+
+  /// The angles about x, y and z in any order of axes; `code` is that of convEulTypes
+  /// (AFFINEPARTS.h).
+  POINT3D GetEulerAngles(int code) const;
 
   // Vectors are not moved by the translation.  `in` and `out` are different objects.
   void p_Transform(const POINT3D& in, POINT3D& out) const { out = PointTransform(in); }

@@ -9,6 +9,8 @@
 
 using plain::POINT4D;
 
+struct QUAT;
+
 struct POINT2D : plain::POINT2D {
   POINT2D() = default;
   POINT2D(const plain::POINT2D& p) : plain::POINT2D(p) {}
@@ -21,6 +23,7 @@ struct POINT3D : plain::POINT3D {
   POINT3D() = default;
   POINT3D(const plain::POINT3D& p) : plain::POINT3D(p) {}
   POINT3D(float px, float py, float pz) : plain::POINT3D{px, py, pz} {}
+  explicit POINT3D(const QUAT& rotation);   // its angles, as MATRIX3D::GetRotate tells them
 
   float Length() const;
 
