@@ -9,6 +9,8 @@
 #include <string>
 #include <vector>
 
+#include "host/headless/Streams.h"
+#include "host/scene/e3_var.h"
 #include "tests/support/PrcCompact.h"
 #include "tests/support/PrcSections.h"
 
@@ -288,6 +290,35 @@ void WriteTexts() {
              line, 0,     90, start, 20,   20, line, 20,    60, line, 60,    60, line, 60,    20});
 }
 
+// Metadata as a host saves it: a value of each kind, in a list and by name.
+void WriteValues() {
+  e3_var list;
+  const e3_var values[] = {-7,
+                           1LL << 40,
+                           0.1f,
+                           0.1,
+                           "text",
+                           true,
+                           plain::POINT2D(),
+                           plain::POINT3D(),
+                           plain::POINT4D(),
+                           plain::MATRIX3D(),
+                           plain::e3_GUID()};
+  for (const e3_var& value : values) list[list.size()] = value;
+  e3_var named;
+  named[L"list"] = list;
+  named[L"again"] = list;
+  named[L"none"] = e3_var(static_cast<e3_varArray*>(nullptr), false);
+  for (const e3_var& root : {list, named}) {
+    headless::MemoryStream stream(nullptr, 0);
+    const char kind = root.Type() == kVarArray;
+    stream.Write(&kind, 1);
+    static_cast<e3_REFSOURCE*>(root)->Save(&stream, nullptr);
+    stream.Seek(0, kSeekStart);
+    WriteFile(kind ? "host_values_fuzz/list" : "host_values_fuzz/named", headless::ReadRest(stream));
+  }
+}
+
 }  // namespace
 
 int main(int count, char** arguments) {
@@ -299,4 +330,5 @@ int main(int count, char** arguments) {
   WriteCompact();
   WriteMeshes();
   WriteTexts();
+  WriteValues();
 }

@@ -1,9 +1,11 @@
 #include "host/scene/MATRIX3D.h"
 
+#include <bitset>
 #include <cmath>
 #include <utility>
 
 #include "foundation/QvElementaryGeometry.h"
+#include "host/scene/ObjectStream.h"
 
 static const double kQuarterTurn = 1.5707963267948966;
 static const float kHalfTurn = 3.1415927f;
@@ -450,4 +452,54 @@ void matrix3d::v_Transform(const POINT3D& in, POINT3D& out) const {
 
 void matrix3d::TransformPoints(const POINT3D* from, POINT3D* to, int n) const {
   for (int i = 0; i < n; ++i) p_Transform(from[i], to[i]);
+}
+
+// Bit 4 * row + column for each element that is not the identity's.
+static std::uint16_t stChangedElements(const MATRIX3D& matrix) {
+  const MATRIX3D identity;
+  std::uint16_t changed = 0;
+  for (int i = 0; i < 16; ++i)
+    if (matrix.m[i / 4][i % 4] != identity.m[i / 4][i % 4]) changed |= 1 << i;
+  return changed;
+}
+
+int MATRIX3D::Save(e3_STREAM* stream, unsigned short tag, bool force) const {
+  const std::uint16_t changed = stChangedElements(*this);
+  if (changed == 0 && !force) return 1;
+
+  // The length of its chunk tells a reader which of the two it finds.
+  bool areFloats = tag != 0;
+  for (int i = 0; i < 16; ++i) {
+    const double value = m[i / 4][i % 4];
+    if (changed >> i & 1 && static_cast<float>(value) != value) areFloats = false;
+  }
+  ObjectStreamOf out(stream);
+  if (tag != 0) out->BeginChunk(tag);
+  out->WriteWord16(changed);
+  for (int i = 0; i < 16; ++i) {
+    if (!(changed >> i & 1)) continue;
+    const double value = m[i / 4][i % 4];
+    areFloats ? out->WriteFloat(static_cast<float>(value)) : out->WriteArray(&value, 1, 8);
+  }
+  if (tag != 0) out->EndChunk();
+  return 1;
+}
+
+int MATRIX3D::Load(e3_STREAM* stream) {
+  ObjectStreamOf in(stream);
+  IdentityMatrix();
+  std::uint16_t changed = 0;
+  if (!in->ReadWord16(changed)) return 1;
+  const bool areFloats = in->ChunkSize() == 2 + 4 * std::bitset<16>(changed).count();
+  for (int i = 0; i < 16; ++i) {
+    if (!(changed >> i & 1)) continue;
+    double& element = m[i / 4][i % 4];
+    float narrow = 0.0f;
+    if (!areFloats) {
+      in->ReadArray(&element, 1, 8);
+    } else if (in->ReadFloat(narrow)) {
+      element = narrow;
+    }
+  }
+  return 1;
 }

@@ -135,6 +135,12 @@ struct MATRIX3D : plain::MATRIX3D {
   /// (AFFINEPARTS.h).
   POINT3D GetEulerAngles(int code) const;
 
+  /// The elements that differ from the identity's; the identity itself only with `force`.  In a
+  /// chunk, when `tag` is not 0, as floats where all of them are some.  Load opens no chunk.  Both
+  /// answer 1.
+  int Save(e3_STREAM* stream, unsigned short tag, bool force) const;
+  int Load(e3_STREAM* stream);
+
   // Vectors are not moved by the translation.  `in` and `out` are different objects.
   void p_Transform(const POINT3D& in, POINT3D& out) const { out = PointTransform(in); }
   void v_Transform(const POINT3D& in, POINT3D& out) const { out = VectorTransform(in); }

@@ -3,6 +3,8 @@
 #include <cmath>
 #include <initializer_list>
 
+#include "host/scene/ObjectStream.h"
+
 static const double kPi = 3.141592653589793;
 
 static double stSquaredLength(double x, double y, double z) { return x * x + y * y + z * z; }
@@ -159,3 +161,15 @@ void BOX3D::Init() { *this = BOX3D(); }
 POINT3D BOX3D::Width() const { return max.x >= min.x ? POINT3D(max) - min : POINT3D(); }
 
 POINT3D BOX3D::Center() const { return max.x >= min.x ? (POINT3D(max) + min) * 0.5 : POINT3D(); }
+
+int POINT3D::Save(e3_STREAM* stream, unsigned short tag) const {
+  ObjectStreamOf out(stream);
+  if (tag != 0) out->BeginChunk(tag);
+  out->WriteArray(&x, 3, 4);
+  if (tag != 0) out->EndChunk();
+  return out->HasFailed() ? -8 : 1;
+}
+
+int POINT3D::Load(e3_STREAM* stream) {
+  return ObjectStreamOf(stream)->ReadArray(&x, 3, 4) ? 1 : -8;
+}

@@ -9,6 +9,7 @@
 
 using plain::POINT4D;
 
+class e3_STREAM;
 struct QUAT;
 
 struct POINT2D : plain::POINT2D {
@@ -43,6 +44,11 @@ struct POINT3D : plain::POINT3D {
   /// most, and the same for the way back.
   unsigned int EncodeNormal(unsigned int n) const;
   void DecodeNormal(unsigned int code, unsigned int n);
+
+  /// Three floats, in a chunk of its own when `tag` is not 0 (see ObjectStream.h).  Load opens no
+  /// chunk.  Both answer 1, or -8 when the stream fails.
+  int Save(e3_STREAM* stream, unsigned short tag) const;
+  int Load(e3_STREAM* stream);
 
   static double dot(const POINT3D& a, const POINT3D& b);
   static POINT3D cross(const POINT3D& a, const POINT3D& b);

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "host/scene/ObjectStream.h"
+
 bool VarArray::IsTypeOf(const char* name) {
   return strcasecmp(name, "VARARRAY") == 0 || e3_REFSOURCE::IsTypeOf(name);
 }
@@ -35,4 +37,38 @@ int VarArray::erase(int first, int count) {
   const auto start = elements_.begin() + first;
   elements_.erase(start, start + count);
   return count;
+}
+
+e3_varArray* CreateVarArray() { return new VarArray; }
+
+int VarArray::Save(e3_STREAM* stream, e3_CONTEXT* context) {
+  if (stream == nullptr) return -4;
+  ObjectStreamOf out(stream, this);
+  out->BeginChunk(kChunkArray);
+  out->WriteLittleInt(size());
+  try {
+    for (const e3_var& element : elements_) element.Save(&*out, context);
+  } catch (const char*) {   // an element of no known type
+    out->Fail();
+  }
+  out->EndChunk();
+  return out->HasFailed() ? -4 : 1;
+}
+
+int VarArray::Load(e3_STREAM* stream, e3_CONTEXT* context) {
+  if (stream == nullptr) return -4;
+  clear();
+  ObjectStreamOf in(stream, this);
+  while (in->HasChunk()) {
+    const int id = in->NextChunkId();
+    int count = id == kChunkElement ? 1 : 0;
+    if (id == kChunkArray && (!in->ReadLittleInt(count) || count < 0)) return -4;
+    for (int i = 0; i < count; ++i) {
+      e3_var element;
+      if (element.Load(&*in, context) != 1) return -4;
+      append(element);
+    }
+    in->EndChunk();
+  }
+  return in->HasFailed() ? -4 : 1;
 }

@@ -22,8 +22,15 @@ class VarArray final : public e3_varArray {
   bool compare_contents(e3_varArray* other) override;
   int erase(int first, int count) override;
 
+  // See ObjectStream.h.  Answer 1, or -4 when not all was saved or loaded.
+  int Save(e3_STREAM* stream, e3_CONTEXT* context) override;
+  int Load(e3_STREAM* stream, e3_CONTEXT* context) override;
+
  private:
   ~VarArray() = default;
 
   std::deque<e3_var> elements_;   // their addresses last
 };
+
+/// An empty one: the caller's reference.
+e3_varArray* CreateVarArray();

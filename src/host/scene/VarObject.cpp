@@ -4,6 +4,8 @@
 #include <cstdlib>
 #include <utility>
 
+#include "host/scene/ObjectStream.h"
+
 VarObject::Key::Key(const char* key) {
   if (key[0] == '#' && key[1] >= '0' && key[1] <= '9') {
     number = std::atoi(key + 1);
@@ -106,4 +108,48 @@ bool VarObject::compare_contents(e3_varObject* other) {
     if (match == nullptr || *match != value) return false;
   }
   return true;
+}
+
+e3_varObject* CreateVarObject() { return new VarObject; }
+
+int VarObject::Save(e3_STREAM* stream, e3_CONTEXT* context) {
+  if (stream == nullptr) return -4;
+  ObjectStreamOf out(stream, this);
+  out->BeginChunk(kChunkObject);
+  out->WriteLittleInt(size());
+  try {
+    for (const auto& [key, value] : entries_) {
+      if (key.isText) {
+        out->WriteString(key.text.c_str(), -1);
+      } else {
+        out->WriteAtom(key.number);
+      }
+      value.Save(&*out, context);
+    }
+  } catch (const char*) {   // a value of no known type
+    out->Fail();
+  }
+  out->EndChunk();
+  return out->HasFailed() ? -4 : 1;
+}
+
+int VarObject::Load(e3_STREAM* stream, e3_CONTEXT* context) {
+  if (stream == nullptr) return -4;
+  clear();
+  ObjectStreamOf in(stream, this);
+  while (in->HasChunk()) {
+    const int id = in->NextChunkId();
+    int count = id == kChunkEntry ? 1 : 0;
+    if (id == kChunkObject && (!in->ReadLittleInt(count) || count < 0)) return -4;
+    for (int i = 0; i < count; ++i) {
+      std::string text;
+      bool isAtom = false;
+      int atom = 0;
+      e3_var value;
+      if (!in->ReadStringOrAtom(text, isAtom, &atom) || value.Load(&*in, context) != 1) return -4;
+      *(isAtom ? At(atom) : At(text.c_str())) = value;
+    }
+    in->EndChunk();
+  }
+  return in->HasFailed() ? -4 : 1;
 }

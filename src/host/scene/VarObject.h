@@ -41,6 +41,10 @@ class VarObject final : public e3_varObject {
   e3_varObject* Clone(int deep) override;
   bool compare_contents(e3_varObject* other) override;
 
+  // See ObjectStream.h.  Answer 1, or -4 when not all was saved or loaded.
+  int Save(e3_STREAM* stream, e3_CONTEXT* context) override;
+  int Load(e3_STREAM* stream, e3_CONTEXT* context) override;
+
  private:
   struct Key {
     explicit Key(int key) : number(key) {}
@@ -67,3 +71,6 @@ class VarObject final : public e3_varObject {
   // Without their values: a host may still hold the text of a key.
   std::vector<Entries::node_type> erased_;
 };
+
+/// An empty one: the caller's reference.
+e3_varObject* CreateVarObject();

@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "host/scene/HostText.h"
+#include "host/scene/ObjectStream.h"
 
 char* e3_GUID::ToStr(char* buffer) const {
   std::snprintf(buffer, kTextSize, "{%08X-%04X-%04X-%02X%02X-%02X%02X%02X%02X%02X%02X}", a, b, c,
@@ -32,4 +33,24 @@ bool e3_GUID::FromStr(const wchar_t* text) {
 
 bool e3_GUID::Compare(const plain::e3_GUID& other) const {
   return std::memcmp(this, &other, sizeof other) == 0;
+}
+
+int e3_GUID::Save(e3_STREAM* stream, unsigned short chunkId) const {
+  ObjectStreamOf out(stream);
+  if (chunkId != 0) out->BeginChunk(chunkId);
+  out->WriteWord32(a);
+  out->WriteWord16(b);
+  out->WriteWord16(c);
+  out->WriteBytes(d, sizeof d);
+  if (chunkId != 0) out->EndChunk();
+  return 1;
+}
+
+int e3_GUID::Load(e3_STREAM* stream) {
+  ObjectStreamOf in(stream);
+  in->ReadWord32(a);
+  in->ReadWord16(b);
+  in->ReadWord16(c);
+  in->ReadBytes(d, sizeof d);
+  return 1;
 }

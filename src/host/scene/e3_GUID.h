@@ -6,6 +6,8 @@
 
 #include "host/interface/plain.h"
 
+class e3_STREAM;
+
 struct e3_GUID : plain::e3_GUID {
   static constexpr int kTextSize = 39;   // with the terminator
 
@@ -22,6 +24,10 @@ struct e3_GUID : plain::e3_GUID {
   /// Reads the text form.  Returns false where groups are missing; these stay 0.
   bool FromStr(const char* text);
   bool FromStr(const wchar_t* text);
+
+  /// In a chunk of its own when its id is not 0 (see ObjectStream.h); Load opens none.
+  int Save(e3_STREAM* stream, unsigned short chunkId) const;
+  int Load(e3_STREAM* stream);
 };
 
 inline bool operator==(const e3_GUID& a, const e3_GUID& b) { return a.Compare(b); }

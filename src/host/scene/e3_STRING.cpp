@@ -5,8 +5,11 @@
 #include <cstdlib>
 #include <cwchar>
 #include <memory>
+#include <string>
+#include <vector>
 
 #include "host/scene/HostText.h"
+#include "host/scene/ObjectStream.h"
 
 e3_STRING::Block* e3_STRING::Allocate(Block* old, int length) {
   const std::size_t size = sizeof(Block) + sizeof(wchar_t) * static_cast<std::size_t>(length);
@@ -113,3 +116,56 @@ int e3_STRING::Get(char* buffer, int size) const {
 wchar_t* e3_STRING::NewStr() const { return ::NewStr(GetBuffer()); }
 
 bool operator==(const e3_STRING& a, const wchar_t* text) { return a.Compare(text) == 0; }
+
+static const int kLongestSaved = 32767;
+
+int e3_STRING::Save(e3_STREAM* stream, unsigned short chunkId) const {
+  ObjectStreamOf out(stream);
+  if (Length() == 0) {
+    if (chunkId == 0) out->WriteWord16(0);
+    return 0;
+  }
+  // As UTF-16, where a character beyond 16 bits takes two units, which stay together.
+  std::vector<std::uint16_t> units;
+  bool areBytes = true;
+  for (int i = 0; i < Length(); ++i) {
+    const unsigned int character = block->text[i];
+    const bool isPair = character > 0xFFFF;
+    if (units.size() + isPair >= kLongestSaved) break;
+    if (isPair) units.push_back(static_cast<std::uint16_t>(0xD7C0 + (character >> 10)));
+    units.push_back(static_cast<std::uint16_t>(isPair ? 0xDC00 | (character & 0x3FF) : character));
+    areBytes = areBytes && character <= 0xFF;
+  }
+  const int length = static_cast<int>(units.size());
+  if (chunkId != 0) out->BeginChunk(chunkId);
+  out->WriteWord16(static_cast<std::uint16_t>(areBytes ? length : -length));
+  for (const std::uint16_t unit : units) {
+    const unsigned char byte = static_cast<unsigned char>(unit);
+    areBytes ? out->WriteBytes(&byte, 1) : out->WriteWord16(unit);
+  }
+  if (chunkId != 0) out->EndChunk();
+  return 1;
+}
+
+int e3_STRING::Load(e3_STREAM* stream) {
+  ObjectStreamOf in(stream);
+  std::uint16_t word = 0;
+  in->ReadWord16(word);
+  const int length = static_cast<std::int16_t>(word);
+  std::wstring text;
+  for (int i = 0; i < std::abs(length); ++i) {
+    std::uint16_t unit = 0;
+    unsigned char byte = 0;
+    if (!(length > 0 ? in->ReadBytes(&byte, 1) : in->ReadWord16(unit))) break;
+    if (length > 0) unit = byte;
+    const bool endsPair = unit >> 10 == 0xDC00 >> 10 && !text.empty() &&
+                          static_cast<unsigned int>(text.back()) >> 10 == 0xD800 >> 10;
+    if (endsPair) {
+      text.back() = ((text.back() - 0xD7C0) << 10) | (unit & 0x3FF);
+    } else {
+      text.push_back(unit);
+    }
+  }
+  Set(text.c_str());
+  return 1;
+}

@@ -8,6 +8,8 @@
 /// there is no memory; the string then stays as it was.  A text may come out of the string itself.
 #pragma once
 
+class e3_STREAM;
+
 class e3_STRING {
  public:
   e3_STRING() = default;
@@ -51,6 +53,12 @@ class e3_STRING {
   int Get(wchar_t* buffer, int count) const;
   /// Converts the text, cut to `size` - 1 bytes.  Returns `size`, or 0 for an empty string.
   int Get(char* buffer, int size) const;
+
+  /// The first 32,767 characters: as bytes where all fit, else as UTF-16.  In a chunk of its own
+  /// when its id is not 0, and an empty string then writes nothing (see ObjectStream.h).  Load
+  /// opens no chunk.  Save answers 0 for an empty string, else 1.
+  int Save(e3_STREAM* stream, unsigned short chunkId) const;
+  int Load(e3_STREAM* stream);
 
   /// A copy that the caller deletes, or null when the string is empty.
   wchar_t* NewStr() const;

@@ -10,6 +10,8 @@
 #include <utility>
 
 #include "host/scene/HostText.h"
+#include "host/scene/MATRIX3D.h"
+#include "host/scene/ObjectStream.h"
 #include "host/scene/VarArray.h"
 #include "host/scene/VarObject.h"
 #include "host/scene/e3_GUID.h"
@@ -599,3 +601,128 @@ bool operator==(const e3_var& a, const e3_var& b) {
 }
 
 bool operator!=(const e3_var& a, const e3_var& b) { return !(a == b); }
+
+int e3_var::Save(e3_STREAM* stream, e3_CONTEXT* context) const {
+  ObjectStreamOf out(stream);
+  const e3_VARTYPE kind = Type();
+  if (kind == kVarReserved || kind == kVarReserved2 || kind > kVarRefsource)
+    throw "e3_var: unknown type during save";
+  out->WriteLittleInt(static_cast<int>(type));
+  switch (kind) {
+    case kVarInt: out->WriteWord32(payload[0]); break;
+    case kVarInt64:
+      out->WriteWord32(payload[0]);
+      out->WriteWord32(payload[1]);
+      break;
+    case kVarFloat: out->WriteFloat(static_cast<float>(stPayload<double>(*this))); break;
+    case kVarDouble: out->WriteArray(payload, 1, 8); break;
+    case kVarString:
+    case kVarBlob: out->WriteString(stBlock(*this), static_cast<int>(payload[2])); break;
+    case kVarBool: {
+      const unsigned char isTrue = payload[0] != 0;
+      out->WriteBytes(&isTrue, 1);
+      break;
+    }
+    case kVarPoint2d: out->WriteArray(payload, 2, 4); break;
+    case kVarPoint3d: POINT3D(stPayload<plain::POINT3D>(*this)).Save(&*out, 0); break;
+    case kVarMatrix3d: MATRIX3D(Read<plain::MATRIX3D>()).Save(&*out, 0, /*force=*/true); break;
+    case kVarPoint4d: out->WriteArray(stBlock(*this), 4, 4); break;
+    case kVarGuid: e3_GUID(Read<plain::e3_GUID>()).Save(&*out, 0); break;
+    case kVarArray:
+    case kVarObject:
+    case kVarRefsource:
+      if (e3_REFSOURCE* object = stObject(*this)) {
+        out->WriteObject(object, context);
+      } else {
+        out->BeginChunk(kChunkNoReference);
+        out->EndChunk();
+      }
+      break;
+    default: break;
+  }
+  return 1;
+}
+
+// The value behind a type word, or a void one where the stream ends.
+static e3_var stLoadValue(ObjectStream& in, e3_VARTYPE kind, e3_CONTEXT* context) {
+  switch (kind) {
+    case kVarInt:
+    case kVarInt64:
+    case kVarDouble: {
+      e3_var number = kind == kVarInt ? e3_var(0) : kind == kVarInt64 ? e3_var(0LL) : e3_var(0.0);
+      in.ReadWord32(number.payload[0]);
+      if (kind != kVarInt) in.ReadWord32(number.payload[1]);
+      return number;
+    }
+    case kVarFloat: {
+      float number = 0.0f;
+      in.ReadFloat(number);
+      return number;
+    }
+    case kVarString:
+    case kVarBlob: {
+      std::string text;
+      bool isAtom = false;
+      in.ReadStringOrAtom(text, isAtom);
+      const int length = static_cast<int>(text.size());
+      if (kind == kVarString) return e3_var(text.data(), length);
+      return e3_var(reinterpret_cast<const unsigned char*>(text.data()), length);
+    }
+    case kVarBool: {
+      unsigned char isTrue = 0;
+      in.ReadBytes(&isTrue, 1);
+      return isTrue != 0;
+    }
+    case kVarPoint2d: {
+      plain::POINT2D point;
+      in.ReadArray(&point, 2, 4);
+      return point;
+    }
+    case kVarPoint3d: {
+      POINT3D point;
+      point.Load(&in);
+      return point;
+    }
+    case kVarMatrix3d: {
+      MATRIX3D matrix;
+      matrix.Load(&in);
+      return matrix;
+    }
+    case kVarPoint4d: {
+      plain::POINT4D point;
+      in.ReadArray(&point, 4, 4);
+      return point;
+    }
+    case kVarGuid: {
+      e3_GUID guid;
+      guid.Load(&in);
+      return guid;
+    }
+    case kVarArray:
+    case kVarObject:
+    case kVarRefsource: {
+      e3_REFSOURCE* object =
+          in.NextChunkId() == kChunkReference ? in.ReadObject(context) : nullptr;
+      in.EndChunk();
+      if (object != nullptr) return e3_var(object, /*addReference=*/false);
+      e3_var none;
+      none.type = kind;
+      return none;
+    }
+    default: return e3_var();
+  }
+}
+
+int e3_var::Load(e3_STREAM* stream, e3_CONTEXT* context) {
+  clear();
+  ObjectStreamOf in(stream);
+  int word = 0;
+  if (!in->ReadLittleInt(word) || word < 0) return -4;
+  const e3_VARTYPE kind = static_cast<e3_VARTYPE>(word & 0xFF);
+  if (kind == kVarReserved || kind == kVarReserved2 || kind > kVarRefsource) return -4;
+  e3_var value = stLoadValue(*in, kind, context);
+  if (in->HasFailed()) return -4;
+  *this = value;
+  type |= static_cast<std::uint32_t>(word) & ~0xFFu;
+  return 1;
+}

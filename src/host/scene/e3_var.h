@@ -150,6 +150,11 @@ class e3_var : public plain::e3_var {
   /// Removes an element or entry.  Returns whether there was one.
   bool Remove(const e3_var& key);
 
+  /// In the form of ObjectStream.h.  Save answers 1, and throws a const char* for a value of no
+  /// known type.  Load answers 1, or -4 where it finds none; the variant is void then.
+  int Save(e3_STREAM* stream, e3_CONTEXT* context) const;
+  int Load(e3_STREAM* stream, e3_CONTEXT* context);
+
   /// Replaces an array or object that others share by a copy of its own, all the way down.
   /// Returns 1, or -8 for a shared object of another kind, which stays shared.
   int MakeUnique(int deep);
