@@ -275,6 +275,27 @@ enum_QvStatus QvgCompositeCurve::AnalyticBoundingBox(const QvgInterval& interval
   return kStatusOk;
 }
 
+enum_QvStatus QvgCompositeCurve::AnalyticGetBreaks(const QvgInterval& interval, bool kinksOnly,
+                                                   QvTArray<double>& breaks) const {
+  Place from, to;
+  QV_RETURN_IF_FAILED(PlaceAt(interval.Min(), /*onExtension=*/false, from));
+  QV_RETURN_IF_FAILED(PlaceAt(interval.Max(), /*onExtension=*/false, to));
+  for (int i = from.index; i <= to.index; ++i) {
+    if (!m_curves[i]) return QvReported(kStatusNullPointer);
+    const QvgInterval all = m_curves[i]->GetInterval();
+    QvTArray<double> ofPiece;
+    // One that runs more than a turn has none to tell.
+    m_curves[i]->GetBreaks(CutPiece(i, from, to), kinksOnly, ofPiece);
+    for (const double t : ofPiece) {
+      const double share = all.NormalizedParameterAt(t);
+      breaks.Add(i + (m_senses[i] ? share : 1.0 - share));
+    }
+    breaks.Add(i);
+    breaks.Add(i + 1);
+  }
+  return kStatusOk;
+}
+
 enum_QvStatus QvgCompositeCurve::Length(const QvgInterval& interval, double tol,
                                         double& length) const {
   // A mirror is a negative factor.

@@ -58,6 +58,8 @@ class QvgCompositeCurve
   enum_QvStatus AnalyticPointSolve(bool closestOnly, const QvgVector3d& point, double tol,
                                    bool onExtension, QvTArray<double>& solutions,
                                    const double* distance, const double* limit) const override;
+  enum_QvStatus AnalyticGetBreaks(const QvgInterval& interval, bool kinksOnly,
+                                  QvTArray<double>& breaks) const override;
   enum_QvStatus MakeAnalyticNurb(const QvgInterval& interval, const QvgApproxParameters& settings,
                                  double& error, QvgBSplineCurve*& out) const override;
 

@@ -124,6 +124,13 @@ enum_QvStatus QvgPolyLine::AnalyticBoundingBox(const QvgInterval& interval,
   return kStatusOk;
 }
 
+enum_QvStatus QvgPolyLine::AnalyticGetBreaks(const QvgInterval& interval, bool,
+                                             QvTArray<double>& breaks) const {
+  const Inner inner(interval, Last());
+  for (int i = std::max(1, inner.first); i < std::min(inner.end, Last()); ++i) breaks.Add(i);
+  return kStatusOk;
+}
+
 // --- Changes and conversion ---------------------------------------------------------------------
 
 enum_QvStatus QvgPolyLine::Simplify(double tolerance) {

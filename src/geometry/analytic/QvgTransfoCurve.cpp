@@ -56,6 +56,11 @@ enum_QvStatus QvgTransfoCurve::AnalyticBoundingBox(const QvgInterval& interval,
   return kStatusOk;
 }
 
+enum_QvStatus QvgTransfoCurve::AnalyticGetBreaks(const QvgInterval& interval, bool kinksOnly,
+                                                 QvTArray<double>& breaks) const {
+  return AddBreaksOf(m_base.Value(), interval, kinksOnly, breaks);
+}
+
 enum_QvStatus QvgTransfoCurve::MakeAnalyticNurb(const QvgInterval& interval,
                                                 const QvgApproxParameters& settings, double& error,
                                                 QvgBSplineCurve*& out) const {

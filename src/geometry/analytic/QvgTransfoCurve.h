@@ -37,6 +37,8 @@ class QvgTransfoCurve : public QvgShapeKind<QvgTransfoCurve, QvgCurve, kTypeGeom
   /// Holds 11 points along the curve, and no more.
   enum_QvStatus AnalyticBoundingBox(const QvgInterval& interval,
                                     QvgOrientedBox& box) const override;
+  enum_QvStatus AnalyticGetBreaks(const QvgInterval& interval, bool kinksOnly,
+                                  QvTArray<double>& breaks) const override;
   /// For linear maps; what bends space is approximated.
   enum_QvStatus MakeAnalyticNurb(const QvgInterval& interval, const QvgApproxParameters& settings,
                                  double& error, QvgBSplineCurve*& out) const override;

@@ -150,3 +150,8 @@ enum_QvStatus QvgSatCrvOnSurf::AnalyticEvaluate(double s, unsigned int order, bo
   out[3] = near[3];
   return kStatusOk;
 }
+
+enum_QvStatus QvgSatCrvOnSurf::AnalyticGetBreaks(const QvgInterval& interval, bool kinksOnly,
+                                                 QvTArray<double>& breaks) const {
+  return AddBreaksOf(m_curve2d.Value(), interval, kinksOnly, breaks);
+}

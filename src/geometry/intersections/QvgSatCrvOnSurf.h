@@ -52,6 +52,8 @@ class QvgSatCrvOnSurf
   /// The third derivative is that of the approximation.  -1 beyond, and without one.
   enum_QvStatus AnalyticEvaluate(double s, unsigned int order, bool side, double tol,
                                  bool onExtension, QvgVector3d* out) const override;
+  enum_QvStatus AnalyticGetBreaks(const QvgInterval& interval, bool kinksOnly,
+                                  QvTArray<double>& breaks) const override;
 
  private:
   const QvgSurface* Support() const { return m_onFirstSurface ? GetSurf0() : GetSurf1(); }

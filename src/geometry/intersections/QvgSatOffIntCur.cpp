@@ -138,3 +138,8 @@ enum_QvStatus QvgSatOffIntCur::AnalyticEvaluate(double s, unsigned int order, bo
   std::copy(near + kExactOrders + 1, near + order + 1, out + kExactOrders + 1);
   return kStatusOk;
 }
+
+enum_QvStatus QvgSatOffIntCur::AnalyticGetBreaks(const QvgInterval& interval, bool kinksOnly,
+                                                 QvTArray<double>& breaks) const {
+  return AddBreaksOf(m_base.Value(), interval, kinksOnly, breaks);
+}

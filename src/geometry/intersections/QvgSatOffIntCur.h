@@ -56,6 +56,8 @@ class QvgSatOffIntCur
   /// without one.
   enum_QvStatus AnalyticEvaluate(double s, unsigned int order, bool side, double tol,
                                  bool onExtension, QvgVector3d* out) const override;
+  enum_QvStatus AnalyticGetBreaks(const QvgInterval& interval, bool kinksOnly,
+                                  QvTArray<double>& breaks) const override;
 
  private:
   enum_QvStatus EvaluateBase(double s, unsigned int order, double tol, bool onExtension,

@@ -451,6 +451,19 @@ enum_QvStatus QvgBSplineCurve::EvaluatePoint(double t, double tol, bool onExtens
   return Evaluate(t, 0, tol, onExtension, &point);
 }
 
+enum_QvStatus QvgBSplineCurve::AnalyticGetBreaks(const QvgInterval& interval, bool kinksOnly,
+                                                 QvTArray<double>& breaks) const {
+  const Numbers curve = GetNumbers();
+  const double* const last = curve.knots + curve.KnotCount();
+  const double* knot = std::lower_bound(curve.knots, last, interval.Min());
+  while (knot != last && *knot <= interval.Max()) {
+    const double* const next = std::upper_bound(knot, last, *knot);
+    if (!kinksOnly || next - knot >= curve.degree) breaks.Add(*knot);
+    knot = next;
+  }
+  return kStatusOk;
+}
+
 enum_QvStatus QvgBSplineCurve::Continuity(int& continuity) const {
   return QvgGuarded([&] { continuity = GetOccCurve()->Continuity(); });
 }

@@ -113,6 +113,8 @@ class QvgBSplineCurve : public QvgShapeKind<QvgBSplineCurve, QvgCurve, kTypeGeom
                          QvgVector3d* out, bool = true, bool = true) const override;
   enum_QvStatus EvaluatePoint(double t, double tol, bool onExtension, QvgVector3d& point,
                               bool = true) const override;
+  enum_QvStatus AnalyticGetBreaks(const QvgInterval& interval, bool kinksOnly,
+                                  QvTArray<double>& breaks) const override;
   enum_QvStatus GetAABox(const QvgInterval& range, QvgBoundingBox& box) const override;
   enum_QvStatus GetAOBox(const QvgInterval& range, QvgOrientedBox& box) const override;
 

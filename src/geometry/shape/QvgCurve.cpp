@@ -1,5 +1,7 @@
 #include "geometry/shape/QvgCurve.h"
 
+#include <algorithm>
+
 #include "geometry/core/QvgBoundingBox.h"
 #include "geometry/core/QvgOrientedBox.h"
 #include "geometry/shape/QvgGeom.h"
@@ -94,6 +96,10 @@ enum_QvStatus QvgCurve::AnalyticPointSolve(bool, const QvgVector3d&, double, boo
 enum_QvStatus QvgCurve::MakeAnalyticNurb(const QvgInterval&, const QvgApproxParameters&, double&,
                                          QvgBSplineCurve*&) const {
   return kStatusUndefinedFunction;
+}
+
+enum_QvStatus QvgCurve::AnalyticGetBreaks(const QvgInterval&, bool, QvTArray<double>&) const {
+  return kStatusOk;
 }
 
 enum_QvStatus QvgCurve::AnalyticScaleCanonique(double) { return kStatusUndefinedFunction; }
@@ -228,6 +234,44 @@ bool QvgCurve::IsDegenerate() const {
     if (here[1].length() >= QvgMath::ZeroTolSqrt()) return false;
   }
   return true;
+}
+
+enum_QvStatus QvgCurve::GetBreaks(const QvgInterval& interval, bool kinksOnly,
+                                  QvTArray<double>& breaks) const {
+  breaks.ReSet();
+  QvTStructArray<QvgInterval> pieces;
+  const enum_QvStatus status =
+      ConvParamIntervalToAnalyticParamInterval(interval, pieces, /*keepWhole=*/false);
+  if (QvFailed(status)) return status;
+  QvTArray<double> analytic;
+  for (const QvgInterval& piece : pieces) {
+    QV_RETURN_IF_FAILED(AnalyticGetBreaks(piece, kinksOnly, analytic));
+  }
+
+  double period = 0.0;
+  const bool repeats = !QvFailed(m_param->GetPeriod(period));
+  const double same = QvgMath::ToleranceZero(std::fabs(interval.Min()) + interval.Length());
+  const QvgInterval inner(interval.Min() + same, interval.Max() - same);
+  for (const double s : analytic) {
+    double t = (s - m_param->GetCoeffB()) / m_param->GetCoeffA();
+    if (repeats) t += std::ceil((interval.Min() - t) / period) * period;
+    if (inner.IsPointIn(t, /*strict=*/true)) breaks.Add(t);
+  }
+  // The place where s starts again is found from both sides.
+  std::sort(breaks.begin(), breaks.end());
+  double* const end = std::unique(breaks.begin(), breaks.end(),
+                                  [&](double a, double b) { return b - a <= same; });
+  breaks.SetSize(static_cast<int>(end - breaks.begin()));
+  return kStatusOk;
+}
+
+enum_QvStatus QvgCurve::AddBreaksOf(const QvgCurve* base, const QvgInterval& interval,
+                                    bool kinksOnly, QvTArray<double>& breaks) {
+  if (!base) return QvReported(kStatusNullPointer);
+  QvTArray<double> ofBase;
+  const enum_QvStatus status = base->GetBreaks(interval, kinksOnly, ofBase);
+  breaks.Append(ofBase);
+  return status;
 }
 
 enum_QvStatus QvgCurve::IsOnPlane(const QvgVector3d& planePoint, const QvgVector3d& planeNormal,

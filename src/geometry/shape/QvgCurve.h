@@ -87,6 +87,12 @@ class QvgCurve : public QvKind<QvgCurve, QvgGeometry, kTypeGeomCurve> {
   virtual bool IsDegenerate() const;
   /// Whether a formula gives the curve; false for B-splines alone.
   virtual bool IsAnalytic() const { return true; }
+  /// Where the curve may bend sharply between the ends of the interval, by growing t: at the knots
+  /// of splines, the corners of polylines, the joints of chains, and wherever the curve does that
+  /// this one follows.  Between two such places it is smooth.  `kinksOnly` leaves out the knots at
+  /// which its direction stays, and only its curvature may jump.  Answers 20 for more than a turn.
+  enum_QvStatus GetBreaks(const QvgInterval& interval, bool kinksOnly,
+                          QvTArray<double>& breaks) const;
   /// Whether 11 points along the curve lie on the plane.
   virtual enum_QvStatus IsOnPlane(const QvgVector3d& planePoint, const QvgVector3d& planeNormal,
                                   double tol, bool& isOnPlane) const;
@@ -218,6 +224,10 @@ class QvgCurve : public QvKind<QvgCurve, QvgGeometry, kTypeGeomCurve> {
   virtual enum_QvStatus AnalyticPointSolve(bool closestOnly, const QvgVector3d& point, double tol,
                                            bool onExtension, QvTArray<double>& solutions,
                                            const double* distance, const double* limit) const;
+  /// Adds the s that GetBreaks speaks of, ends included, in any order.  Most kinds have none, and
+  /// answer 0.
+  virtual enum_QvStatus AnalyticGetBreaks(const QvgInterval& interval, bool kinksOnly,
+                                          QvTArray<double>& breaks) const;
   /// The piece as a new B-spline over the same s.  Without it the curve is approximated.
   virtual enum_QvStatus MakeAnalyticNurb(const QvgInterval& interval,
                                          const QvgApproxParameters& settings, double& error,
@@ -235,6 +245,11 @@ class QvgCurve : public QvKind<QvgCurve, QvgGeometry, kTypeGeomCurve> {
   /// closed curve is there twice, with the t of either end.
   enum_QvStatus AnalyticGetAllSolutions(const QvTArray<double>& solutions,
                                         QvTStructArray<QvgVector2d>& pairs, double tol) const;
+
+ protected:
+  /// AnalyticGetBreaks for a kind that follows `base`, by whose t it counts.
+  static enum_QvStatus AddBreaksOf(const QvgCurve* base, const QvgInterval& interval,
+                                   bool kinksOnly, QvTArray<double>& breaks);
 
  private:
   static const QvgTransform& Identity();

@@ -4,9 +4,11 @@
 #include <gtest/gtest.h>
 
 #include "geometry/analytic/QvgCircle.h"
+#include "geometry/analytic/QvgCompositeCurve.h"
 #include "geometry/analytic/QvgLine.h"
 #include "geometry/analytic/QvgPolyLine.h"
 #include "geometry/core/QvgBoundingBox.h"
+#include "geometry/intersections/QvgSatOffIntCur.h"
 #include "geometry/nurbs/QvgApproxParameters.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "tests/support/FormulaShapes.h"
@@ -361,4 +363,58 @@ TEST(QvgGeometry, KeepsItsFirstExtendType) {
   EXPECT_EQ(kExtendStraight, line.GetExtendType());
   EXPECT_EQ(kStatusOk, line.SetExtendType(kExtendStraight));
   EXPECT_FALSE(line.CanBeEvaluatedOnExtended());
+}
+
+TEST(QvgCurve, TellsWhereItMayBendSharply) {
+  const auto polyLine = [](std::initializer_list<double> xs) {
+    QvTStructArray<QvgVector3d> points;
+    for (const double x : xs) points.Add({x, x * x, 0});
+    return QvPtr<QvgCurve>(new QvgPolyLine(3, points));
+  };
+  // A kink where the knot 2 counts thrice, and a smooth knot at 1.
+  QvTStructArray<QvgVector3d> poles;
+  for (int i = 0; i < 8; ++i) poles.Add({double(i), std::cos(i), 0});
+  QvTArray<double> flat;
+  for (const double knot : {0, 0, 0, 0, 1, 2, 2, 2, 4, 4, 4, 4}) flat.Add(knot);
+  QvPtr<QvgBSplineCurve> spline;
+  ASSERT_EQ(kStatusOk, QvgBSplineCurve::Create(poles, nullptr, flat, 3, 3, nullptr, QvOut(spline)));
+  QvPtr<QvgSatOffIntCur> beside;
+  ASSERT_EQ(kStatusOk,
+            QvgSatOffIntCur::CreateOffsetCurve(QvCstPtr<QvgCurve>(spline), 1, {0, 0, 1},
+                                               QvOut(beside)));
+  const QvPtr<QvgCurve> backwards = polyLine({0, 1, 3, 4});
+  ASSERT_EQ(kStatusOk, backwards->Reverse());
+  ASSERT_EQ(kStatusOk, backwards->Reparametrize({10, 16}));
+  // Four pieces that count from 0 to 4, and from the second one on.
+  QvTArray<QvgCurve*> pieces;
+  QvTArray<bool> senses;
+  const QvPtr<QvgCurve> straight = polyLine({0, 1}), bent = polyLine({0, 1, 2, 3, 4});
+  for (const QvPtr<QvgCurve>& piece : {straight, QvPtr<QvgCurve>(spline), bent, straight}) {
+    pieces.Add(piece);
+    senses.Add(piece.Value() != spline.Value());
+  }
+  QvPtr<QvgCompositeCurve> chain;
+  ASSERT_EQ(kStatusOk, QvgCompositeCurve::Create(pieces, /*closed=*/true, &senses, 3, QvOut(chain)));
+
+  const struct {
+    const char* what;
+    const QvgCurve& curve;
+    QvgInterval interval;
+    std::vector<double> kinks, all;
+  } cases[] = {
+      {"a spline", *spline, {0, 4}, {2}, {1, 2}},
+      {"up to a knot", *spline, {0.5, 2}, {}, {1}},
+      {"beside a spline", *beside, {0, 4}, {2}, {1, 2}},
+      {"a polyline run backwards", *backwards, {10, 16}, {12, 14}, {12, 14}},
+      {"a chain", *chain, {0, 2}, {1, 1.5}, {1, 1.5, 1.75}},
+      {"over its seam", *chain, {2.6, 5.6}, {2.75, 3, 4, 5, 5.5}, {2.75, 3, 4, 5, 5.5}},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    for (const bool kinksOnly : {true, false}) {
+      QvTArray<double> breaks;
+      EXPECT_EQ(kStatusOk, c.curve.GetBreaks(c.interval, kinksOnly, breaks));
+      EXPECT_EQ(kinksOnly ? c.kinks : c.all, std::vector<double>(breaks.begin(), breaks.end()));
+    }
+  }
 }
