@@ -64,6 +64,14 @@ bool stLeadsAway(const QvgVector3d& way, QvgVector3d tangent, double tol) {
   return way.dot(tangent) < tol;
 }
 
+// False for a foot outside the range that is searched; one that only rounding puts there moves in.
+bool stMoveInto(const QvgInterval& range, double tol, QvgProjPtOnCrv& foot) {
+  const double inside = range.ClosestPoint(foot.parameter);
+  if (std::fabs(foot.parameter - inside) * foot.derivatives[1].length() > tol) return false;
+  foot.parameter = inside;
+  return true;
+}
+
 // Appends the result unless one stands there that is near in space and by the parameter.  The two
 // ends of a closed curve both stay.
 void stAddCurveSolution(QvTStructArray<QvgProjPtOnCrv>& results, unsigned int first,
@@ -136,7 +144,7 @@ struct QvgProjectPointOnBCurve::Tree {
                            cone.angle > QvgProjectionQuery::kFlatAngle &&
                            sphere.radius > query.tol &&
                            query.newNodes < QvgProjectionQuery::kMaxNewNodes;
-      if (!divides) return SolvePiece(query, results);
+      if (!divides) return SolvePiece(query, range, results);
       Subdivide(memory);
       query.newNodes += 2;
     }
@@ -145,16 +153,18 @@ struct QvgProjectPointOnBCurve::Tree {
     right->Search(query, range, depth + 1, memory, results);
   }
 
-  void SolvePiece(QvgProjectionQuery& query, std::vector<QvgProjPtOnCrv>& results) const {
+  void SolvePiece(QvgProjectionQuery& query, const QvgInterval* range,
+                  std::vector<QvgProjPtOnCrv>& results) const {
     theSearchEffort.Spend(piece->NbPoles());
     QvgProjPtOnCrv result;
     if (!stSolveOnPiece(*piece, query.point, query.tol, query.best != nullptr, result)) return;
-    if (!query.Takes(result.distance)) return;
     result.parameter = interval.ParameterAt(result.parameter);
     const double length = interval.Length();
     result.derivatives[1] /= length;
     result.derivatives[2] /= length * length;
-    results.push_back(result);
+    // First of all: a foot outside must not rule out the range's own ends.
+    if (range && !stMoveInto(*range, query.tol, result)) return;
+    if (query.Takes(result.distance)) results.push_back(result);
   }
 
   // The corner is a nearest point when the distance grows on both sides.
@@ -183,6 +193,14 @@ struct QvgProjectPointOnBCurve::Tree {
 };
 
 namespace {
+
+Handle(Geom_BSplineCurve) stForConverter(const Handle(Geom_BSplineCurve) & curve) {
+  TColStd_Array1OfReal knots = curve->Knots();
+  if (!QvgStretchShortSpans(knots)) return curve;
+  const auto stretched = Handle(Geom_BSplineCurve)::DownCast(curve->Copy());
+  stretched->SetKnots(knots);
+  return stretched;
+}
 
 QvgVector3d stPole(const Geom_BezierCurve& piece, int index) {
   return stToVector(piece.Pole(index).XYZ());
@@ -229,7 +247,7 @@ std::unique_ptr<Tree> stBuildTree(GeomConvert_BSplineCurveToBezierCurve& arcs,
 
 QvgProjectPointOnBCurve::QvgProjectPointOnBCurve(const Handle(Geom_BSplineCurve) & curve)
     : m_curve(curve) {
-  GeomConvert_BSplineCurveToBezierCurve arcs(curve);
+  GeomConvert_BSplineCurveToBezierCurve arcs(stForConverter(curve));
   Handle(Geom_BezierCurve) first, last;
   m_tree = stBuildTree<Tree>(arcs, *curve, 1, arcs.NbArcs(), first, last, m_memorySize);
 }
@@ -269,18 +287,20 @@ enum_QvStatus QvgProjectPointOnBCurve::ComputeMinima(const QvgVector3d& point, d
   double ownBest = DBL_MAX;
   QvgProjectionQuery query{point, tol, target, targetTol ? *targetTol : tol, best ? best : &ownBest};
   const QvgInterval whole(m_curve->FirstParameter(), m_curve->LastParameter());
+  const QvgInterval part = interval ? QvgInterval(whole.ClosestPoint(interval->Min()),
+                                                  whole.ClosestPoint(interval->Max()))
+                                    : whole;
   return QvgGuarded([&] {
     std::vector<QvgProjPtOnCrv> found;
     const bool isTiny = tol > m_tree->sphere.radius;
-    if (!isTiny) m_tree->Search(query, interval, 0, m_memorySize, found);
-    const QvgInterval& range = interval && !isTiny ? *interval : whole;
-    FindEnds(range);
+    if (!isTiny) m_tree->Search(query, &part, 0, m_memorySize, found);
+    FindEnds(part);
     for (int i = 0; i < 2; ++i) {
       const QvgVector3d way = point - m_ends[i].point;
       if (!isTiny && !stLeadsAway(way, m_ends[i].inwards, tol)) continue;
       if (!query.Takes(way.length())) continue;
       QvgProjPtOnCrv result;
-      result.parameter = i == 0 ? range.Min() : range.Max();
+      result.parameter = i == 0 ? part.Min() : part.Max();
       result.distance = way.length();
       result.derivatives[0] = m_ends[i].point;
       found.push_back(result);

@@ -22,6 +22,25 @@ unsigned long stBezierSurfaceMemorySize(int uDegree, int vDegree) {
 
 QvgVector3d stToVector(const gp_XYZ& p) { return {p.X(), p.Y(), p.Z()}; }
 
+// False for a foot outside the domain that is searched; one that only rounding puts there moves in.
+bool stMoveInto(const QvgDomain& domain, double tol, QvgProjPtOnSurf& foot) {
+  const QvgVector2d inside = domain.ClosestPoint(foot.uv), way = inside - foot.uv;
+  const QvgVector3d &su = foot.derivatives[3], &sv = foot.derivatives[1];
+  if ((way.x * su + way.y * sv).length() > tol) return false;
+  foot.uv = inside;
+  return true;
+}
+
+Handle(Geom_BSplineSurface) stForConverter(const Handle(Geom_BSplineSurface) & surface) {
+  TColStd_Array1OfReal u = surface->UKnots(), v = surface->VKnots();
+  const bool isShortInU = QvgStretchShortSpans(u), isShortInV = QvgStretchShortSpans(v);
+  if (!isShortInU && !isShortInV) return surface;
+  const auto stretched = Handle(Geom_BSplineSurface)::DownCast(surface->Copy());
+  stretched->SetUKnots(u);
+  stretched->SetVKnots(v);
+  return stretched;
+}
+
 // Appends the result unless one stands there that is near in space and by its parameters.  The two
 // sides of a seam both stay.
 void stAddSurfaceSolution(QvTStructArray<QvgProjPtOnSurf>& results, unsigned int first,
@@ -121,7 +140,7 @@ struct QvgProjectPointOnBSurface::Tree {
                            std::max(uCone.angle, vCone.angle) > QvgProjectionQuery::kFlatAngle &&
                            sphere.radius > query.tol &&
                            query.newNodes < QvgProjectionQuery::kMaxNewNodes;
-      if (!divides) return SolvePatch(query, results);
+      if (!divides) return SolvePatch(query, range, results);
       Subdivide(memory);
       query.newNodes += 2;
     }
@@ -138,16 +157,18 @@ struct QvgProjectPointOnBSurface::Tree {
 
   int CountPoles() const { return patch->NbUPoles() * patch->NbVPoles(); }
 
-  void SolvePatch(QvgProjectionQuery& query, std::vector<QvgProjPtOnSurf>& results) const {
+  void SolvePatch(QvgProjectionQuery& query, const QvgDomain* range,
+                  std::vector<QvgProjPtOnSurf>& results) const {
     theSearchEffort.Spend(CountPoles());
     const QvgVector2d size = domain.Diagonal();
     QvgProjPtOnSurf result;
     if (!stSolveOnPatch(*patch, query.point, query.tol, {1.0 / size.x, 1.0 / size.y}, result)) {
       return;
     }
-    if (!query.Takes(result.distance)) return;
     result.uv = domain.PointAt(result.uv.x, result.uv.y);
-    results.push_back(result);
+    // First of all: a foot outside must not rule out the range's own edges.
+    if (range && !stMoveInto(*range, query.tol, result)) return;
+    if (query.Takes(result.distance)) results.push_back(result);
   }
 
   QvgDomain domain;
@@ -195,8 +216,8 @@ struct TreeBuilder {
 
 QvgProjectPointOnBSurface::QvgProjectPointOnBSurface(const Handle(Geom_BSplineSurface) & surface)
     : m_surface(surface) {
-  TreeBuilder<Tree> builder{GeomConvert_BSplineSurfaceToBezierSurface(surface), *surface,
-                            m_memorySize};
+  TreeBuilder<Tree> builder{GeomConvert_BSplineSurfaceToBezierSurface(stForConverter(surface)),
+                            *surface, m_memorySize};
   m_tree = builder.Build(1, 1, builder.patches.NbUPatches(), builder.patches.NbVPatches());
   FindCreases(builder.patches);
 }
@@ -318,10 +339,11 @@ enum_QvStatus QvgProjectPointOnBSurface::ComputeMinima(const QvgVector3d& point,
   double best = DBL_MAX;
   QvgProjectionQuery query{point, tol, target, targetTol ? *targetTol : tol, &best};
   return QvgGuarded([&] {
+    QvgDomain range = m_tree->domain;
+    if (domain) range.Init(range.ClosestPoint(domain->Min()), range.ClosestPoint(domain->Max()));
     std::vector<QvgProjPtOnSurf> inside;
-    m_tree->Search(query, domain, 0, m_memorySize, inside);
+    m_tree->Search(query, domain ? &range : nullptr, 0, m_memorySize, inside);
 
-    const QvgDomain range = domain ? *domain : m_tree->domain;
     FindEdges(range);
     std::vector<QvgProjPtOnSurf> found;
     QvTStructArray<QvgProjPtOnCrv> onBorder;

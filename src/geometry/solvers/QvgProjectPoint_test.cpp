@@ -3,6 +3,8 @@
 #include <GeomAPI_ProjectPointOnSurf.hxx>
 #include <Geom_BSplineCurve.hxx>
 #include <Geom_BSplineSurface.hxx>
+#include <Geom_Plane.hxx>
+#include <Geom_RectangularTrimmedSurface.hxx>
 #include <Geom_SphericalSurface.hxx>
 #include <Geom_ToroidalSurface.hxx>
 #include <GeomConvert.hxx>
@@ -172,6 +174,10 @@ TEST(QvgProjectPointOnBSurface, FindsTheNearestPointAlsoOnEdgesAndCreases) {
       {"a wavy patch", RandomSurface(random, 5, 3, 1), 8},
       {"creases both ways", RandomSurface(random, 3, 2, 2), 8},
       {"facets", RandomSurface(random, 4, 1, 1), 6},
+      {"flat",
+       GeomConvert::SurfaceToBSplineSurface(
+           new Geom_RectangularTrimmedSurface(new Geom_Plane(frame), 0.0, 6.0, 0.0, 6.0)),
+       8},
       {"a sphere", GeomConvert::SurfaceToBSplineSurface(new Geom_SphericalSurface(frame, 2)), 4},
       {"a torus", GeomConvert::SurfaceToBSplineSurface(new Geom_ToroidalSurface(frame, 3, 1)), 5},
   };
@@ -191,6 +197,50 @@ TEST(QvgProjectPointOnBSurface, FindsTheNearestPointAlsoOnEdgesAndCreases) {
       const gp_Pnt there = c.surface->Value(nearest.uv.x, nearest.uv.y);
       EXPECT_NEAR(0, ToVector(there).Distance(nearest.Point()), 1e-9);
     }
+
+    const auto part = Handle(Geom_BSplineSurface)::DownCast(c.surface->Copy());
+    double u1, u2, v1, v2;
+    part->Bounds(u1, u2, v1, v2);
+    const QvgDomain all({u1, v1}, {u2, v2}), cut(all.PointAt(0.2, 0.5), all.PointAt(0.45, 0.9));
+    part->Segment(cut.Min().x, cut.Max().x, cut.Min().y, cut.Max().y, 1e-12, 1e-12);
+    for (int i = 0; i < 30; ++i) {
+      const QvgVector3d point = random.Vector(-1, c.around);
+      QvTStructArray<QvgProjPtOnSurf> found;
+      projector->ComputeMinima(point, kTol, &cut, nullptr, nullptr, found);
+      ASSERT_NE(0u, found.GetSize()) << i;
+      EXPECT_NEAR(LeastDistance(*part, point, 40), Nearest(found).distance, 2 * kTol) << i;
+    }
+  }
+}
+
+// Shapes don't change when their knots are drawn together, and neither do distances.
+TEST(QvgProjectPoint, MindsPiecesOfShortSpans) {
+  const auto distance = [](auto made, auto found, const auto& shape, const QvgVector3d& point) {
+    EXPECT_EQ(kStatusOk, made->Create(shape, made));
+    const QvPtr projector = made;
+    EXPECT_EQ(kStatusOk, made->ComputeMinima(point, kTol, nullptr, nullptr, nullptr, found));
+    return found.GetSize() == 0 ? NAN : Nearest(found).distance;
+  };
+  Random random;
+  for (int i = 0; i < 20; ++i) {
+    const auto curve = RandomCurve(random, 2, 3, 1);
+    const auto surface = RandomSurface(random, 2, 3, 1);
+    const auto shortCurve = Handle(Geom_BSplineCurve)::DownCast(curve->Copy());
+    const auto shortSurface = Handle(Geom_BSplineSurface)::DownCast(surface->Copy());
+    TColStd_Array1OfReal knots = curve->Knots();
+    for (double& knot : knots) knot *= 0x1p-31;  // 4.7e-10
+    shortCurve->SetKnots(knots);
+    shortSurface->SetUKnots(knots);
+    shortSurface->SetVKnots(knots);
+    const QvgVector3d point = random.Vector();
+    QvgProjectPointOnBCurve* onCurve = nullptr;
+    QvgProjectPointOnBSurface* onSurface = nullptr;
+    const QvTStructArray<QvgProjPtOnCrv> ofCurve;
+    const QvTStructArray<QvgProjPtOnSurf> ofSurface;
+    EXPECT_NEAR(distance(onCurve, ofCurve, curve, point),
+                distance(onCurve, ofCurve, shortCurve, point), 2 * kTol);
+    EXPECT_NEAR(distance(onSurface, ofSurface, surface, point),
+                distance(onSurface, ofSurface, shortSurface, point), 2 * kTol);
   }
 }
 

@@ -43,6 +43,18 @@ bool QvgSphereView::MayBeUprightOn(const QvgDirectionCone& cone) const {
   return between - play <= QvgMath::Pi_2() && QvgMath::Pi_2() <= between + play;
 }
 
+bool QvgStretchShortSpans(TColStd_Array1OfReal& knots) {
+  constexpr double kLongEnough = 1e-7;
+  double shortest = HUGE_VAL;
+  for (int i = knots.Lower(); i < knots.Upper(); ++i) {
+    shortest = std::min(shortest, knots(i + 1) - knots(i));
+  }
+  const double first = knots.First(), factor = kLongEnough / shortest;
+  if (!(factor > 1.0) || !std::isfinite(factor * (knots.Last() - first))) return false;
+  for (double& knot : knots) knot = (knot - first) * factor;
+  return true;
+}
+
 bool QvgProjectionQuery::Reaches(const QvgBoundingSphere& sphere) {
   if (!theSearchEffort.Spend(1)) return false;
   const double distance = point.Distance(sphere.centre);

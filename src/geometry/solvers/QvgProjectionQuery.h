@@ -1,5 +1,6 @@
 #pragma once
 
+#include <TColStd_Array1OfReal.hxx>
 #include <cmath>
 
 #include "foundation/QvgVector.h"
@@ -42,6 +43,11 @@ class QvgSphereView {
   QvgVector3d m_direction;
   double m_halfAngle = 0.0;
 };
+
+/// OpenCASCADE leaves out the first Bezier piece when its span is shorter than 1e-9, and yet the
+/// piece may be as long as others.  Stretches such knots, which changes no piece; false when there
+/// are none.
+bool QvgStretchShortSpans(TColStd_Array1OfReal& knots);
 
 /// One question to a tree: which distances count, and what the answer may cost.
 struct QvgProjectionQuery {
