@@ -34,6 +34,8 @@ class CurveSolve {
     double bend;      // (Q - P) . P''
     bool isFoot;
     double FirstOrderStep() const { return along / speedSqr; }
+    // At a pole that a spline counts twice, for example.
+    bool StandsStill() const { return speedSqr <= QvgMath::ZeroTolSq(); }
   };
 
   enum_QvStatus Evaluate(unsigned int order, Place& place) const {
@@ -44,10 +46,29 @@ class CurveSolve {
     place.speedSqr = at[1].lengthSqr();
     place.along = way.dot(at[1]);
     place.bend = order > 1 ? way.dot(at[2]) : 0.0;
-    QvgVector3d tangent = at[1];
-    tangent.normalize();  // zero where the curve stands still, which counts as a foot
-    place.isFoot = m_tolerance > std::fabs(way.dot(tangent));
+    if (place.StandsStill()) {
+      place.isFoot = way.length() < m_tolerance || NearerNeighbour(way.length()) == m_t;
+    } else {
+      place.isFoot = m_tolerance > std::fabs(place.along) / std::sqrt(place.speedSqr);
+    }
     return kStatusOk;
+  }
+
+  // Every way stands upright on a curve that stands still, so that there the distance itself tells:
+  // the t a little aside from where it is less than here, or this t when it grows on both sides.
+  double NearerNeighbour(double distance) const {
+    double nearest = m_t;
+    for (const double share : {-0.01, 0.01}) {
+      const double t = m_range.ClosestPoint(m_t + share * m_range.Length());
+      QvgVector3d point;
+      if (QvFailed(m_curve.EvaluatePoint(t, m_tolerance / 2, m_extend, point)) ||
+          !(point.Distance(m_point) < distance)) {
+        continue;
+      }
+      distance = point.Distance(m_point);
+      nearest = t;
+    }
+    return nearest;
   }
 
   enum_QvStatus Newton() {
@@ -57,6 +78,10 @@ class CurveSolve {
       Place place;
       if (QvFailed(Evaluate(2, place))) QV_RETURN_IF_FAILED(Evaluate(1, place));
       if (place.isFoot) return kStatusOk;
+      if (place.StandsStill()) {
+        m_t = NearerNeighbour(HUGE_VAL);
+        continue;
+      }
 
       double step = 0.0;
       if (!NextStep(place, step) || m_last == 0.0) return kStatusSevere;
@@ -89,8 +114,12 @@ class CurveSolve {
     return true;
   }
 
+  // Only a whole turn has a seam.
   bool GoesRound() {
-    if (m_goesRound < 0) m_goesRound = m_overSeam && m_curve.IsPeriodic();
+    if (m_goesRound < 0) {
+      m_goesRound = m_overSeam && m_curve.IsPeriodic() &&
+                    QvgMath::IsEqual(m_range.Length(), m_curve.GetInterval().Length());
+    }
     return m_goesRound;
   }
 

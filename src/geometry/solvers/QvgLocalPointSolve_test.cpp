@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "geometry/analytic/QvgCircle.h"
+#include "geometry/nurbs/QvgBSplineCurve.h"
 #include "tests/support/FormulaShapes.h"
 #include "tests/support/Random.h"
 
@@ -61,5 +62,42 @@ TEST(QvgLocalPointSolve, PassesTheSeamOnlyWhenAllowed) {
                                             /*extend=*/false, overSeam));
     EXPECT_TRUE(found);
     EXPECT_NEAR(overSeam ? QvgMath::Pi2() - std::atan(0.1) : 0, t, 1e-9);
+  }
+}
+
+// Steps that pass the end of a part don't go on at its start.
+TEST(QvgLocalPointSolve, StaysOnAPartOfAClosedCurve) {
+  const QvgCircle circle({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, QvgMath::Pi2()}, 1, 3);
+  const QvgInterval part(1, 3);
+  for (double guess = 1; guess < 3; guess += 0.1) {
+    SCOPED_TRACE(guess);
+    bool found = false;
+    double t = 0;
+    EXPECT_EQ(kStatusOk, QvgLocalPointSolve(circle, {3 * cos(3.1), 3 * sin(3.1), 0}, guess, 1e-9,
+                                            found, t, /*extend=*/false, /*overSeam=*/true, &part));
+    EXPECT_TRUE(found);
+    EXPECT_NEAR(3, t, 1e-9);
+  }
+}
+
+// The curve (3 t^2 - 2 t^3, 0, 0), whose ends have two poles each, stands still there.
+TEST(QvgLocalPointSolve, LeavesAPlaceWhereTheCurveStandsStill) {
+  QvTStructArray<QvgVector3d> poles;
+  QvTArray<double> knots;
+  for (int i = 0; i < 4; ++i) poles.Add({i < 2 ? 0.0 : 1.0, 0, 0});
+  for (int i = 0; i < 8; ++i) knots.Add(i < 4 ? 0 : 1);
+  QvPtr<QvgBSplineCurve> curve;
+  ASSERT_EQ(kStatusOk,
+            QvgBSplineCurve::Create(poles, nullptr, knots, 3, 3, nullptr, QvOut(curve)));
+  for (const auto& [x, foot] : {std::pair(0.5, 0.5), {-1.0, 0.0}, {0.0, 0.0}, {2.0, 1.0}}) {
+    for (const double guess : {0, 1}) {
+      SCOPED_TRACE(testing::Message() << "to " << x << " from " << guess);
+      bool found = false;
+      double t = 77;
+      EXPECT_EQ(kStatusOk, QvgLocalPointSolve(*curve, {x, 2, 0}, guess, 1e-9, found, t,
+                                              /*extend=*/false, /*overSeam=*/false));
+      EXPECT_TRUE(found);
+      EXPECT_NEAR(foot, t, 1e-4);  // where the curve hardly moves
+    }
   }
 }
