@@ -95,6 +95,13 @@ enum_QvStatus QvgSphere::AnalyticEvaluate(const QvgVector2d& auv, int uOrder, in
 enum_QvStatus QvgSphere::AnalyticEvaluateNormal(const QvgVector2d& auv, bool, bool, double, bool,
                                                 QvgVector3d& normal) const {
   normal = stOnUnitSphere(auv.x, auv.y);
+  // Beyond a pole Su runs the other way round.  At the pole itself the latitudes of the patch tell.
+  double cosV = std::cos(auv.y);
+  const QvgParam1d* latitude = GetParam()->GetVParam(true);
+  if (latitude && std::fabs(cosV) < 1e-9) {
+    cosV = std::cos(latitude->ConvParamToAnalyticParam(latitude->GetInterval().Mid()));
+  }
+  if (cosV < 0.0) normal = -normal;
   return kStatusOk;
 }
 
@@ -108,6 +115,15 @@ enum_QvStatus QvgSphere::AnalyticIsSingularity(const QvgVector2d& auv, double to
 }
 
 // ---- The nearest points ----------------------------------------------------------------------
+
+// Whether v passes 90 degrees, as for a patch that lies on both sides of a pole.
+static bool stReachesBeyondPoles(const QvgParam1d& latitude) {
+  const QvgInterval range = latitude.GetInterval();
+  const auto isBeyond = [&](double t) {
+    return std::fabs(latitude.GetCoeffA() * t + latitude.GetCoeffB()) > QvgMath::Pi_2() + 1e-9;
+  };
+  return isBeyond(range.Min()) || isBeyond(range.Max());
+}
 
 enum_QvStatus QvgSphere::AnalyticPointSolve(const QvgDomain&, bool nearestOnly,
                                             const QvgVector3d& apoint, double, double tol, bool,
@@ -127,22 +143,30 @@ enum_QvStatus QvgSphere::AnalyticPointSolve(const QvgDomain&, bool nearestOnly,
     return mapping->AnalyticClampValue(u, /*fromPeriodStart=*/true);
   };
   const double longitude = QvgMath::Atan2(direction.y, direction.x);
-  const double v = QvgMath::ASin(direction.z);
-  const double u0 = inPeriod(mapping->GetAnalValMin());
-  const bool isPole = tol > (QvgMath::Pi_2() - std::fabs(v)) * radius;
-  const double u = isPole ? u0 : inPeriod(longitude);
+  const double latitude = QvgMath::ASin(direction.z);
+  const double u0 = inPeriod(mapping->GetAnalValMin()), end = u0 + turn;
+  const bool isPole = tol > (QvgMath::Pi_2() - std::fabs(latitude)) * radius;
 
   // At the seam its other end counts too, and the far side, so that every start value has a
   // candidate near it.
-  const double end = u0 + turn;
-  if (tol > std::fabs(u - u0) * radius) {
-    for (const double candidate : {u0, u, end, u0 + QvgMath::Pi()}) solutions.Add({candidate, v});
-  } else if (tol > std::fabs(u - end) * radius) {
-    for (const double candidate : {end, u, u0, u0 + QvgMath::Pi()}) solutions.Add({candidate, v});
-  } else {
-    solutions.Add({u, v});
-  }
-  if (!nearestOnly) solutions.Add({inPeriod(longitude + QvgMath::Pi()), -v});
+  const auto addFoot = [&](double angle, double v) {
+    const double u = isPole ? u0 : inPeriod(angle);
+    if (tol > std::fabs(u - u0) * radius) {
+      for (const double candidate : {u0, u, end, u0 + QvgMath::Pi()}) solutions.Add({candidate, v});
+    } else if (tol > std::fabs(u - end) * radius) {
+      for (const double candidate : {end, u, u0, u0 + QvgMath::Pi()}) solutions.Add({candidate, v});
+    } else {
+      solutions.Add({u, v});
+    }
+  };
+  const QvgParam1d* vMapping = GetParam()->GetVParam(true);
+  const bool isBeyond = vMapping && stReachesBeyondPoles(*vMapping);
+  addFoot(longitude, latitude);
+  // The same place, reached over the pole.
+  if (isBeyond) addFoot(longitude + QvgMath::Pi(), QvgMath::Pi() - latitude);
+  if (nearestOnly) return kStatusOk;
+  solutions.Add({inPeriod(longitude + QvgMath::Pi()), -latitude});
+  if (isBeyond) solutions.Add({inPeriod(longitude), QvgMath::Pi() + latitude});
   return kStatusOk;
 }
 
