@@ -134,6 +134,18 @@ enum_QvStatus QvgSurface::ProjectPoint(const QvgVector3d& point, bool nearestOnl
   return kStatusOk;
 }
 
+// The upper end of a closed direction has the analytic value of the lower one.  A start just before
+// it keeps to its side of the seam.
+static QvgVector2d stBeforeUpperEnd(const QvgParam2d& param, const QvgVector2d& guess) {
+  QvgVector2d inside = guess;
+  for (const int axis : {0, 1}) {
+    const QvgParam1d* mapping = axis == 0 ? param.GetUParam(false) : param.GetVParam(false);
+    if (!mapping || !mapping->IsPeriodic() || !(guess[axis] >= mapping->GetMax())) continue;
+    inside[axis] -= 1e-10 * mapping->GetLength();
+  }
+  return inside;
+}
+
 enum_QvStatus QvgSurface::ProjectPointWithGuess(const QvgDomain& domain, const QvgVector3d& point,
                                                 const QvgVector2d& guess, const double& tol,
                                                 bool withinTolOnly, bool onExtension, bool& found,
@@ -153,7 +165,8 @@ enum_QvStatus QvgSurface::ProjectPointWithGuess(const QvgDomain& domain, const Q
   const QvgTransform& transform = GetTransform();
   QvgVector3d analyticPoint = point;
   if (HaveTransform()) transform.InvTransformAnalyticPoint(point, analyticPoint);
-  const QvgVector2d analyticGuess = ConvParamToAnalyticParam(guess, /*analyticOrder=*/true);
+  const QvgVector2d analyticGuess =
+      ConvParamToAnalyticParam(stBeforeUpperEnd(m_param, guess), /*analyticOrder=*/true);
   if (!stIsFinite(analyticPoint) || !std::isfinite(analyticGuess.x + analyticGuess.y)) {
     return kStatusSevere;
   }
