@@ -135,6 +135,13 @@ TEST(QvgProjectPointOnBCurve, FindsTheNearestPointAlsoAtEndsAndCorners) {
       const QvgProjPtOnCrv& nearest = Nearest(found);
       EXPECT_NEAR(LeastDistance(*curve, point, 500), nearest.distance, 2 * kTol);
       EXPECT_NEAR(0, ToVector(curve->Value(nearest.parameter)).Distance(nearest.Point()), 1e-9);
+
+      // A wider range is that of the curve.
+      const QvgInterval wider(-1, 9);
+      QvTStructArray<QvgProjPtOnCrv> again;
+      projector->ComputeMinima(point, kTol, &wider, nullptr, nullptr, again);
+      ASSERT_EQ(found.GetSize(), again.GetSize());
+      EXPECT_EQ(nearest.parameter, Nearest(again).parameter);
     }
   }
 }
