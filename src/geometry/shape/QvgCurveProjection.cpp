@@ -47,16 +47,93 @@ enum_QvStatus QvgCurve::AnalyticGetAllSolutions(const QvTArray<double>& solution
   return kStatusOk;
 }
 
-// The t of the interval that is nearest to one outside it; on a closed curve, nearest along it.
-static double stMoveInto(const QvgInterval& interval, const QvgParam1d& param, double t) {
-  double period = 0.0;
-  if (QvFailed(param.GetPeriod(period))) return interval.ClosestPoint(t);
-  t -= period * std::floor((t - interval.Min()) / period);
-  if (t <= interval.Max() || QvgMath::IsEqual(interval.Length(), period)) {
-    return interval.ClosestPoint(t);
+// Whether t lies in the interval.  One that rounding puts beside it moves in, and on a curve that
+// repeats one from another turn.
+static bool stMoveInto(const QvgInterval& interval, const QvgParam1d& param, double& t) {
+  if (interval.IsPointIn(t, /*strict=*/false)) return true;
+  double period = 0.0, moved = t;
+  if (!QvFailed(param.GetPeriod(period))) {
+    moved -= period * std::floor((t - interval.Min()) / period);
+    if (QvgMath::IsEqual(moved, interval.Min() + period)) moved = interval.Min();
   }
-  const double toStart = std::fabs(period - (t - interval.Min()));
-  return toStart < std::fabs(t - interval.Max()) ? interval.Min() : interval.Max();
+  const double inside = interval.ClosestPoint(moved);
+  if (!QvgMath::IsEqual(moved, inside)) return false;
+  t = inside;
+  return true;
+}
+
+// What the kind finds, each foot with its place in the model.
+static enum_QvStatus stFindFeet(const QvgCurve& curve, const QvgVector3d& point, bool closestOnly,
+                                const double* distance, double tol, bool onExtension,
+                                const double* limit, QvTStructArray<QvgProjPtOnCrv>& feet) {
+  const QvgTransform* transform = curve.HaveTransform() ? &curve.GetTransform() : nullptr;
+  QvgVector3d canonical = point;
+  double canonicalTol = tol;
+  if (transform) {
+    transform->InvTransformAnalyticPoint(point, canonical);
+    canonicalTol *= transform->GetCanonicalLengthFactor();
+  }
+
+  // A kind without this operation finds nothing.
+  QvTArray<double> solutions;
+  curve.AnalyticPointSolve(closestOnly, canonical, canonicalTol / 2, onExtension, solutions,
+                           distance, limit);
+  if (solutions.GetSize() == 0) return kStatusOk;
+  QvTStructArray<QvgVector2d> pairs;
+  QV_RETURN_IF_FAILED(curve.AnalyticGetAllSolutions(solutions, pairs, canonicalTol));
+  for (const QvgVector2d& pair : pairs) {
+    QvgProjPtOnCrv foot;
+    QvgVector3d& place = foot.derivatives[0];
+    foot.parameter = pair.y;
+    if (!std::isfinite(pair.y) ||
+        QvFailed(curve.AnalyticEvaluatePoint(pair.x, canonicalTol / 2, onExtension, place))) {
+      continue;
+    }
+    if (transform) transform->TransformAnalyticPoint(place, place);
+    foot.distance = place.Distance(point);
+    feet.Add(foot);
+  }
+  return kStatusOk;
+}
+
+// The nearest point of a part is one of the feet on it, a corner, or an end.
+static enum_QvStatus stFindNearestOnPart(const QvgCurve& curve, const QvgInterval& part,
+                                         const QvgVector3d& point, double tol,
+                                         QvTStructArray<QvgProjPtOnCrv>& results) {
+  QvTStructArray<QvgProjPtOnCrv> places;
+  QV_RETURN_IF_FAILED(stFindFeet(curve, point, /*closestOnly=*/false, nullptr, tol,
+                                 /*onExtension=*/false, &tol, places));
+  QvTArray<double> others;
+  curve.GetBreaks(part, /*kinksOnly=*/true, others);
+  others.Add(part.Min());
+  others.Add(part.Max());
+  for (const double t : others) {
+    QvgProjPtOnCrv place;
+    place.parameter = t;
+    QV_RETURN_IF_FAILED(
+        curve.EvaluatePoint(t, tol / 2, /*onExtension=*/false, place.derivatives[0]));
+    place.distance = place.Point().Distance(point);
+    places.Add(place);
+  }
+
+  double nearest = HUGE_VAL;
+  const auto isOnPart = [&](QvgProjPtOnCrv& place) {
+    return stMoveInto(part, *curve.GetParam(), place.parameter);
+  };
+  for (QvgProjPtOnCrv& place : places) {
+    if (isOnPart(place)) nearest = std::min(nearest, place.distance);
+  }
+  results.ReSet();
+  for (QvgProjPtOnCrv& place : places) {
+    const auto isSame = [&](const QvgProjPtOnCrv& other) {
+      return QvgMath::IsEqual(other.parameter, place.parameter);
+    };
+    if (place.distance <= nearest + tol && isOnPart(place) &&
+        std::none_of(results.begin(), results.end(), isSame)) {
+      results.Add(place);
+    }
+  }
+  return kStatusOk;
 }
 
 enum_QvStatus QvgCurve::ProjectPoint(const QvgInterval& interval, const QvgVector3d& point,
@@ -65,48 +142,18 @@ enum_QvStatus QvgCurve::ProjectPoint(const QvgInterval& interval, const QvgVecto
                                      const double* limit) const {
   results.ReSet();
   if (!m_param) return QvReported(kStatusNullPointer);
-  QvgVector3d canonical = point;
-  double canonicalTol = tol;
-  if (m_transform) {
-    m_transform->InvTransformAnalyticPoint(point, canonical);
-    canonicalTol = ToCanonicalLength(tol);
+  QvTStructArray<QvgProjPtOnCrv> feet;
+  QV_RETURN_IF_FAILED(
+      stFindFeet(*this, point, closestOnly, distance, tol, onExtension, limit ? limit : &tol, feet));
+  double nearest = HUGE_VAL, nearestInside = HUGE_VAL;
+  for (QvgProjPtOnCrv& foot : feet) {
+    nearest = std::min(nearest, foot.distance);
+    if (!onExtension && !stMoveInto(interval, *m_param, foot.parameter)) continue;
+    nearestInside = std::min(nearestInside, foot.distance);
+    results.Add(foot);
   }
-
-  // A kind without this operation finds nothing.
-  QvTArray<double> solutions;
-  AnalyticPointSolve(closestOnly, canonical, canonicalTol / 2, onExtension, solutions, distance,
-                     limit ? limit : &tol);
-  QvTStructArray<QvgVector2d> pairs;
-  if (solutions.GetSize() != 0) {
-    QV_RETURN_IF_FAILED(AnalyticGetAllSolutions(solutions, pairs, canonicalTol));
-  }
-
-  for (unsigned int i = 0; i < pairs.GetSize(); ++i) {
-    QvgProjPtOnCrv found;
-    found.parameter = pairs[i].y;
-    if (!std::isfinite(found.parameter)) continue;
-    if (onExtension || interval.IsPointIn(found.parameter, /*strict=*/false)) {
-      if (QvFailed(AnalyticEvaluatePoint(pairs[i].x, canonicalTol / 2, onExtension,
-                                         found.derivatives[0]))) {
-        continue;
-      }
-      if (m_transform) {
-        m_transform->TransformAnalyticPoint(found.derivatives[0], found.derivatives[0]);
-      }
-    } else if (closestOnly) {
-      found.parameter = pairs[i].y = stMoveInto(interval, *m_param, found.parameter);
-      QV_RETURN_IF_FAILED(
-          EvaluatePoint(found.parameter, tol / 2, onExtension, found.derivatives[0]));
-      // Two feet that move to the same end are one answer.
-      if (pairs.GetSize() == 2 && pairs[0].y == pairs[1].y) {
-        pairs.RemoveAt(i--);
-        continue;
-      }
-    } else {
-      continue;
-    }
-    found.distance = found.Point().Distance(point);
-    results.Add(found);
+  if (closestOnly && nearestInside > nearest + tol) {
+    QV_RETURN_IF_FAILED(stFindNearestOnPart(*this, interval, point, tol, results));
   }
   return QvReported(QvgSortSolutions(results));
 }
