@@ -149,12 +149,8 @@ enum_QvStatus QvgSurfOfExtrusion::MakeShadow(Prepared& prepared) const {
   if (!spline) {
     QvgApproxParameters settings;
     QV_RETURN_IF_FAILED(QvgSettingsForStarts(*this, settings));
-    double deviation = 0.0;
-    if (QvFailed(m_profile->MakeQvNurb(nullptr, settings, deviation, QvOut(made)))) {
-      settings.NonRational = true;
-      QV_RETURN_IF_FAILED(m_profile->MakeQvNurb(nullptr, settings, deviation, QvOut(made)));
-    }
-    if (!made) return QvReported(kStatusNullPointer);
+    // The exact B-splines of conics run with another speed, and would tell another u.
+    QV_RETURN_IF_FAILED(m_profile->Approximate(nullptr, settings.Tolerance, QvOut(made)));
     spline = made;
     prepared.isExact = false;
   }
