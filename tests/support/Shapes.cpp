@@ -144,6 +144,49 @@ QvgCurve* MakeChain() {
   return chain;
 }
 
+// Two arcs of an ellipse and a spline from the second to the first, smooth where they meet.  The ring
+// begins with the second arc.
+QvgCurve* MakeRing() {
+  QvTArray<QvgCurve*> curves;
+  QvPtr<QvgEllipse> arcs[2];
+  for (int i = 0; i < 2; ++i) {
+    QvgEllipse::CreateDeg(kPlace, 7, 3, QvOut(arcs[i]));
+    arcs[i]->Trim(i == 0 ? QvgInterval(10, 120) : QvgInterval(120, 250));
+    curves.Add(arcs[i]);
+  }
+  QvgVector3d from[2], to[2];  // points and derivatives
+  arcs[1]->Evaluate(250, 1, 0, /*onExtension=*/false, from);
+  arcs[0]->Evaluate(10, 1, 0, /*onExtension=*/false, to);
+  QvTStructArray<QvgVector3d> poles;
+  poles.Add(from[0]);
+  poles.Add(from[0] + 40 * from[1]);
+  poles.Add(to[0] - 40 * to[1]);
+  poles.Add(to[0]);
+  const Knots knots(1, 3);
+  QvPtr<QvgBSplineCurve> way;
+  QvgBSplineCurve::Create(poles, nullptr, knots.values, knots.mults, 3, 3, nullptr, QvOut(way));
+  curves.Add(way);
+  QvgCompositeCurve* chain = nullptr;
+  QvgCompositeCurve::Create(curves, /*closed=*/true, nullptr, 3, chain);
+  chain->Trim({1, 4});
+  return chain;
+}
+
+// Smooth where its ends meet.
+QvgCurve* MakeClosedSpline() {
+  const QvgVector3d start(5, 0, 0), along(1, 2, 1);
+  QvTStructArray<QvgVector3d> poles;
+  for (const QvgVector3d& pole : {start, start + along, QvgVector3d(3, 6, 4), QvgVector3d(-4, 5, 0),
+                                  QvgVector3d(-5, -3, 2), QvgVector3d(2, -6, -3), start - along,
+                                  start}) {
+    poles.Add(pole);
+  }
+  const Knots knots(5, 3);
+  QvgBSplineCurve* curve = nullptr;
+  QvgBSplineCurve::Create(poles, nullptr, knots.values, knots.mults, 3, 3, nullptr, curve);
+  return curve;
+}
+
 // A bent way about a torus, whose parameters are degrees.
 QvgCurve* MakeCurveOnTorus() {
   QvPtr<QvgTorus> torus;
@@ -172,6 +215,7 @@ std::vector<CurveKind> EveryCurve() {
       {"Helix", [] { return FormulaCurve::Helix(); }, kEverything & ~kProjected},
       {"QvgBSplineCurve", [] { return MakeSpline(false); }},
       {"QvgBSplineCurveWithWeights", [] { return MakeSpline(true); }},
+      {"QvgBSplineCurveThatIsClosed", MakeClosedSpline},
       {"QvgCircle",
        [] {
          QvgCircle* circle = nullptr;
@@ -212,6 +256,7 @@ std::vector<CurveKind> EveryCurve() {
          return new QvgPolyLine(3, points);
        }},
       {"QvgCompositeCurve", MakeChain},
+      {"QvgCompositeCurveThatIsClosed", MakeRing, kEverything & ~kConverted},
       {"QvgSatCrvOnSurf", MakeCurveOnTorus},
       {"QvgSatOffIntCur",
        [] {
@@ -254,10 +299,21 @@ std::vector<SurfaceKind> EverySurface() {
          return Extrude(circle);
        },
        kEverything},
+      {"QvgSurfOfExtrusionOfAHyperbola",
+       [] { return Extrude(MakeHyperbola(kHyperbolaByAngle, {-2, 1})); }, kConic},
+      {"QvgSurfOfExtrusionOfAParabola",
+       [] { return Extrude(MakeParabola(kParabolaByLength, {-10, 20})); }, kConic},
       {"QvgSphere",
        [] {
          QvgSphere* sphere = nullptr;
          QvgSphere::Create(kPlace, 5, sphere);
+         return sphere;
+       }},
+      {"QvgSphereBeyondAPole",
+       [] {
+         QvgSphere* sphere = nullptr;
+         QvgSphere::Create(kPlace, 5, sphere);
+         sphere->Trim({{20, 100}, {300, 160}});
          return sphere;
        }},
       {"QvgCylinder",
@@ -283,6 +339,16 @@ std::vector<SurfaceKind> EverySurface() {
          QvgSurfOfRevolution* surface = nullptr;
          QvgSurfOfRevolution::Create(QvPtr<const QvgCurve>(MakeSpline(false)), {0, -20, 0},
                                      {5, 1, 1}, 1e-6, surface);
+         return surface;
+       }},
+      {"QvgSurfOfRevolutionOfAnEllipse",
+       [] {
+         QvgEllipse* ellipse = nullptr;
+         QvgEllipse::CreateDeg(kPlace, 4, 2, ellipse);
+         const QvgVector3d x = kPlace.GetXDirection(), y = kPlace.GetYDirection();
+         QvgSurfOfRevolution* surface = nullptr;
+         QvgSurfOfRevolution::Create(QvPtr<const QvgCurve>(ellipse),
+                                     kPlace.GetLocation() - 9 * x, y + 0.1 * x, 1e-6, surface);
          return surface;
        }},
       {"QvgRuledSurface",

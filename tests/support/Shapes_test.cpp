@@ -60,6 +60,28 @@ enum_QvStatus Stretch(QvgSurface& surface) {
   return surface.Reparameterize(QvgDomain({-1, 2}, {4, 3}));
 }
 
+// Whether a parameter runs round the shape, so that this may begin anywhere.
+bool IsWholeTurn(const QvgParam1d& param) {
+  double period = 0;
+  return !QvFailed(param.GetPeriod(period)) && QvgMath::IsEqual(period, param.GetLength());
+}
+QvgInterval TurnedRange(const QvgParam1d& param, double from, double to) {
+  return IsWholeTurn(param) ? PartOf(param.GetInterval(), from, to) : param.GetInterval();
+}
+bool RunsRound(const QvgCurve& curve) { return IsWholeTurn(*curve.GetParam()); }
+bool RunsRound(const QvgSurface& surface) {
+  return IsWholeTurn(*surface.GetParam()->GetUParam(false)) ||
+         IsWholeTurn(*surface.GetParam()->GetVParam(false));
+}
+enum_QvStatus BeginAt(QvgCurve& curve, double from, double to) {
+  return curve.Trim(TurnedRange(*curve.GetParam(), from, to));
+}
+enum_QvStatus BeginAt(QvgSurface& surface, double from, double to) {
+  const QvgInterval u = TurnedRange(*surface.GetParam()->GetUParam(false), from, to);
+  const QvgInterval v = TurnedRange(*surface.GetParam()->GetVParam(false), from, to);
+  return surface.Trim({{u.Min(), v.Min()}, {u.Max(), v.Max()}});
+}
+
 enum_QvStatus Convert(const QvgCurve& curve, const QvgApproxParameters& settings, double& deviation,
                       QvgBSplineCurve*& out) {
   return curve.MakeQvNurb(nullptr, settings, deviation, out);
@@ -163,6 +185,9 @@ void ForEachVariant(const ShapeKind<Shape>& kind, unsigned promise, Check check)
       EXPECT_EQ(kStatusOk, shape.Trim(PartOf(RangeOf(shape), 0.2, 0.7)));
       return Stretch(shape);
     });
+    if (!RunsRound(*QvPtr<Shape>(kind.make()))) return;
+    run("begun elsewhere", [](Shape& shape) { return BeginAt(shape, 0.3, 1.3); });
+    run("cut over the seam", [](Shape& shape) { return BeginAt(shape, 0.7, 1.2); });
   }
 }
 
@@ -244,24 +269,94 @@ void ExpectTrimmedPartsKeepTheirPoints(const ShapeKind<Shape>& kind) {
   });
 }
 
-// The nearest of the known points is never nearer than what `project` finds; it gives the distance,
-// and the point of the shape at the parameters found.
-template <class Shape, class Project>
-void ExpectNearestPoints(const ShapeKind<Shape>& kind, Project project) {
+// A surface is asked for its parts only by trimming it.
+std::vector<QvgInterval> PartsToSearch(const QvgCurve& curve) {
+  const QvgInterval all = curve.GetInterval();
+  return {all, PartOf(all, 0.15, 0.4), PartOf(all, 0.5, 1)};
+}
+std::vector<QvgDomain> PartsToSearch(const QvgSurface& surface) { return {surface.GetDomain()}; }
+
+// `known`, if given, is how far away the nearest point is said to be, give or take `near`.
+QvgProjPtOnCrv NearestOn(const QvgCurve& curve, const QvgInterval& part, const QvgVector3d& point,
+                         const double* known, double near) {
+  QvTStructArray<QvgProjPtOnCrv> found;
+  EXPECT_EQ(kStatusOk, curve.ProjectPoint(part, point, /*closestOnly=*/true, known, kTol,
+                                          /*onExtension=*/false, found, known ? &near : nullptr));
+  EXPECT_GT(found.GetSize(), 0u);
+  if (found.GetSize() == 0) return {};
+  EXPECT_TRUE(part.IncludesTol({found[0].parameter, found[0].parameter}, false));
+  found[0].derivatives[0] = PointOf(curve, found[0].parameter);
+  return found[0];
+}
+QvgProjPtOnSurf NearestOn(const QvgSurface& surface, const QvgDomain&, const QvgVector3d& point,
+                          const double* known, double near) {
+  QvTStructArray<QvgProjPtOnSurf> found;
+  EXPECT_EQ(kStatusOk, surface.ProjectPoint(point, /*nearestOnly=*/true, known, kTol,
+                                            /*onExtension=*/false, found, known ? &near : nullptr));
+  EXPECT_GT(found.GetSize(), 0u);
+  if (found.GetSize() == 0) return {};
+  found[0].derivatives[0] = PointOf(surface, found[0].uv);
+  return found[0];
+}
+
+// All feet that are said to lie `known` away, and the least distance from that.
+double MissOfFeetAt(const QvgCurve& curve, const QvgVector3d& point, double known, double near) {
+  QvTStructArray<QvgProjPtOnCrv> feet;
+  EXPECT_EQ(kStatusOk, curve.ProjectPoint(curve.GetInterval(), point, /*closestOnly=*/false, &known,
+                                          kTol, /*onExtension=*/false, feet, &near));
+  double miss = HUGE_VAL;
+  for (const auto& foot : feet) miss = std::min(miss, std::fabs(foot.distance - known));
+  return miss;
+}
+double MissOfFeetAt(const QvgSurface& surface, const QvgVector3d& point, double known,
+                    double near) {
+  QvTStructArray<QvgProjPtOnSurf> feet;
+  EXPECT_EQ(kStatusOk, surface.ProjectPoint(point, /*nearestOnly=*/false, &known, kTol,
+                                            /*onExtension=*/false, feet, &near));
+  double miss = HUGE_VAL;
+  for (const auto& foot : feet) miss = std::min(miss, std::fabs(foot.distance - known));
+  return miss;
+}
+
+// The nearest point of a curve may be an end or a corner.  Surfaces are asked from above.
+bool IsFoot(const QvgCurve& curve, const QvgVector3d& point, const QvgProjPtOnCrv& found) {
+  QvgVector3d at[2];
+  curve.Evaluate(found.parameter, 1, kTol, /*onExtension=*/false, at);
+  at[1].normalize();
+  return std::fabs((point - at[0]).dot(at[1])) < 1e-7 &&
+         curve.GetInterval().IsPointIn(found.parameter, /*strict=*/true);
+}
+bool IsFoot(const QvgSurface& surface, const QvgVector3d&, const QvgProjPtOnSurf& found) {
+  return surface.GetDomain().IsPointIn(found.uv, /*strict=*/true);
+}
+
+// No known point is nearer than what is found, which is told with its true distance; and it is found
+// again when that distance is known, as it is for points of an offset.
+template <class Shape>
+void ExpectNearestPoints(const ShapeKind<Shape>& kind) {
   ForEachVariant(kind, kProjected, [&](const Shape& shape, double near) {
     const std::vector<QvgVector3d> points = PointsOf(shape);
     const auto parameters = ParametersOf(RangeOf(shape), static_cast<int>(points.size()));
-    const double size = SizeOf(shape);
-    for (int i = 0; i < 40; ++i) {
-      const QvgVector3d point =
-          points[i] + (i % 2 ? Aside(shape, parameters[i]) * size : QvgVector3d());
-      double nearest = HUGE_VAL;
-      for (const QvgVector3d& p : points) nearest = std::min(nearest, p.Distance(point));
-      double distance = NAN;
-      QvgVector3d foot;
-      ASSERT_NO_FATAL_FAILURE(project(shape, point, distance, foot));
-      EXPECT_LT(distance, nearest + 1e-7 * size + near) << "point " << i;
-      EXPECT_NEAR(distance, foot.Distance(point), 1e-7 * size + near) << "point " << i;
+    const double size = SizeOf(shape), tolerance = 1e-7 * size + near;
+    const auto parts = PartsToSearch(shape);
+    for (const auto& part : parts) {
+      const std::vector<QvgVector3d> onPart = PointsOf(shape, part);
+      for (int i = 0; i < 40; ++i) {
+        SCOPED_TRACE(testing::Message() << "point " << i << ", part " << &part - parts.data());
+        const QvgVector3d point =
+            points[i] + (i % 2 ? Aside(shape, parameters[i]) * size : QvgVector3d());
+        double nearest = HUGE_VAL;
+        for (const QvgVector3d& p : onPart) nearest = std::min(nearest, p.Distance(point));
+        const auto found = NearestOn(shape, part, point, nullptr, 0);
+        EXPECT_LT(found.distance, nearest + tolerance);
+        EXPECT_NEAR(found.distance, found.Point().Distance(point), tolerance);
+        const double known = nearest == 0 ? 0 : found.distance;
+        const auto again = NearestOn(shape, part, point, &known, tolerance);
+        EXPECT_NEAR(found.distance, again.distance, tolerance);
+        if (IsFoot(shape, point, found)) {
+          EXPECT_LT(MissOfFeetAt(shape, point, known, tolerance), tolerance);
+        }
+      }
     }
   });
 }
@@ -322,17 +417,7 @@ TEST_P(CurvePromises, BSplinesLieWithinTheirTolerance) {
   ExpectBSplinesWithinTheirTolerance<QvgBSplineCurve>(GetParam());
 }
 
-TEST_P(CurvePromises, NearestPointsAreFound) {
-  ExpectNearestPoints(GetParam(), [](const QvgCurve& curve, const QvgVector3d& point,
-                                     double& distance, QvgVector3d& foot) {
-    QvTStructArray<QvgProjPtOnCrv> found;
-    ASSERT_EQ(kStatusOk, curve.ProjectPoint(curve.GetInterval(), point, /*closestOnly=*/true,
-                                            nullptr, kTol, /*onExtension=*/false, found));
-    ASSERT_GT(found.GetSize(), 0u);
-    distance = found[0].distance;
-    foot = PointOf(curve, found[0].parameter);
-  });
-}
+TEST_P(CurvePromises, NearestPointsAreFound) { ExpectNearestPoints(GetParam()); }
 
 TEST_P(CurvePromises, PointsAreFoundFromAGuess) {
   ForEachVariant(GetParam(), kGuessed, [](const QvgCurve& curve, double near) {
@@ -425,22 +510,14 @@ TEST_P(SurfacePromises, BSplinesLieWithinTheirTolerance) {
   ExpectBSplinesWithinTheirTolerance<QvgBSplineSurface>(GetParam());
 }
 
-TEST_P(SurfacePromises, NearestPointsAreFound) {
-  ExpectNearestPoints(GetParam(), [](const QvgSurface& surface, const QvgVector3d& point,
-                                     double& distance, QvgVector3d& foot) {
-    QvTStructArray<QvgProjPtOnSurf> found;
-    ASSERT_EQ(kStatusOk, surface.ProjectPoint(point, /*nearestOnly=*/true, nullptr, kTol,
-                                              /*onExtension=*/false, found));
-    ASSERT_GT(found.GetSize(), 0u);
-    distance = found[0].distance;
-    foot = PointOf(surface, found[0].uv);
-  });
-}
+TEST_P(SurfacePromises, NearestPointsAreFound) { ExpectNearestPoints(GetParam()); }
 
 TEST_P(SurfacePromises, PointsAreFoundFromAGuess) {
   ForEachVariant(GetParam(), kGuessed, [](const QvgSurface& surface, double near) {
     const QvgDomain all = surface.GetDomain();
-    for (const QvgVector2d& uv : ParametersOf(all)) {
+    std::vector<QvgVector2d> parameters = ParametersOf(all);
+    parameters.push_back(all.PointAt(0.995, 0.995));  // from the upper ends, which may be seams
+    for (const QvgVector2d& uv : parameters) {
       SCOPED_TRACE(testing::Message() << "at " << uv.x << ", " << uv.y);
       const QvgVector2d aside = uv + all.Diagonal() * 0.01;
       const QvgVector2d guess(all.Range(0).ClosestPoint(aside.x),
@@ -453,6 +530,10 @@ TEST_P(SurfacePromises, PointsAreFoundFromAGuess) {
                                /*onExtension=*/false, found, result, /*seamCrossing=*/false));
       ASSERT_TRUE(found);
       EXPECT_LT(PointOf(surface, result.uv).Distance(point), 1e-7 * SizeOf(surface) + near);
+      // On the guess's side of a seam.
+      for (const int axis : {0, 1}) {
+        EXPECT_LT(std::fabs(result.uv[axis] - guess[axis]), 0.5 * all.Range(axis).Length());
+      }
     }
   });
 }

@@ -325,6 +325,12 @@ enum_QvStatus QvgCompositeCurve::AnalyticPointSolve(bool closestOnly, const QvgV
                                                     const double* distance,
                                                     const double* limit) const {
   solutions.ReSet();
+  // Each piece would take its own nearest point for the one at the distance.  That is a length of
+  // the model, and counts for all feet alone.
+  const double factor = GetTransform().GetCanonicalLengthFactor();
+  const double away = distance ? *distance * factor : 0.0;
+  const double play = limit ? *limit * factor : tol;
+  const double* const wanted = distance && !closestOnly ? &away : nullptr;
   const int count = static_cast<int>(m_curves.GetSize());
   if (count == 0) return QvReported(kStatusInvalidInput);
   // The nearest point of a trimmed chain lies on what is left of it.
@@ -360,7 +366,7 @@ enum_QvStatus QvgCompositeCurve::AnalyticPointSolve(bool closestOnly, const QvgV
       }
       QvTStructArray<QvgProjPtOnCrv> feet;
       const bool beyond = onExtension && (i == 0 || i + 1 == count);
-      curve.ProjectPoint(all, point, closestOnly, distance, tol, beyond, feet, limit);
+      curve.ProjectPoint(all, point, closestOnly, wanted, tol, beyond, feet, &play);
       for (const QvgProjPtOnCrv& foot : feet) add(i, foot.parameter, foot.distance);
       // No way stands upright on a corner, yet it may be the nearest point.
       for (const double end : {all.Min(), all.Max()}) {

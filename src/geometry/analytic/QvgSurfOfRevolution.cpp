@@ -276,10 +276,16 @@ enum_QvStatus QvgSurfOfRevolution::AnalyticPointSolve(
     return QvgSolveFromSpline(*this, *m_nurbSurface, adomain, nearestOnly, apoint, halfTol,
                               halfTol, onExtension, solutions);
   }
+  // A known distance is a length of the model.  It tells which of all feet are wanted; the nearest
+  // one is found without.
+  const double factor = GetTransform().GetCanonicalLengthFactor();
+  const double away = expected ? *expected * factor : 0.0;
+  const double limit = maxDistance ? *maxDistance * factor : tol;
+  const double* const wanted = expected && !nearestOnly ? &away : nullptr;
   for (const bool behindAxis : {false, true}) {
     const unsigned int first = solutions.GetSize();
     QV_RETURN_IF_FAILED(SolveHalfPlane(behindAxis, *mapping, nearestOnly, apoint, halfTol, tol,
-                                       onExtension, solutions, expected, maxDistance));
+                                       onExtension, solutions, wanted, &limit));
     if (!onExtension || solutions.GetSize() == first) continue;
     if (!IsUprightAt(solutions[first], apoint, halfTol)) {
       Refine(apoint, halfTol, solutions[first]);
@@ -516,6 +522,13 @@ enum_QvStatus QvgSurfOfRevolution::AnalyticExtendTo(const QvgDomain& adomain, bo
   if (!m_genCurve) return QvReported(kStatusNullPointer);
   const QvgInterval range = adomain.Range(1);
   if (m_genCurve->GetInterval().IncludesStrict(range, /*strict=*/false)) return kStatusOk;
+  // A profile that closes already reaches everywhere.
+  const QvgParam1d* along = m_genCurve->GetParam();
+  double period = 0.0;
+  if (along && !QvFailed(along->GetPeriod(period)) &&
+      QvgMath::IsEqual(along->GetLength(), period)) {
+    return kStatusOk;
+  }
   QV_RETURN_IF_FAILED(QvgExtendPart(m_genCurve, range, *this));
   changed = true;
   return Initialize();

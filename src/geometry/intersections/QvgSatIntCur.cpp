@@ -125,19 +125,26 @@ enum_QvStatus QvgSatIntCur::AnalyticBoundingBox(const QvgInterval& interval,
 
 enum_QvStatus QvgSatIntCur::AnalyticPointSolve(bool closestOnly, const QvgVector3d& point,
                                                double tol, bool onExtension,
-                                               QvTArray<double>& solutions, const double* distance,
+                                               QvTArray<double>& solutions, const double*,
                                                const double*) const {
   solutions.ReSet();
   const QvgBSplineCurve* const curve = GetCurve();
   if (!curve) return QvReported(kStatusSevere);
 
-  const QvgInterval range = AnalyticInterval();
-  const double away = distance ? *distance * GetTransform().GetCanonicalLengthFactor() : 0.0;
+  // Two parts where the trimmed curve runs over its seam.  Without the distance, if it is known: the
+  // approximation lies a little nearer or farther.
+  QvTStructArray<QvgInterval> parts;
+  QV_RETURN_IF_FAILED(
+      ConvParamIntervalToAnalyticParamInterval(GetInterval(), parts, /*keepWhole=*/false));
   QvTStructArray<QvgProjPtOnCrv> near;
   for (const bool nearestOnly : {closestOnly, true}) {
     if (near.GetSize() != 0) break;
-    QV_RETURN_IF_FAILED(curve->ProjectPoint(range, point, nearestOnly, distance ? &away : nullptr,
-                                            std::max(tol, m_tolerance), onExtension, near));
+    for (const QvgInterval& part : parts) {
+      QvTStructArray<QvgProjPtOnCrv> onPart;
+      QV_RETURN_IF_FAILED(curve->ProjectPoint(part, point, nearestOnly, nullptr,
+                                              std::max(tol, m_tolerance), onExtension, onPart));
+      near.Append(onPart);
+    }
   }
 
   // From there to the exact feet, which are searched in the model and by t.
