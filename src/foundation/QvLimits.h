@@ -39,8 +39,9 @@ constexpr unsigned int kElementsToReserve = 4096;
 constexpr long long kIdleSchemaSteps = 1000000;
 constexpr long long kSchemaStepsForValue = 32;
 
-/// How many vertices the segments of a face's boundary may add to its mesh, beside 16 for each that it
-/// has.  Ordinary ones add a few; three thousand that cross each other at random would add two million.
+/// How many vertices the segments of a face's boundary may add to its mesh where they cross, beside one for
+/// each that it has.  Sound ones add none; three thousand that cross each other at random would add a
+/// million.
 constexpr unsigned int kMaxCrossingVertices = 10000;
 
 /// How many characters an import draws; texts that come later are cut or missing.  One takes some 600

@@ -253,24 +253,41 @@ static void stSplitTriangle(DlMeshState& mesh, unsigned int vertex, DlOrientedTr
   mesh.Glue(right.Next(), t.Prev());
 }
 
-// Whether the edge opposite the new vertex keeps the mesh from being Delaunay, and can be flipped.
+bool stHasPeriodsToFlip(const DlMeshState& mesh, DlOrientedTriangle t) {
+  const DlOrientedTriangle top = mesh.Opposite(t);
+  const DlShift right = mesh.Origin(t).Tag(), left = mesh.Destination(t).Tag();
+  const DlShift apex = mesh.Apex(t).Tag(), far = mesh.Apex(top).Tag();
+  const DlShift inLeft = apex - left - (far - mesh.Origin(top).Tag());
+  const DlShift inRight = far - mesh.Destination(top).Tag() - (apex - right);
+  return std::abs(inLeft.u) <= 1 && std::abs(inLeft.v) <= 1 && std::abs(inRight.u) <= 1 &&
+         std::abs(inRight.v) <= 1;
+}
+
+// Whether the edge keeps the mesh from being Delaunay, and can be flipped.
 static bool stMustFlip(const DlMeshState& mesh, DlOrientedTriangle t) {
   const DlOrientedTriangle top = mesh.Opposite(t);
   if (!mesh.EdgeSubseg(t).IsNone() || top.IsOuter()) return false;
   const DlCorner right = mesh.Origin(t), left = mesh.Destination(t), v = mesh.Apex(t);
   const DlCorner far = mesh.Apex(top);
-  const DlShift farAgainstLeft = far.Tag() - mesh.Origin(top).Tag();
-  const DlShift farAgainstRight = far.Tag() - mesh.Destination(top).Tag();
   // It may lie a period further back than any tag can say.
-  const QvgVector2d farHere = mesh.Point(far.Vertex(), left.Tag() + farAgainstLeft);
-  if (!(stInCircle(mesh.Point(left), mesh.Point(v), mesh.Point(right), farHere) > 0.0)) {
-    return false;
+  const QvgVector2d farHere =
+      mesh.Point(far.Vertex(), left.Tag() + far.Tag() - mesh.Origin(top).Tag());
+  return stInCircle(mesh.Point(left), mesh.Point(v), mesh.Point(right), farHere) > 0.0 &&
+         stHasPeriodsToFlip(mesh, t);
+}
+
+void stRestoreDelaunay(DlMeshState& mesh, std::vector<unsigned int>& changed) {
+  for (std::size_t i = 0; i < changed.size() && !mesh.IsEndless(i, 10000); ++i) {
+    const DlOrientedTriangle t(changed[i]);
+    for (const DlOrientedTriangle edge : {t, t.Next(), t.Prev()}) {
+      if (!stMustFlip(mesh, edge)) continue;
+      changed.push_back(t.Triangle());
+      changed.push_back(mesh.Opposite(edge).Triangle());
+      mesh.FlipEdge(edge);
+      break;
+    }
   }
-  // The new triangles have one period for their tags.
-  const DlShift inLeft = v.Tag() - left.Tag() - farAgainstLeft;
-  const DlShift inRight = farAgainstRight - (v.Tag() - right.Tag());
-  return std::abs(inLeft.u) <= 1 && std::abs(inLeft.v) <= 1 && std::abs(inRight.u) <= 1 &&
-         std::abs(inRight.v) <= 1;
+  changed.clear();
 }
 
 // Goes once round the new vertex, counterclockwise, and flips the edges opposite to it that need

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 #include "tessellation/delaunay/DlMeshState.h"
 
 /// Finds the place of points in a finished mesh, and adds vertices and subsegments to it.
@@ -43,3 +45,11 @@ DlInsertion stInsertVertex(DlMeshState& mesh, unsigned int vertex, DlOrientedTri
 /// at the triangle; its mark is 2 where the segment runs along the edge, and 1 where it runs
 /// against it.
 void stInsertSubseg(DlMeshState& mesh, DlOrientedTriangle t, bool runsAlong);
+
+/// Whether the triangles that FlipEdge would make can name their corners: they have one period for
+/// that.
+bool stHasPeriodsToFlip(const DlMeshState& mesh, DlOrientedTriangle t);
+
+/// Flips free edges until the mesh is Delaunay again where the triangles of these numbers were
+/// changed.  Uses up the list.
+void stRestoreDelaunay(DlMeshState& mesh, std::vector<unsigned int>& changed);

@@ -1,7 +1,10 @@
 #include "tessellation/delaunay/DlSegments.h"
 
 #include <algorithm>
+#include <utility>
+#include <vector>
 
+#include "foundation/QvBudget.h"
 #include "foundation/QvLimits.h"
 #include "tessellation/data/QvPoolOfPoints.h"
 #include "tessellation/delaunay/DlInsertion.h"
@@ -9,25 +12,31 @@
 
 static unsigned int stAddPoint(DlMeshState& mesh, const QvgVector2d& uv, const QvgVector3d& point,
                                QvPoolOfPoints& pool, const DlVertex* end = nullptr) {
-  if (mesh.VertexCount() / 16 > kMaxCrossingVertices / 16 + mesh.inputVertexCount) {
-    throw QvDelaunayException();
-  }
+  const bool isTooMany = mesh.VertexCount() / 2 > kMaxCrossingVertices / 2 + mesh.inputVertexCount;
+  if (isTooMany || !theTessellatedPoints.Take(1)) throw QvDelaunayException();
   return end ? mesh.AddVertex(uv, QvgVector3d(end->point3d), int(end->pointIndex))
              : mesh.AddVertex(uv, point, pool.Add(point));
 }
 
 namespace {
 
+// A vertex as another one sees it: its copy so many periods further on.  Chosen once for a whole segment,
+// since two ways are equally long when it takes half a period.
+struct Target {
+  unsigned int vertex = 0;
+  DlShift shift;
+};
+
 enum class Direction { kBetween, kThroughApex, kThroughDestination };
 
 // The fan of triangles about a vertex, turned until one holds the direction to a point.
 class DirectionSearch {
  public:
-  DirectionSearch(DlMeshState& mesh, DlOrientedTriangle& t, const QvgVector2d& target)
+  DirectionSearch(DlMeshState& mesh, DlOrientedTriangle& t, const Target& target)
       : m_mesh(mesh),
         m_t(t),
         m_start(mesh.Point(mesh.Origin(t))),
-        m_target(mesh.NearestCopy(target, m_start)),
+        m_target(mesh.Point(target.vertex, target.shift + mesh.Origin(t).Tag())),
         m_apexShift(mesh.Apex(t).Tag()),
         m_destinationShift(mesh.Destination(t).Tag()) {}
 
@@ -99,8 +108,15 @@ class DirectionSearch {
 
 }  // namespace
 
-static Direction stFindDirection(DlMeshState& mesh, DlOrientedTriangle& t, unsigned int target) {
-  return DirectionSearch(mesh, t, mesh.Point(target)).Find();
+// The copy of a place that a vertex sees, from the place in the domain's own period.
+static DlShift stShiftBetween(const QvgVector2d& own, const QvgVector2d& copy) {
+  const auto sign = [](double difference) { return (difference > 0.0) - (difference < 0.0); };
+  return {sign(copy.x - own.x), sign(copy.y - own.y)};
+}
+
+static Target stNearestCopy(const DlMeshState& mesh, unsigned int vertex, unsigned int from) {
+  const QvgVector2d& uv = mesh.Point(vertex);
+  return {vertex, stShiftBetween(uv, mesh.NearestCopy(uv, mesh.Point(from)))};
 }
 
 // Moves a vertex that the segment runs through onto the segment's straight line in space.
@@ -116,6 +132,33 @@ static void stSnapToSegmentChord(DlMeshState& mesh, unsigned int vertex, QvPoolO
   }
 }
 
+// Follows the segment from the triangle's origin to the target, and puts subsegments on the edges
+// that lie on it.  True when it arrives.  False when another edge bars the way: the triangle's origin
+// is then the last vertex reached, and the target is seen from there.
+static bool stScoutSegment(DlMeshState& mesh, DlOrientedTriangle& t, Target& target,
+                           QvPoolOfPoints& pool) {
+  for (;;) {
+    const Direction direction = DirectionSearch(mesh, t, target).Find();
+    if (mesh.IsEndless(++mesh.scoutStepCount, 501)) throw QvDelaunayException();
+    const DlShift origin = mesh.Origin(t).Tag();
+    const DlCorner destination = mesh.Destination(t), apex = mesh.Apex(t);
+    const auto isTarget = [&](DlCorner corner) {
+      return corner.Vertex() == target.vertex && corner.Tag() - origin == target.shift;
+    };
+    const bool isArrived = isTarget(apex) || isTarget(destination);
+    if (!isArrived && direction == Direction::kBetween) return false;
+
+    const bool takesApex = isArrived ? isTarget(apex) : direction == Direction::kThroughApex;
+    const DlCorner reached = takesApex ? apex : destination;
+    if (takesApex) t = t.Prev();
+    stInsertSubseg(mesh, t, /*runsAlong=*/!takesApex);
+    if (isArrived) return true;
+    if (!takesApex) t = t.Next();
+    target.shift = target.shift - (reached.Tag() - origin);
+    stSnapToSegmentChord(mesh, reached.Vertex(), pool);
+  }
+}
+
 // The end of a segment that is as good as the point where it crosses another one.  Two edges may miss
 // their common vertex by its tolerance and cross beside it; the neighbours know only the vertex.
 static const DlVertex* stFindEndAt(const DlMeshState& mesh, const QvgVector3d& point,
@@ -127,156 +170,223 @@ static const DlVertex* stFindEndAt(const DlMeshState& mesh, const QvgVector3d& p
   return nullptr;
 }
 
-// Where the segment from the triangle's apex to the target crosses the subsegment on the triangle's
-// edge, both get a vertex.  The triangle is then seen from there to the old apex.
-static void stSplitAtCrossing(DlMeshState& mesh, DlOrientedTriangle& t, DlOrientedSubseg crossed,
-                              unsigned int target, QvPoolOfPoints& pool) {
-  const DlCorner origin = mesh.Origin(t), destination = mesh.Destination(t), apex = mesh.Apex(t);
-  const QvgVector2d a = mesh.Point(origin), b = mesh.Point(destination), s = mesh.Point(apex);
-  const QvgVector2d end = mesh.NearestCopy(mesh.Point(target), s);
-  const QvgVector2d edge = b - a, way = end - s, back = a - end;
-  const double denominator = edge.y * way.x - edge.x * way.y;
-  if (denominator == 0.0) throw QvDelaunayException();
-  const double split = (way.y * back.x - way.x * back.y) / denominator;
+// The edges between a vertex and the next one on a segment.  Free ones are flipped out of the way, and a
+// subsegment is cut where the way crosses it.
+//
+// An edge can be flipped where its two triangles make a convex quadrangle.  Of all corners beside the
+// segment take the farthest one: its angle is convex, and the corners that its barring edges lead to
+// lie beyond the segment, so that one of these edges can be flipped; the new edge does not lead to
+// that corner any more.  So a flip is allowed where the farther end of the new edge is nearer than
+// that of the old one, or where the new one bars no longer.  Then some flip is always left, and they
+// come to an end.
+namespace {
+class WayOpener {
+ public:
+  /// The triangle's origin is the start, and its opposite edge bars the way.
+  WayOpener(DlMeshState& mesh, DlOrientedTriangle t, const Target& target)
+      : m_mesh(mesh),
+        m_start(mesh.Point(mesh.Origin(t).Vertex())),
+        m_end(mesh.Point(target.vertex, target.shift)),
+        m_barring{BarringFrom(t)} {}
 
-  const QvgVector3d from = mesh.Vertex(origin.Vertex()).point3d;
-  const QvgVector3d to = mesh.Vertex(destination.Vertex()).point3d;
-  const QvgVector3d point = from + split * (to - from);
-  const unsigned int vertex = stAddPoint(
-      mesh, mesh.Wrapped(a + split * edge), point, pool,
-      stFindEndAt(mesh, point, {origin.Vertex(), destination.Vertex(), mesh.currentSegmentStart,
-                                mesh.currentSegmentEnd}));
-  mesh.boundaryTangled = true;
-  if (stInsertVertex(mesh, vertex, t, &crossed) != DlInsertion::kInserted) {
-    throw QvDelaunayException();
+  /// Where the segment crosses another one before it comes to a vertex, both get one; it is seen from the
+  /// start.  No vertex when it crosses none.
+  Target SplitAtCrossing(QvPoolOfPoints& pool) {
+    do {
+      const Edge& edge = m_barring.back();
+      if (!m_mesh.EdgeSubseg(edge.t).IsNone()) return Split(edge, pool);
+    } while (Advance());
+    m_barring.resize(1);
+    return {};
   }
 
-  stFindDirection(mesh, t, apex.Vertex());
-  if (mesh.Apex(t).Vertex() == apex.Vertex()) {
-    t = mesh.NextAroundOrigin(t);
-  } else if (mesh.Destination(t).Vertex() != apex.Vertex()) {
-    throw QvDelaunayException();
+  /// Lists the triangles that it changes.  False when rounding or a seam leaves no flip; the mesh is
+  /// sound in any case.
+  bool Open(std::vector<unsigned int>& changed) {
+    for (bool isAny = true; isAny && !m_mesh.IsEndless(changed.size(), 20000);) {
+      isAny = false;
+      for (;;) {
+        const Edge edge = m_barring.back();
+        if (Flip(edge, changed)) {
+          isAny = true;
+          m_barring.pop_back();
+          if (m_barring.empty()) {
+            // The new edge leads from the start to the far corner, with a triangle on either side.
+            const DlOrientedTriangle right = edge.t.Next(), left = m_mesh.Opposite(edge.t);
+            const double side = At(m_mesh.Apex(right), BarringFrom(right).frame).side;
+            if (side == 0.0) return true;
+            m_barring.push_back(BarringFrom(side > 0.0 ? right : left));
+            continue;
+          }
+        }
+        if (!Advance()) break;
+      }
+      m_barring.resize(1);
+    }
+    return false;
   }
-}
 
-// Follows the segment from the triangle's origin to the target, and puts subsegments on the edges
-// that lie on it.  True when it arrives.  False when an edge that is free bars the way: the
-// triangle's origin is then the last vertex reached.
-static bool stScoutSegment(DlMeshState& mesh, DlOrientedTriangle& t, unsigned int target,
-                           QvPoolOfPoints& pool, bool fromFirstEnd) {
-  for (;;) {
-    const Direction direction = stFindDirection(mesh, t, target);
-    if (++mesh.scoutStepCount > 501) {
-      mesh.scoutStepCount = 0;
+ private:
+  // A barring edge, seen from the start: it runs from the right of the segment to its left.
+  struct Edge {
+    DlOrientedTriangle t;
+    DlShift frame;
+  };
+  struct Corner {
+    QvgVector2d uv;
+    double side;  // positive on the left
+  };
+
+  Edge BarringFrom(DlOrientedTriangle t) const {
+    return {t.Next(), DlShift() - m_mesh.Origin(t).Tag()};
+  }
+  QvgVector2d Place(DlCorner corner, DlShift frame) const {
+    return m_mesh.Point(corner.Vertex(), corner.Tag() + frame);
+  }
+  Corner At(DlCorner corner, DlShift frame) const {
+    // As near as that a search counts a corner as on its way.
+    constexpr double kOnWay = 0.5e-10;
+    const QvgVector2d uv = Place(corner, frame);
+    const double side = stCounterClockwise(m_start, m_end, uv);
+    return {uv, std::fabs(side) <= kOnWay ? 0.0 : side};
+  }
+  // How far a corner is from the segment; of equally far ones, how far along.
+  std::pair<double, double> Distance(const Corner& corner) const {
+    return {std::fabs(corner.side), (corner.uv - m_start).dot(m_end - m_start)};
+  }
+
+  // The triangle beyond a barring edge, in the same frame.
+  Edge Beyond(const Edge& edge) const {
+    const DlOrientedTriangle t = m_mesh.Opposite(edge.t);
+    return {t, edge.frame + m_mesh.Origin(edge.t).Tag() - m_mesh.Destination(t).Tag()};
+  }
+
+  // Goes on to the next barring edge.  False at the end of the way.
+  bool Advance() {
+    const Edge beyond = Beyond(m_barring.back());
+    if (beyond.t.IsOuter() || m_mesh.IsEndless(m_barring.size(), 1000)) return false;
+    const Corner far = At(m_mesh.Apex(beyond.t), beyond.frame);
+    if (far.side == 0.0) return false;
+    m_barring.push_back({far.side > 0.0 ? beyond.t.Next() : beyond.t.Prev(), beyond.frame});
+    return true;
+  }
+
+  Target Split(const Edge& edge, QvPoolOfPoints& pool) {
+    DlOrientedTriangle t = edge.t;
+    const DlOrientedSubseg crossed = m_mesh.EdgeSubseg(t);
+    const DlCorner origin = m_mesh.Origin(t), destination = m_mesh.Destination(t);
+    const QvgVector2d a = Place(origin, edge.frame), b = Place(destination, edge.frame);
+    const double sideA = stCounterClockwise(m_start, m_end, a);
+    const double sideB = stCounterClockwise(m_start, m_end, b);
+    const double split = sideA / (sideA - sideB);
+    if (!(split >= 0.0 && split <= 1.0)) throw QvDelaunayException();
+    const QvgVector2d crossing = a + split * (b - a), uv = m_mesh.Wrapped(crossing);
+    m_mesh.boundaryTangled = true;
+
+    const QvgVector3d from = m_mesh.Vertex(origin.Vertex()).point3d;
+    const QvgVector3d to = m_mesh.Vertex(destination.Vertex()).point3d;
+    const QvgVector3d point = from + split * (to - from);
+    const unsigned int vertex = stAddPoint(
+        m_mesh, uv, point, pool,
+        stFindEndAt(m_mesh, point, {origin.Vertex(), destination.Vertex(),
+                                    m_mesh.currentSegmentStart, m_mesh.currentSegmentEnd}));
+    if (stInsertVertex(m_mesh, vertex, t, &crossed) != DlInsertion::kInserted) {
       throw QvDelaunayException();
     }
-    const unsigned int destination = mesh.Destination(t).Vertex(), apex = mesh.Apex(t).Vertex();
-    if (apex == target || destination == target) {
-      // At a seam a triangle can hold the target twice.
-      const bool isApex =
-          apex == target && (destination != target || direction == Direction::kThroughApex);
-      stInsertSubseg(mesh, isApex ? t.Prev() : t, isApex != fromFirstEnd);
-      if (isApex) t = t.Prev();
-      return true;
-    }
-    switch (direction) {
-      case Direction::kThroughApex:
-        t = t.Prev();
-        stInsertSubseg(mesh, t, !fromFirstEnd);
-        stSnapToSegmentChord(mesh, apex, pool);
-        break;
-      case Direction::kThroughDestination:
-        stInsertSubseg(mesh, t, fromFirstEnd);
-        t = t.Next();
-        stSnapToSegmentChord(mesh, destination, pool);
-        break;
-      case Direction::kBetween: {
-        DlOrientedTriangle barring = t.Next();
-        const DlOrientedSubseg subseg = mesh.EdgeSubseg(barring);
-        if (subseg.IsNone()) return false;
-        stSplitAtCrossing(mesh, barring, subseg, target, pool);
-        t = barring;
-        stInsertSubseg(mesh, t, !fromFirstEnd);
-        break;
-      }
-    }
+    return {vertex, stShiftBetween(uv, crossing)};
   }
-}
 
-// Finds the triangle whose origin the vertex is.
-static DlOrientedTriangle stFindTriangleAt(DlMeshState& mesh, unsigned int vertex,
-                                           const DlOrientedTriangle* hint = nullptr) {
+  bool Flip(const Edge& edge, std::vector<unsigned int>& changed) {
+    const Edge beyond = Beyond(edge);
+    if (beyond.t.IsOuter() || beyond.t.Triangle() == edge.t.Triangle() ||
+        !m_mesh.EdgeSubseg(edge.t).IsNone()) {
+      return false;
+    }
+    const Corner right = At(m_mesh.Origin(edge.t), edge.frame);
+    const Corner left = At(m_mesh.Destination(edge.t), edge.frame);
+    const Corner near = At(m_mesh.Apex(edge.t), edge.frame);
+    const Corner far = At(m_mesh.Apex(beyond.t), beyond.frame);
+    const bool isConvex = stCounterClockwise(near.uv, right.uv, far.uv) > 0.0 &&
+                          stCounterClockwise(far.uv, left.uv, near.uv) > 0.0;
+    if (!isConvex || !stHasPeriodsToFlip(m_mesh, edge.t)) return false;
+    const bool stillBars = near.side * far.side < 0.0;
+    if (stillBars && !(std::max(Distance(near), Distance(far)) <
+                       std::max(Distance(left), Distance(right)))) {
+      return false;
+    }
+    changed.push_back(edge.t.Triangle());
+    changed.push_back(beyond.t.Triangle());
+    m_mesh.FlipEdge(edge.t);
+    return true;
+  }
+
+  DlMeshState& m_mesh;
+  const QvgVector2d m_start, m_end;
+  std::vector<Edge> m_barring;  // from the start on
+};
+}  // namespace
+
+// A triangle whose origin the vertex is.
+static DlOrientedTriangle stFindTriangleAt(DlMeshState& mesh, unsigned int vertex) {
   const QvgVector2d uv = mesh.Point(vertex);
-  DlOrientedTriangle t = stLocateStart(mesh, uv, hint);
+  DlOrientedTriangle t = stLocateStart(mesh, uv);
   if (stLocatePoint(mesh, uv, t) != DlLocation::kOnVertex) throw QvDelaunayException();
   return t;
 }
 
-// The vertex in the middle between two others: a new one, unless one stands there.
-static unsigned int stInsertMidpoint(DlMeshState& mesh, unsigned int first, unsigned int second,
-                                     QvPoolOfPoints& pool, DlOrientedTriangle& t) {
-  const QvgVector2d uv = mesh.Point(first);
-  const QvgVector2d middle = mesh.Wrapped((uv + mesh.NearestCopy(mesh.Point(second), uv)) * 0.5);
+// The vertex in the middle of a segment, seen from its start: a new one, unless one stands there.
+static Target stInsertMidpoint(DlMeshState& mesh, unsigned int start, const Target& end,
+                               QvPoolOfPoints& pool) {
+  const QvgVector2d middle = (mesh.Point(start) + mesh.Point(end.vertex, end.shift)) * 0.5;
+  const QvgVector2d uv = mesh.Wrapped(middle);
+  const DlShift shift = stShiftBetween(uv, middle);
   const unsigned int vertex = stAddPoint(
-      mesh, middle, (mesh.Vertex(first).point3d + mesh.Vertex(second).point3d) * 0.5, pool);
-  t = stLocateStart(mesh, middle);
+      mesh, uv, (mesh.Vertex(start).point3d + mesh.Vertex(end.vertex).point3d) * 0.5, pool);
+  DlOrientedTriangle t = stLocateStart(mesh, uv);
   DlInsertion result = stInsertVertex(mesh, vertex, t);
   if (result == DlInsertion::kOnVertex) {
     mesh.VertexDealloc(vertex);
-    return mesh.Origin(t).Vertex();
+    return {mesh.Origin(t).Vertex(), shift};
   }
   if (result == DlInsertion::kOnSubseg) {
     const DlOrientedSubseg subseg = mesh.EdgeSubseg(t);
     result = stInsertVertex(mesh, vertex, t, &subseg);
   }
   if (result != DlInsertion::kInserted) throw QvDelaunayException();
-  return vertex;
+  return {vertex, shift};
 }
 
-// Forces a segment in through the middle, then both halves.
-static void stConformSegment(DlMeshState& mesh, unsigned int first, unsigned int second, int depth,
-                             QvPoolOfPoints& pool) {
-  if (depth > 500) throw QvDelaunayException();
-  mesh.scoutStepCount = 0;
-  DlOrientedTriangle toFirst;
-  const unsigned int middle = stInsertMidpoint(mesh, first, second, pool, toFirst);
-  mesh.directionSearchCount = 0;
-  const bool firstDone = stScoutSegment(mesh, toFirst, first, pool, false);
-  DlOrientedTriangle toSecond = stFindTriangleAt(mesh, middle, &toFirst);
-  mesh.directionSearchCount = 0;
-  const bool secondDone = stScoutSegment(mesh, toSecond, second, pool, true);
-
-  // The same ends once more would never end.
-  if (!firstDone) {
-    const unsigned int reached = mesh.Origin(toFirst).Vertex();
-    if (reached == second) return;
-    stConformSegment(mesh, first, reached, depth + 1, pool);
+static void stInsertSegment(DlMeshState& mesh, unsigned int start, Target end, QvPoolOfPoints& pool,
+                            std::vector<unsigned int>& changed, int depth = 0) {
+  constexpr int kDeepest = 100;
+  if (depth > kDeepest) throw QvDelaunayException();
+  for (;;) {
+    DlOrientedTriangle t = stFindTriangleAt(mesh, start);
+    mesh.directionSearchCount = 0;
+    if (stScoutSegment(mesh, t, end, pool)) return;
+    start = mesh.Origin(t).Vertex();
+    WayOpener way(mesh, t, end);
+    Target next = way.SplitAtCrossing(pool);
+    if (next.vertex == 0) {
+      if (way.Open(changed)) continue;
+      next = stInsertMidpoint(mesh, start, end, pool);
+    }
+    stInsertSegment(mesh, start, next, pool, changed, depth + 1);
+    start = next.vertex;
+    end.shift = end.shift - next.shift;
   }
-  if (!secondDone) {
-    const unsigned int reached = mesh.Origin(toSecond).Vertex();
-    if (reached != first) stConformSegment(mesh, reached, second, depth + 1, pool);
-  }
-}
-
-static void stInsertSegment(DlMeshState& mesh, unsigned int first, unsigned int second,
-                            QvPoolOfPoints& pool) {
-  mesh.currentSegmentStart = first;
-  mesh.currentSegmentEnd = second;
-  DlOrientedTriangle t = stFindTriangleAt(mesh, first);
-  mesh.directionSearchCount = mesh.scoutStepCount = 0;
-  if (stScoutSegment(mesh, t, second, pool, true)) return;
-  const unsigned int reached = mesh.Origin(t).Vertex();
-
-  t = stFindTriangleAt(mesh, second, &t);
-  mesh.directionSearchCount = mesh.scoutStepCount = 0;
-  if (stScoutSegment(mesh, t, reached, pool, false)) return;
-  stConformSegment(mesh, reached, mesh.Origin(t).Vertex(), 0, pool);
 }
 
 enum_QvStatus stInsertSegmentByNumbers(DlMeshState& mesh, unsigned int first, unsigned int second,
                                        QvPoolOfPoints& pool) {
   if (first == 0 || second == 0) return kStatusSevere;
-  if (first != second) stInsertSegment(mesh, first, second, pool);
+  if (first == second) return kStatusOk;
+  mesh.currentSegmentStart = first;
+  mesh.currentSegmentEnd = second;
+  mesh.scoutStepCount = 0;
+  std::vector<unsigned int> changed;
+  stInsertSegment(mesh, first, stNearestCopy(mesh, second, first), pool, changed);
+  stRestoreDelaunay(mesh, changed);
   return kStatusOk;
 }
 

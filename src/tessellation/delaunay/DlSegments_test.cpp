@@ -99,11 +99,16 @@ TEST(DlSegments, LoopsBecomeChainsOfSubsegments) {
       }
       face.Add(random, random.Whole(0, 100));
       ASSERT_EQ(kStatusOk, stDelaunay(face.mesh));
+      const unsigned int vertices = face.mesh.VertexCount();
       face.Insert(loop);
       stCheckSegmentAlternation(face.mesh);
 
       ASSERT_EQ("", MeshFault(face.mesh));
       ASSERT_FALSE(face.mesh.boundaryTangled);
+      ASSERT_EQ(vertices, face.mesh.VertexCount());
+      if (!c.closedU) {
+        ASSERT_EQ(0, NonDelaunayEdges(face.mesh));
+      }
       for (int i = 0; i < count; ++i) {
         ASSERT_TRUE(face.HasSegment(loop[i], loop[(i + 1) % count]));
       }
@@ -119,7 +124,7 @@ TEST(DlSegments, LoopsBecomeChainsOfSubsegments) {
 }
 
 // Vertices stand on the segment and in its way.  The surface is bent: z = x^2.
-TEST(DlSegments, NewPointsLieOnTheStraightLineInSpace) {
+TEST(DlSegments, PointsOnASegmentMoveToItsStraightLineInSpace) {
   Face face;
   face.mesh.snapCollinearVertices = true;
   face.Add(
@@ -130,15 +135,28 @@ TEST(DlSegments, NewPointsLieOnTheStraightLineInSpace) {
   ASSERT_EQ(kStatusOk, stDelaunay(face.mesh));
   ASSERT_EQ(kStatusOk, stInsertSegmentByNumbers(face.mesh, 1, 2, face.pool));
   EXPECT_TRUE(face.HasSegment(1, 2));
-  int onSegment = 0;
-  for (unsigned int v = face.mesh.FirstVertex(); v != 0; v = face.mesh.NextVertex(v)) {
-    const DlVertex& vertex = face.mesh.Vertex(v);
-    if (v <= 2 || vertex.uv.y != 0.0) continue;
-    ++onSegment;
-    EXPECT_NEAR(vertex.point3d.x, vertex.point3d.z, 1e-12);  // from (0, 0, 0) to (1, 0, 1)
-    EXPECT_FLOAT_EQ(vertex.point3d.z, face.pool.Coord()[vertex.pointIndex + 2]);
+  const DlVertex& vertex = face.mesh.Vertex(3);
+  EXPECT_NEAR(vertex.point3d.x, vertex.point3d.z, 1e-12);  // from (0, 0, 0) to (1, 0, 1)
+  EXPECT_FLOAT_EQ(vertex.point3d.z, face.pool.Coord()[vertex.pointIndex + 2]);
+  EXPECT_EQ(8u, face.mesh.VertexCount());
+}
+
+// Both ways round are equally long, and whichever is taken must be taken to its end.
+TEST(DlSegments, SegmentsOfHalfAPeriodArrive) {
+  Random random;
+  for (int set = 0; set < 200; ++set) {
+    Face face(/*closedU=*/true, /*closedV=*/set % 2);
+    const QvgVector2d start(random(0, 1), random(0, 1));
+    const QvgVector2d half(0.5, set % 4 == 3 ? 0.5 : 0.0);
+    Loop loop = {face.Add(start), face.Add(start + half)};
+    face.Add(random, random.Whole(3, 60));
+    ASSERT_EQ(kStatusOk, stDelaunay(face.mesh));
+    const unsigned int vertices = face.mesh.VertexCount();
+    face.Insert(loop);  // there and back
+    ASSERT_EQ("", MeshFault(face.mesh));
+    ASSERT_TRUE(face.HasSegment(loop[0], loop[1])) << set;
+    ASSERT_EQ(vertices, face.mesh.VertexCount()) << set;
   }
-  EXPECT_GT(onSegment, 1);
 }
 
 TEST(DlSegments, WhereTwoCrossBothGetAVertex) {
@@ -195,6 +213,19 @@ TEST(DlSegments, LongAndTangledBoundariesEnd) {
     face.Insert(loop);
     EXPECT_EQ("", MeshFault(face.mesh));
     EXPECT_EQ(1999u, face.mesh.TriangleCount());
+  }
+  {
+    SCOPED_TRACE("a segment with ten thousand vertices in its way");
+    Random random;
+    Face face;
+    face.Add({{0, 0}, {1, 0}});
+    for (int i = 0; i < 10000; ++i) face.Add({random(0, 1), random(-1e-3, 1e-3)});
+    ASSERT_EQ(kStatusOk, stDelaunay(face.mesh));
+    const unsigned int vertices = face.mesh.VertexCount();
+    stInsertSegmentByNumbers(face.mesh, 1, 2, face.pool);
+    EXPECT_TRUE(face.HasSegment(1, 2));
+    EXPECT_EQ("", MeshFault(face.mesh));
+    EXPECT_EQ(vertices, face.mesh.VertexCount());
   }
   {
     SCOPED_TRACE("a thousand segments through one point");
