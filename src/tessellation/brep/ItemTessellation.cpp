@@ -6,6 +6,7 @@
 
 #include "brep/QvBrepData.h"
 #include "brep/QvWireBody.h"
+#include "foundation/QvBudget.h"
 #include "foundation/QvMessageCatalogue.h"
 #include "foundation/QvMessages.h"
 #include "foundation/QvScopedValue.h"
@@ -116,14 +117,21 @@ static QvTStructArray<QvgVector3d> stPointsOf(const QvgCurve& curve, const QvgIn
     return points;
   }
   QvTStructArray<QvTessellatedPoint> cut;
+  if (theTessellatedPoints.left == 0) return points;
   TessellateCurve(&curve, &interval, settings, cut);
+  theTessellatedPoints.Spend(cut.GetSize());
   for (const QvTessellatedPoint& point : cut) points.Add(point.Point3d());
   return points;
 }
 
 // Each piece of a chain is a line of its own.
 static enum_QvStatus stAddChain(const QvgCompositeCurve& chain, const QvgInterval& interval,
-                                const QvGraphicParameters& settings, QvWireframeTessData& line) {
+                                const QvGraphicParameters& given, QvWireframeTessData& line) {
+  // Its curves are cut before they are moved and scaled.
+  QvGraphicParameters settings = given;
+  const QvgVector3d& scale = chain.GetTransform().GetScale();
+  const double largest = std::max({std::fabs(scale.x), std::fabs(scale.y), std::fabs(scale.z)});
+  if (largest > 0.0) settings.SetChordHeight(given.ChordHeight() / largest);
   QvTArray<const QvgCurve*> curves;
   QvTStructArray<QvgInterval> parts;
   QvTArray<bool> senses;

@@ -9,6 +9,7 @@
 #include "foundation/QvMessages.h"
 #include "foundation/QvScopedValue.h"
 #include "geometry/analytic/QvgCircle.h"
+#include "geometry/analytic/QvgCompositeCurve.h"
 #include "prc/model/QvBrepModel.h"
 #include "prc/model/QvCurve.h"
 #include "prc/model/QvPartDefinition.h"
@@ -203,4 +204,22 @@ TEST_F(ItemTessellation, CurvesBecomeLines) {
   }
   EXPECT_EQ(nullptr, item->GetCurveValue()) << "it is let go";
   EXPECT_TRUE(QvFailed(TessellateItem(*item, ImportSettings())));
+}
+
+TEST_F(ItemTessellation, ChainsMayBeScaled) {
+  QvPtr<QvgCircle> circle;
+  ASSERT_EQ(kStatusOk, QvgCircle::CreateRad(QvgAxis2Placement(), 1.0, QvOut(circle)));
+  QvTArray<QvgCurve*> curves;
+  curves.Add(circle.Value());
+  QvPtr<QvgCompositeCurve> chain;
+  ASSERT_EQ(kStatusOk, QvgCompositeCurve::Create(curves, false, nullptr, 3, QvOut(chain)));
+  const QvgVector3d scale(100, 100, 100);
+  ASSERT_EQ(kStatusOk, chain->Transform(QvgAxis2Placement(), &scale));
+  const QvPtr<QvCurve> item = new QvCurve(chain, nullptr);
+  ASSERT_EQ(kStatusOk, TessellateItem(*item, ImportSettings()));
+  const QvPoolOfPoints& pool = *theDelivered[0].line->PoolOfPoints();
+  for (unsigned int i = 1; i < pool.GetNumberOfPoints(); ++i) {
+    const QvgVector3d middle = (pool.Point3d(3 * i) + pool.Point3d(3 * i - 3)) * 0.5;
+    EXPECT_NEAR(100.0, middle.length(), 1.01 * theDelivered[0].chordHeight);
+  }
 }
