@@ -473,6 +473,13 @@ RandomPart::RandomPart(unsigned seed) {
   }
 }
 
+RandomPart::RandomPart(const TopoDS_Shape& shape, PrcOfShape::Way way, double tolerance)
+    : kind("chosen"), way(way), shape(shape) {
+  Random random;
+  Judge(random);
+  file = PrcExact::FileOf({PrcOfShape::Body(shape, way, tolerance)}, 8137, tolerance);
+}
+
 // Every second one in the compact form, where that has the kinds.
 void RandomPart::WriteFile(unsigned seed) {
   const double tolerance = 1e-6 * size;

@@ -13,6 +13,8 @@
 ///     if (part.fault.empty()) EXPECT_EQ("", part.Loss());
 struct RandomPart {
   explicit RandomPart(unsigned seed);
+  /// A part that somebody chose, for the same judge.
+  RandomPart(const TopoDS_Shape& shape, PrcOfShape::Way way, double tolerance);
 
   /// Why there is no part: OpenCASCADE could not make the shape, or made it wrongly.
   std::string fault;

@@ -22,8 +22,6 @@ struct MeshScales {
 
 /// One face while it is meshed; DelaunayMesh runs the steps below in their order.
 struct FaceMesh {
-  /// Where parameters of the record lie in the mesh.
-  QvgVector2d InMesh(const QvgVector2d& uv) const { return {uv.x * scales.u, uv.y * scales.v}; }
   /// From a point in space to that of the surface at a place in the mesh.
   bool FindOffset(const QvgVector2d& uv, const QvgVector3d& point, QvgVector3d& offset) const;
   /// The surface's parameters at a place in the mesh.

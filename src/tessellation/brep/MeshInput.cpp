@@ -2,11 +2,9 @@
 #include <cfloat>
 #include <vector>
 
-#include "geometry/shape/QvgDerivatives.h"
 #include "geometry/shape/QvgSurface.h"
 #include "tessellation/brep/FaceMesh.h"
 #include "tessellation/brep/TessClosedSurface.h"
-#include "tessellation/brep/TessProjectPoint.h"
 #include "tessellation/delaunay/DlVertexIndex.h"
 
 // The range of one parameter over all loops.  On a closed surface a loop may cross the seam: each
@@ -32,7 +30,6 @@ class ParameterRange {
     const double extent = m_max - m_min;
     return extent > Farthest() * 0x1p-21 ? extent : 0.0;
   }
-  double Middle() const { return m_middle; }
   double Farthest() const { return std::max(std::fabs(m_min), std::fabs(m_max)); }
 
  private:
@@ -67,17 +64,14 @@ static double stParameterRatio(double du, double dv, unsigned int innerU, unsign
   return (dv / std::max(innerV, 1u)) / (du / std::max(innerU, 1u));
 }
 
-// Where a surface is straight one way, triangles do well to lie along it.  In a face with many holes
-// very long ones would join holes far apart, though, and bar the way of all outlines between them,
-// which are then cut again and again.
-static double stLimitedRatio(double ratio, const QvgSurface& surface, const QvgVector2d& uv) {
-  constexpr double kLongest = 10.0;  // times as long as wide, in space
-  QvgVector3d d[QvgDerivatives::Count(1, 1)];
-  if (QvFailed(surface.Evaluate(uv, 1, QvgMath::TolEvalPt(), /*onExtension=*/true, d))) return ratio;
-  const double inSpace =
-      d[QvgDerivatives::Index(1, 0, 1)].length() / d[QvgDerivatives::Index(0, 1, 1)].length();
-  if (!(inSpace > 0.0 && std::isfinite(inSpace))) return ratio;
-  return std::min(std::max(ratio, inSpace / kLongest), inSpace * kLongest);
+// The same for a ball, where only the units may differ: one may be degrees, the other radians.
+static double stRatioOfPeriods(const QvgSurface& sphere) {
+  const QvgParam1d* const u = sphere.GetParam()->GetUParam(false);
+  const QvgParam1d* const v = sphere.GetParam()->GetVParam(false);
+  double periodU = 0.0, periodV = 0.0;
+  if (!u || !v || QvFailed(u->GetPeriod(periodU)) || QvFailed(v->GetPeriod(periodV))) return 1.0;
+  const double ratio = std::fabs(periodV / periodU);
+  return ratio > 0.0 && std::isfinite(ratio) ? ratio : 1.0;
 }
 
 MeshScales stComputeParameterScales(const QvgSurface& surface, const FaceDomain& domain,
@@ -97,13 +91,11 @@ MeshScales stComputeParameterScales(const QvgSurface& surface, const FaceDomain&
   const unsigned int innerU = record.GetInnerPointsAlongU();
   const unsigned int innerV = record.GetInnerPointsAlongV();
 
-  constexpr unsigned int kFewLoops = 100;
   MeshScales scales;
-  if (!surface.IsKindOf(kTypeGeomSphere)) {
+  if (surface.IsKindOf(kTypeGeomSphere)) {
+    scales.u = stRatioOfPeriods(surface);
+  } else {
     scales.u = stParameterRatio(du, dv, innerU, innerV);
-    if (record.Loops().Size() > kFewLoops && !surface.IsKindOf(kTypeGeomPlane)) {
-      scales.u = stLimitedRatio(scales.u, surface, {u.Middle(), v.Middle()});
-    }
   }
   if (scales.u > 100.0 || scales.u < 0.01) {
     const double half = std::log10(scales.u) / 2;
@@ -138,7 +130,8 @@ namespace {
 // Turns points into vertices, one for each place.
 class VertexMaker {
  public:
-  VertexMaker(FaceMesh& face, unsigned int count) : m_face(face), m_index(face.mesh, count) {
+  VertexMaker(FaceMesh& face, unsigned int count)
+      : m_face(face), m_index(face.mesh, count, {SamePlace(face, 0), SamePlace(face, 1)}) {
     face.mesh.ReserveVertices(count);
   }
 
@@ -166,6 +159,16 @@ class VertexMaker {
   }
 
  private:
+  // Brought back by a period in single precision, the end of an outline misses its start by as much as the
+  // largest parameters are rounded.
+  static double SamePlace(const FaceMesh& face, int axis) {
+    constexpr double kUsual = 1e-6;
+    if (!(axis == 0 ? face.domain.closedU : face.domain.closedV)) return kUsual;
+    const QvgInterval range = face.domain.domain.Range(axis);
+    const double farthest = std::max(std::fabs(range.Min()), std::fabs(range.Max()));
+    return std::max(kUsual, farthest * 0x1p-22 * (axis == 0 ? face.scales.u : face.scales.v));
+  }
+
   FaceMesh& m_face;
   DlVertexIndex m_index;
 };
@@ -244,84 +247,8 @@ static bool stIsCollapsed(const QvArrayOfStripes& loop) {
   return points.Size() == 2 && points[0] == points[1];
 }
 
-// A piece of an edge that is straight in space need not be so on the surface: past the tip of a cone,
-// its places lie on a narrow bow.  There it gets points in between, on its straight line.
-namespace {
-class OutlineBow {
- public:
-  OutlineBow(FaceMesh& face, VertexMaker& vertices, QvTArray<int>& numbers)
-      : m_face(face),
-        m_vertices(vertices),
-        m_numbers(numbers),
-        m_limit(face.surface.IsKindOf(kTypeGeomPlane) ? 0.0 : 2.0 * face.record.ChordHeight()) {}
-
-  /// For the way between two neighbouring points of a stripe.
-  void Add(const QvStripe& stripe, int i) {
-    if (!(m_limit > 0.0) || stripe.GetRealIndexInPool(i) == stripe.GetRealIndexInPool(i + 1)) return;
-    const QvPoolOfPoints& pool = *m_face.record.PoolOfPoints();
-    Add({stripe.Points2d()[i], pool.Point3d(stripe.GetRealIndexInPool(i))},
-        {stripe.Points2d()[i + 1], pool.Point3d(stripe.GetRealIndexInPool(i + 1))}, /*depth=*/0);
-  }
-
- private:
-  struct End {
-    QvgVector2d uv;
-    QvgVector3d point;
-  };
-
-  void Add(const End& a, const End& b, int depth) {
-    constexpr int kDeepest = 5;
-    // The way may lead over a seam.
-    const QvgVector2d from = m_face.InMesh(a.uv);
-    const QvgVector2d to = m_face.mesh.NearestCopy(m_face.InMesh(b.uv), from);
-    const QvgVector2d inMesh = m_face.mesh.Wrapped((from + to) * 0.5);
-    End middle = {{inMesh.x / m_face.scales.u, inMesh.y / m_face.scales.v},
-                  (a.point + b.point) * 0.5};
-    const QvgVector3d chord = b.point - a.point;
-    QvgVector3d offset;
-    if (depth == kDeepest || m_strayPoints > 100 ||
-        !m_face.FindOffset(inMesh, middle.point, offset)) {
-      return;
-    }
-    // How far it is along the chord does not matter.
-    if (!((offset * chord).length() > m_limit * chord.length())) return;
-    QvTStructArray<QvgVector2d> places;
-    if (QvFailed(TessProjectPoint(m_face.surface, middle.point, 0.01 * m_limit, nullptr,
-                                  /*seamCrossing=*/true, places)) ||
-        places.GetSize() == 0) {
-      return;
-    }
-    middle.uv = NearestTo(middle.uv, places);
-    // An edge that runs beside the surface has no places there; some tries tell that, and each takes long.
-    if (!m_face.FindOffset(m_face.InMesh(middle.uv), middle.point, offset) ||
-        !(offset.length() <= m_limit)) {
-      ++m_strayPoints;
-      return;
-    }
-    Add(a, middle, depth + 1);
-    m_numbers.Add(m_vertices.Add(middle.uv.x, middle.uv.y, middle.point,
-                                 m_face.record.PoolOfPoints()->Add(middle.point)));
-    Add(middle, b, depth + 1);
-  }
-
-  static QvgVector2d NearestTo(const QvgVector2d& uv, const QvTStructArray<QvgVector2d>& places) {
-    return *std::min_element(places.begin(), places.end(),
-                             [&](const QvgVector2d& a, const QvgVector2d& b) {
-                               return a.SquareDistance(uv) < b.SquareDistance(uv);
-                             });
-  }
-
-  FaceMesh& m_face;
-  VertexMaker& m_vertices;
-  QvTArray<int>& m_numbers;
-  const double m_limit;
-  int m_strayPoints = 0;
-};
-}  // namespace
-
-static void stAddLoop(const QvArrayOfStripes& loop, bool orientation, FaceMesh& face,
-                      VertexMaker& vertices, QvTArray<int>& numbers) {
-  OutlineBow bow(face, vertices, numbers);
+static void stAddLoop(const QvArrayOfStripes& loop, bool orientation, VertexMaker& vertices,
+                      QvTArray<int>& numbers) {
   if (numbers.Size() != 0) numbers.Add(-1);
   numbers.Add(orientation ? 0 : 1);
   int first = 0;
@@ -330,7 +257,6 @@ static void stAddLoop(const QvArrayOfStripes& loop, bool orientation, FaceMesh& 
       const int number = vertices.Add(*stripe, i);
       numbers.Add(number);
       if (first == 0) first = number;
-      if (i + 1 < stripe->GetNumberOfPoints()) bow.Add(*stripe, i);
     }
   }
   numbers.Add(first);
@@ -369,8 +295,7 @@ void stAddVertices(FaceMesh& face) {
   VertexMaker vertices(face, count);
   for (unsigned int i = 0; i < loops.Size(); ++i) {
     if (stIsCollapsed(loops[i])) continue;
-    stAddLoop(loops[i], face.record.LoopsOrientations()[i], face, vertices,
-              face.loopVertexNumbers);
+    stAddLoop(loops[i], face.record.LoopsOrientations()[i], vertices, face.loopVertexNumbers);
   }
   const OutlineAlongAxes outline(face);
   for (const QvArrayOfStripes& inner : face.record.Inner()) {

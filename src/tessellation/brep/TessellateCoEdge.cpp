@@ -1,12 +1,12 @@
 #include "tessellation/brep/TessellateCoEdge.h"
 
 #include "brep/QvLoop.h"
+#include "geometry/analytic/QvgSurfOfRevolution.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "geometry/shape/QvgSurface.h"
 #include "tessellation/brep/CoEdgeUV.h"
 #include "tessellation/brep/TessProjectPoint.h"
 #include "tessellation/brep/TessState.h"
-#include "tessellation/brep/TessellateCurve.h"
 #include "tessellation/data/QvEdgeTessellationMap.h"
 #include "tessellation/data/QvGraphicParameters.h"
 
@@ -25,6 +25,23 @@ double MaxVertexTolerance(const QvCoEdge& coEdge, double tolerance) {
     if (vertex) tolerance = std::max(tolerance, vertex->GetTolerance());
   }
   return tolerance;
+}
+
+TipAxes GetTipAxes(const QvCoEdge& coEdge) {
+  TipAxes axes;
+  const QvCoEdge* side = &coEdge;
+  do {
+    const QvLoop* const loop = side->GetOwningLoop();
+    const auto* const turned = QvCast<QvgSurfOfRevolution>(loop ? loop->Surface() : nullptr);
+    if (turned && !turned->IsKindOf(kTypeGeomCylinder) && !turned->IsKindOf(kTypeGeomTorus)) {
+      TipAxis axis;
+      turned->GetTransform().TransformAnalyticPoint(turned->Axis().GetLocation(), axis.point);
+      turned->GetTransform().TransformAnalyticVector(turned->Axis().GetDirection(), axis.direction);
+      if (!QvFailed(axis.direction.normalize())) axes.push_back(axis);
+    }
+    side = side->GetNeigh();
+  } while (side && side != &coEdge);
+  return axes;
 }
 
 void ReplaceStartEndVertices(const QvCoEdge& coEdge, bool alongEdge,
@@ -145,7 +162,7 @@ enum_QvStatus CoEdgeCutter::CutUVCurve() {
   m_sameAsEdge = m_coEdge.OrientationWithLoop() == m_coEdge.OrientationUVWithLoop();
   QV_RETURN_IF_FAILED(OutputTessellatedArraysFromUV(
       m_how.loop.Surface(), m_how.domain, m_how.closedU, m_how.closedV, *m_coEdge.CurveUV(),
-      m_how.settings, m_how.intoDomain, Points()));
+      m_how.settings, m_how.intoDomain, Points(), GetTipAxes(m_coEdge)));
   ReplaceStartEndVertices(m_coEdge, m_sameAsEdge, Points());
   if (m_how.seamTreatment) FixSeamUV();
   m_cut.computed = true;
@@ -160,7 +177,8 @@ enum_QvStatus CoEdgeCutter::Cut3dCurve() {
   m_keepOrder = m_coEdge.OrientationWithLoop() != QvSense::kOpposite;
   const QvgInterval interval = m_coEdge.Edge()->GetInterval();
   QV_RETURN_IF_FAILED(
-      TessellateCurve(m_coEdge.Curve3d(), &interval, m_how.settings, Points()));
+      TessellateCurve(m_coEdge.Curve3d(), &interval, m_how.settings, Points(),
+                                      GetTipAxes(m_coEdge)));
   ReplaceStartEndVertices(m_coEdge, /*alongEdge=*/true, Points());
   m_cut.computed = m_cut.store = true;
   return AssignUV(nullptr, /*sameSurface=*/false);

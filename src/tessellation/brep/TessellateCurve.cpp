@@ -1,5 +1,6 @@
 #include "tessellation/brep/TessellateCurve.h"
 
+#include <algorithm>
 #include <cfloat>
 #include <utility>
 #include <vector>
@@ -46,6 +47,22 @@ static bool stIsAngleSatisfied(const QvgVector3d& start, const QvgVector3d& midd
   return stAngleOfUnitVectors(stUnit(second), stUnit(first)) * (180.0 / QvgMath::Pi()) <= degrees;
 }
 
+// Whether the surface round the axis, half way from `start` to `end` in its parameters, is farther than
+// `height` from the chord.
+static bool stGoesRound(const TipAxis& axis, const QvgVector3d& start, const QvgVector3d& end,
+                        double height) {
+  const auto arm = [&axis](const QvgVector3d& point) {
+    const QvgVector3d way = point - axis.point;
+    return way - axis.direction * way.dot(axis.direction);
+  };
+  const QvgVector3d a = arm(start), b = arm(end), chord = end - start;
+  const double radiusA = a.length(), radiusB = b.length();
+  if (radiusA <= height || radiusB <= height) return false;
+  const QvgVector3d half = stUnit(a * (1.0 / radiusA) + b * (1.0 / radiusB));
+  const QvgVector3d offset = half * ((radiusA + radiusB) / 2.0) - (a + b) * 0.5;
+  return (offset * chord).length() > height * chord.length();
+}
+
 // ---- Subdivision --------------------------------------------------------------------------------
 
 namespace {
@@ -77,9 +94,11 @@ SpareLists s_spare;
 template <class Evaluate>
 class Subdivision {
  public:
-  Subdivision(const QvGraphicParameters& settings, Evaluate evaluate, stPoints& points)
+  Subdivision(const QvGraphicParameters& settings, Evaluate evaluate, stPoints& points,
+              const TipAxes& axes = {})
       : m_chordHeight(settings.ChordHeight()),
         m_angle(settings.AngleToleranceDeg()),
+        m_axes(axes),
         m_evaluate(evaluate),
         m_points(points),
         m_lists(std::move(s_spare)) {
@@ -152,22 +171,20 @@ class Subdivision {
       if (IsDegenerate()) return kStatusOk;
       if (hasSplit) continue;
 
-      if (DropNeedlessMiddle()) return kStatusOk;
-      if (m_hasFailed || checks == 2 || m_points.GetSize() > mostPoints) return kStatusOk;
-      ++checks;
-      const QvTessellatedPoint* const first = m_points.begin();
-      QvTessellatedPoint near;
-      QV_RETURN_IF_FAILED(PointAt(first->Param() + m_lists.pieces[0].length / 50.0, near));
-      if (stIsAngleSatisfied(first[0].Point3d(), near.Point3d(), first[1].Point3d(), m_angle)) {
+      bool isDone = m_hasFailed || checks == 2 || m_points.GetSize() > mostPoints;
+      if (!isDone) QV_RETURN_IF_FAILED(LeavesStraight(isDone));
+      if (isDone) {
+        DropNeedlessMiddle();
         return kStatusOk;
       }
+      ++checks;
       for (Piece& piece : m_lists.pieces) piece.status = ESplitStatus::kSplit;
     }
     return kStatusOk;
   }
 
  private:
-  static constexpr unsigned int kMostPieces = 1000;  // in a pass that begins
+  static constexpr unsigned int kMostPieces = 50000;  // in a pass that begins
 
   // Points are stored in single precision, and what does not fit there spoils the whole mesh.
   enum_QvStatus PointAt(double t, QvTessellatedPoint& point) {
@@ -184,7 +201,13 @@ class Subdivision {
               const QvTessellatedPoint& end) const {
     const QvgVector3d &a = start.Point3d(), &m = middle.Point3d(), &b = end.Point3d();
     return stIsAngleSatisfied(a, m, b, m_angle / 2.0) &&
-           stIsChordHeightSatisfied(a, m, b, m_chordHeight);
+           stIsChordHeightSatisfied(a, m, b, m_chordHeight) && !GoesRoundTip(a, b);
+  }
+  // Twice the height, which faces may be off in their middle.
+  bool GoesRoundTip(const QvgVector3d& start, const QvgVector3d& end) const {
+    return std::any_of(m_axes.begin(), m_axes.end(), [&](const TipAxis& axis) {
+      return stGoesRound(axis, start, end, 2.0 * m_chordHeight);
+    });
   }
 
   static bool AreSame(const QvTessellatedPoint& a, const QvTessellatedPoint& b) {
@@ -210,13 +233,13 @@ class Subdivision {
     return true;
   }
 
-  // A bent curve may leave its chord, and be back half way: then one of its quarters is too far
-  // off.
-  bool AreQuartersFine(const QvTessellatedPoint* start, double length) {
+  // A bent curve may leave its chord, and be back half way: then it is too far off elsewhere.  One that
+  // turns evenly may be back at all even parts of a piece.
+  bool ArePartsFine(const QvTessellatedPoint* start, double length) {
     const QvgVector3d& from = start[0].Point3d();
     const QvgVector3d chord = start[1].Point3d() - from;
     const double most = m_chordHeight * m_chordHeight * chord.lengthSqr();
-    for (const double part : {0.25, 0.75}) {
+    for (const double part : {0.2137, 0.6419}) {
       QvTessellatedPoint point;
       if (QvFailed(PointAt(start->Param() + part * length, point))) continue;
       if (((point.Point3d() - from) * chord).lengthSqr() > most) return false;
@@ -234,7 +257,7 @@ class Subdivision {
       QvTessellatedPoint middle;
       if (QvFailed(PointAt(start->Param() + piece.length / 2.0, middle))) return kStatusSevere;
       if (piece.status == ESplitStatus::kTest && IsFine(start[0], middle, start[1]) &&
-          AreQuartersFine(start, piece.length)) {
+          ArePartsFine(start, piece.length)) {
         piece.status = ESplitStatus::kFinal;
       } else {
         piece.status = ESplitStatus::kSplit;
@@ -267,21 +290,30 @@ class Subdivision {
     std::swap(m_points, m_lists.newPoints);
   }
 
+  // Whether the curve leaves its start in the direction of its first piece.
+  enum_QvStatus LeavesStraight(bool& isStraight) {
+    const QvTessellatedPoint* const first = m_points.begin();
+    QvTessellatedPoint near;
+    QV_RETURN_IF_FAILED(PointAt(first->Param() + m_lists.pieces[0].length / 50.0, near));
+    isStraight = stIsAngleSatisfied(first[0].Point3d(), near.Point3d(), first[1].Point3d(), m_angle);
+    return kStatusOk;
+  }
+
   // A straight line needs no point in its middle, where it was cut to see whether it is one.  The
   // place on the surface must be in the middle too.
-  bool DropNeedlessMiddle() {
-    if (m_points.GetSize() != 3) return false;
+  void DropNeedlessMiddle() {
+    if (m_points.GetSize() != 3) return;
     const QvTessellatedPoint &a = m_points[0], &m = m_points[1], &b = m_points[2];
     constexpr double kTolerance = 1e-9;
     const QvgVector3d middle = (a.Point3d() + b.Point3d()) * 0.5;
     const QvgVector2d place = (a.Point2d() + b.Point2d()) * 0.5;
     if (m.Point3d().Distance(middle) > kTolerance * a.Point3d().Distance(b.Point3d()) ||
-        m.Point2d().Distance(place) > 1e-6 * a.Point2d().Distance(b.Point2d())) {
-      return false;
+        m.Point2d().Distance(place) > 1e-6 * a.Point2d().Distance(b.Point2d()) ||
+        GoesRoundTip(a.Point3d(), b.Point3d())) {
+      return;
     }
     m_points[1] = b;
     m_points.SetSize(2);
-    return true;
   }
 
   // Whether all points are the same.
@@ -297,6 +329,7 @@ class Subdivision {
 
   double m_chordHeight;
   double m_angle;
+  const TipAxes m_axes;
   Evaluate m_evaluate;
   stPoints& m_points;
   SpareLists m_lists;
@@ -320,8 +353,8 @@ template <class Evaluate>
 static enum_QvStatus stSubdivideCurve(const QvgCurve& curve, const QvgInterval& interval,
                                       const QvgSurface* surface,
                                       const QvGraphicParameters& settings, Evaluate evaluate,
-                                      stPoints& points) {
-  Subdivision<Evaluate> subdivision(settings, evaluate, points);
+                                      stPoints& points, const TipAxes& axes) {
+  Subdivision<Evaluate> subdivision(settings, evaluate, points, axes);
   QV_RETURN_IF_FAILED(subdivision.AddEnds(interval.Min(), interval.Max()));
   if (const auto* spline = QvCast<QvgBSplineCurve>(&curve)) {
     const auto getKnots = [&](QvTArray<double>& knots, QvTArray<unsigned int>& mults) {
@@ -338,7 +371,8 @@ static enum_QvStatus stSubdivideCurve(const QvgCurve& curve, const QvgInterval& 
 }
 
 enum_QvStatus TessellateCurve(const QvgCurve* curve, const QvgInterval* interval,
-                              const QvGraphicParameters& settings, stPoints& points) {
+                              const QvGraphicParameters& settings, stPoints& points,
+                              const TipAxes& axes) {
   if (!curve) return kStatusSevere;
   const auto evaluate = [curve](double t, QvTessellatedPoint& point) {
     QvgVector3d place;
@@ -348,13 +382,13 @@ enum_QvStatus TessellateCurve(const QvgCurve* curve, const QvgInterval* interval
     return status;
   };
   return stSubdivideCurve(*curve, interval ? *interval : curve->GetInterval(), nullptr, settings,
-                          evaluate, points);
+                          evaluate, points, axes);
 }
 
 enum_QvStatus OutputTessellatedArraysFromUV(const QvgSurface* surface, const QvgDomain& domain,
                                             bool closedU, bool closedV, const QvgCurve& curve,
                                             const QvGraphicParameters& settings, bool intoDomain,
-                                            stPoints& points) {
+                                            stPoints& points, const TipAxes& axes) {
   if (!surface) return kStatusSevere;
   const bool clamp = intoDomain && (closedU || closedV);
   const auto evaluate = [&](double t, QvTessellatedPoint& point) {
@@ -369,7 +403,8 @@ enum_QvStatus OutputTessellatedArraysFromUV(const QvgSurface* surface, const Qvg
     point.SetPoint2d(QvPoint2dTess(uv));
     return kStatusOk;
   };
-  return stSubdivideCurve(curve, curve.GetInterval(), surface, settings, evaluate, points);
+  return stSubdivideCurve(curve, curve.GetInterval(), surface, settings, evaluate, points,
+                          axes);
 }
 
 // ---- Lines of constant u or v -------------------------------------------------------------------
@@ -384,7 +419,8 @@ enum_QvStatus CurveTesselateIsoUVArrays(const QvgSurface& surface, const QvgDoma
     QvPoint2dTess uv = t == end ? to : from;  // the other coordinate of the end may be its own
     (alongU ? uv.u : uv.v) = static_cast<float>(t);
     QvgVector3d place;
-    const enum_QvStatus status = surface.EvaluatePoint(used.ClosestPoint(uv), place);
+    const QvgVector2d inside = domain ? domain->ClosestPoint(uv) : QvgVector2d(uv);
+    const enum_QvStatus status = surface.EvaluatePoint(stPlaceOnSurface(surface, inside), place);
     point.SetPoint3d(place);
     point.SetPoint2d(uv);
     return status;
@@ -427,6 +463,19 @@ static void stBringIn(double min, double max, bool wrap, double& x) {
   for (int i = 0; i < 16 && x < min; ++i) x += period;
   for (int i = 0; i < 16 && x > max; ++i) x -= period;
   x = QvgInterval(min, max).ClosestPoint(x);  // what is 1e17 periods away has lost its place
+}
+
+QvgVector2d stPlaceOnSurface(const QvgSurface& surface, const QvgVector2d& uv) {
+  const QvgDomain domain = surface.GetDomain();
+  const QvgVector2d border = domain.ClosestPoint(uv);
+  if (border == uv) return uv;
+  QvgVector2d place = border;
+  for (int axis = 0; axis < 2; ++axis) {
+    const double rounding = 0x1p-20 * std::max(std::fabs(uv[axis]), domain.Diagonal()[axis]);
+    if (std::fabs(uv[axis] - border[axis]) <= rounding || !surface.IsClosed(axis == 0)) continue;
+    stBringIn(domain.Min()[axis], domain.Max()[axis], /*wrap=*/true, place[axis] = uv[axis]);
+  }
+  return place;
 }
 
 enum_QvStatus MyClampPoint2d(QvgVector2d& uv, const QvgDomain& domain, bool wrapU, bool wrapV) {

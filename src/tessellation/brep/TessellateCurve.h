@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 #include "tessellation/data/QvTessellatedPoint.h"
 
 class QvGraphicParameters;
@@ -10,13 +12,21 @@ class QvgSurface;
 
 // Curves are cut into pieces that stay within the chord height of the settings, and whose two
 // halves turn by at most half of their angle.  Kinks get a point of their own, and a curve at most
-// 1,999 points.  `points` is replaced; each point knows its parameter, and stands in no pool yet.
+// 100,000 points.  `points` is replaced; each point knows its parameter, and stands in no pool yet.
+
+/// The axis of a surface that has a tip or a pole.  An edge that passes close beside it may be almost
+/// straight, yet goes half round in the surface's parameters: there it gets more points.
+struct TipAxis {
+  QvgVector3d point, direction;
+};
+using TipAxes = std::vector<TipAxis>;
 
 /// A curve in space, over `interval` or all of it; an interval may run backwards.  Points have no
 /// place on a face.
 enum_QvStatus TessellateCurve(const QvgCurve* curve, const QvgInterval* interval,
                               const QvGraphicParameters& settings,
-                              QvTStructArray<QvTessellatedPoint>& points);
+                              QvTStructArray<QvTessellatedPoint>& points,
+                              const TipAxes& axes = {});
 
 /// A curve in the parameter plane of a surface, as it runs in space.  With `intoDomain` points
 /// beyond the domain come back into it, by whole periods in the directions in which the surface is
@@ -24,7 +34,8 @@ enum_QvStatus TessellateCurve(const QvgCurve* curve, const QvgInterval* interval
 enum_QvStatus OutputTessellatedArraysFromUV(const QvgSurface* surface, const QvgDomain& domain,
                                             bool closedU, bool closedV, const QvgCurve& curve,
                                             const QvGraphicParameters& settings, bool intoDomain,
-                                            QvTStructArray<QvTessellatedPoint>& points);
+                                            QvTStructArray<QvTessellatedPoint>& points,
+                                            const TipAxes& axes = {});
 
 /// The line of constant u or v between two places, within `domain` or the surface's own.  The
 /// parameter is the coordinate that varies.
@@ -32,6 +43,10 @@ enum_QvStatus CurveTesselateIsoUVArrays(const QvgSurface& surface, const QvgDoma
                                         const QvPoint2dTess& from, const QvPoint2dTess& to,
                                         const QvGraphicParameters& settings,
                                         QvTStructArray<QvTessellatedPoint>& points);
+
+/// Where a surface has a place that may lie beyond its domain: in a closed direction a whole period back,
+/// else at the border.  What rounding alone has carried out comes back to the border, too.
+QvgVector2d stPlaceOnSurface(const QvgSurface& surface, const QvgVector2d& uv);
 
 /// Brings a place into a domain: by whole periods where it wraps, else to the nearer bound.  -1,
 /// with `uv` untouched, for an empty domain and for what is no number.

@@ -206,7 +206,7 @@ TEST(TessellateCurve, EndsWhateverTheCurve) {
     SCOPED_TRACE(c.what);
     const FormulaCurve curve({0, 10}, c.formula);
     EXPECT_EQ(c.status, TessellateCurve(&curve, &c.interval, Settings(c.height, c.angle), points));
-    EXPECT_LE(points.GetSize(), 1999u);
+    EXPECT_LE(points.GetSize(), 100000u);
   }
   EXPECT_EQ(kStatusSevere, TessellateCurve(nullptr, nullptr, Settings(0.01), points));
 }
@@ -228,6 +228,11 @@ TEST(TessellateCurve, BringsPlacesIntoADomain) {
     EXPECT_NEAR(c.expected, uv.x, c.u < -1e6 ? 1e-8 : 0) << c.u;
     EXPECT_EQ(0.5, uv.y);
   }
+  // The same for a surface, which knows its own domain and in which directions it is closed.
+  QvPtr<QvgCylinder> cylinder;
+  ASSERT_EQ(kStatusOk, QvgCylinder::CreateRad(QvgAxis2Placement(), 1.0, QvOut(cylinder)));
+  EXPECT_NEAR(QvgMath::Pi2() - 0.5, stPlaceOnSurface(*cylinder, {-0.5, 3}).x, 1e-12);
+  EXPECT_EQ(QvgMath::Pi2(), stPlaceOnSurface(*cylinder, {QvgMath::Pi2() + 1e-7, 3}).x);
   QvgVector2d far(-1e17, 1e300);
   EXPECT_EQ(kStatusOk, MyClampPoint2d(far, domain, true, true));
   EXPECT_TRUE(domain.IsPointIn(far, false));

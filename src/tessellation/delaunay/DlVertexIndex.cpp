@@ -2,9 +2,8 @@
 
 #include <cstring>
 
-static constexpr double kSamePlace = 1e-6;
-
-DlVertexIndex::DlVertexIndex(const DlMeshState& mesh, unsigned int count) : m_mesh(mesh) {
+DlVertexIndex::DlVertexIndex(const DlMeshState& mesh, unsigned int count, const QvgVector2d& near)
+    : m_mesh(mesh), m_near(near), m_cell(near * 8.0) {
   unsigned int buckets = 16;
   while (buckets < count && buckets < 1u << 30) buckets *= 2;
   m_buckets.SetSize(static_cast<int>(buckets));
@@ -23,7 +22,7 @@ std::size_t DlVertexIndex::Bucket(double column, double row) const {
 
 void DlVertexIndex::Add(unsigned int vertex) {
   const QvgVector2d& uv = m_mesh.Point(vertex);
-  unsigned int& last = m_buckets[Bucket(std::floor(uv.x / kCell), std::floor(uv.y / kCell))];
+  unsigned int& last = m_buckets[Bucket(std::floor(uv.x / m_cell.x), std::floor(uv.y / m_cell.y))];
   while (m_next.Size() <= vertex) m_next.Add(0);
   m_next[vertex] = last;
   last = vertex;
@@ -40,10 +39,10 @@ static double stDistance(double a, double b, double period) {
 // Looks into the cells about `near`, which is `uv` or a copy of it beyond a seam.
 void DlVertexIndex::FindNear(const QvgVector2d& near, const QvgVector2d& uv,
                              unsigned int& found) const {
-  const double firstColumn = std::floor((near.x - kSamePlace) / kCell);
-  const double firstRow = std::floor((near.y - kSamePlace) / kCell);
-  const double lastColumn = std::floor((near.x + kSamePlace) / kCell);
-  const double lastRow = std::floor((near.y + kSamePlace) / kCell);
+  const double firstColumn = std::floor((near.x - m_near.x) / m_cell.x);
+  const double firstRow = std::floor((near.y - m_near.y) / m_cell.y);
+  const double lastColumn = std::floor((near.x + m_near.x) / m_cell.x);
+  const double lastRow = std::floor((near.y + m_near.y) / m_cell.y);
   for (int i = 0; i < 4; ++i) {
     const bool right = i & 1, up = i & 2;
     if ((right && lastColumn == firstColumn) || (up && lastRow == firstRow)) continue;
@@ -51,9 +50,9 @@ void DlVertexIndex::FindNear(const QvgVector2d& near, const QvgVector2d& uv,
         Bucket(right ? lastColumn : firstColumn, up ? lastRow : firstRow))];
     for (; vertex != 0; vertex = m_next[vertex]) {
       const QvgVector2d& at = m_mesh.Point(vertex);
-      const double du = stDistance(at.x, uv.x, m_mesh.periodU);
-      const double dv = stDistance(at.y, uv.y, m_mesh.periodV);
-      if (du * du + dv * dv < 1e-12 && (found == 0 || vertex < found)) {
+      const double du = stDistance(at.x, uv.x, m_mesh.periodU) / m_near.x;
+      const double dv = stDistance(at.y, uv.y, m_mesh.periodV) / m_near.y;
+      if (du * du + dv * dv < 1.0 && (found == 0 || vertex < found)) {
         found = vertex;
       }
     }
@@ -66,7 +65,7 @@ unsigned int DlVertexIndex::Find(const QvgVector2d& uv) const {
   const bool isClosed[] = {m_mesh.closedU, m_mesh.closedV};
   const auto hasCopy = [&](int axis, int turn) {
     if (turn == 0) return true;
-    const double x = uv[axis] + turn * period[axis], margin = kSamePlace + 1e-3 * period[axis];
+    const double x = uv[axis] + turn * period[axis], margin = m_near[axis] + 1e-3 * period[axis];
     return isClosed[axis] && x > m_mesh.faceDomain.Min()[axis] - margin &&
            x < m_mesh.faceDomain.Max()[axis] + margin;
   };
