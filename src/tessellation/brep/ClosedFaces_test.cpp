@@ -7,9 +7,11 @@
 #include "geometry/analytic/QvgCircle.h"
 #include "geometry/analytic/QvgCone.h"
 #include "geometry/analytic/QvgCylinder.h"
+#include "geometry/analytic/QvgEllipse.h"
 #include "geometry/analytic/QvgPlane.h"
 #include "geometry/analytic/QvgSphere.h"
 #include "geometry/analytic/QvgTorus.h"
+#include "geometry/core/QvgAngleParam1d.h"
 #include "geometry/nurbs/QvgApproxParameters.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "geometry/nurbs/QvgBSplineSurface.h"
@@ -18,6 +20,7 @@
 #include "tessellation/brep/LoopsInUV.h"
 #include "tests/support/MeshedBody.h"
 #include "tests/support/ModelReader.h"
+#include "tests/support/Random.h"
 
 namespace {
 
@@ -128,17 +131,27 @@ BodyTruth Solid(double area, double volume, const QvgVector3d& centre) {
   return truth;
 }
 
-/// A cylinder 8 high, and its two lids; the rims begin at these angles.
-RingedBody MakeTube(double bottom, double top) {
+/// A cylinder and its two lids; the rims begin at these angles.
+RingedBody MakeTube(double bottom, double top, double radius = 5.0, double height = 8.0) {
   RingedBody body;
-  const int low = body.AddCircle({0, 0, 0}, 5.0, bottom);
-  const int high = body.AddCircle({0, 0, 8}, 5.0, top);
+  const int low = body.AddCircle({0, 0, 0}, radius, bottom);
+  const int high = body.AddCircle({0, 0, height}, radius, top);
   QvPtr<QvgCylinder> cylinder;
-  EXPECT_EQ(kStatusOk, QvgCylinder::CreateRad(QvgAxis2Placement(), 5.0, QvOut(cylinder)));
+  EXPECT_EQ(kStatusOk, QvgCylinder::CreateRad(QvgAxis2Placement(), radius, QvOut(cylinder)));
   body.AddFace(cylinder, {{low, true}, {high, false}});
   body.AddLid({0, 0, 0}, low, /*up=*/false);
-  body.AddLid({0, 0, 8}, high, /*up=*/true);
+  body.AddLid({0, 0, height}, high, /*up=*/true);
   return body;
+}
+
+/// From pole to pole.
+QvPtr<QvgCurve> HalfCircle(double radius) {
+  QvgAxis2Placement place;
+  EXPECT_EQ(kStatusOk, place.Init({0, 0, 0}, {1, 0, 0}, {0, 0, 1}, /*fromZ=*/false));
+  QvPtr<QvgCircle> circle;
+  EXPECT_EQ(kStatusOk, QvgCircle::CreateRad(place, radius, QvOut(circle)));
+  circle->Trim({-kPi / 2.0, kPi / 2.0});
+  return QvPtr<QvgCurve>(circle);
 }
 
 double AreaOf(const MeshedBody& mesh, int face) {
@@ -180,6 +193,61 @@ TEST(ClosedFaces, ACylinderClosesAtItsSeam) {
   }
 }
 
+// Rims that rise and fall on a wall whose u begins anywhere: its parameters are rounded, so that the end of
+// the outline misses the start by a little.
+TEST(ClosedFaces, ParametersBeginAnywhere) {
+  constexpr double kRadius = 5.0, kHeight = 8.0, kTilt = 0.3;
+  const double longest = kRadius / std::cos(kTilt);
+  const BodyTruth truth = Solid(2.0 * kPi * kRadius * kHeight + 2.0 * kPi * kRadius * longest,
+                                kPi * kRadius * kRadius * kHeight, {0, 0, kHeight / 2.0});
+  const QvgVector3d along(std::cos(kTilt), 0, std::sin(kTilt)), across(0, 1, 0);
+  Random random;
+  for (int i = 0; i < 60; ++i) {
+    const double start = random(-7, 7);
+    SCOPED_TRACE(start);
+    RingedBody body;
+    int rims[2];
+    for (int end = 0; end < 2; ++end) {
+      QvgAxis2Placement place;
+      QvPtr<QvgEllipse> ellipse;
+      ASSERT_EQ(kStatusOk, place.Init({0, 0, end * kHeight}, along, across, /*fromZ=*/false));
+      ASSERT_EQ(kStatusOk, QvgEllipse::CreateRad(place, longest, kRadius, QvOut(ellipse)));
+      rims[end] = body.AddEdge(ellipse);
+    }
+    QvPtr<QvgCylinder> wall;
+    ASSERT_EQ(kStatusOk, QvgCylinder::CreateRad(QvgAxis2Placement(), kRadius, QvOut(wall)));
+    wall->GetParam()->SetParam(QvgAngleRadParam1d({start, start + 2.0 * kPi}), QvgParam1d());
+    body.AddFace(wall, {{rims[0], true}, {rims[1], false}});
+    body.AddFace(new QvgPlane({0, 0, 0}, along, -across), {{rims[0], false}});
+    body.AddFace(new QvgPlane({0, 0, kHeight}, along, across), {{rims[1], true}});
+    const MeshedBody mesh(*body.Make(i % 3), MeshSettings(0.01));
+    EXPECT_EQ(0, mesh.failures);
+    EXPECT_EQ("", MeshFault(truth, mesh.triangles, 0.01));
+  }
+}
+
+// A few tolerances thick: then all of their points lie near the seam.
+TEST(ClosedFaces, PinsCloseToo) {
+  for (const double size : {1.0, 1.0 / 80.0}) {
+    const double radius = 0.2 * size, height = 4.0 * size, chordHeight = 0.002 * size;
+    const BodyTruth truth = Solid(2.0 * kPi * radius * (height + radius),
+                                  kPi * radius * radius * height, {0, 0, height / 2.0});
+    for (const double tolerance : {1e-3, 1e-4, 1e-6}) {
+      for (const double start : {1.0, -1.0, 0.01}) {
+        for (int first = 0; first < 3; ++first) {
+          SCOPED_TRACE(std::to_string(size) + " large, tolerance " + std::to_string(tolerance) +
+                       ", from " + std::to_string(start) + ", first " + std::to_string(first));
+          const QvPtr<QvBrepData> body = MakeTube(start, start, radius, height).Make(first);
+          body->TopoContext()->SetTolerance(tolerance);
+          const MeshedBody mesh(*body, MeshSettings(chordHeight));
+          EXPECT_EQ(0, mesh.failures);
+          EXPECT_EQ("", MeshFault(truth, mesh.triangles, chordHeight));
+        }
+      }
+    }
+  }
+}
+
 // Zones between level circles, some of which lie on a seam.
 TEST(ClosedFaces, ZonesFillTheirSide) {
   QvPtr<QvgTorus> torus;
@@ -187,16 +255,28 @@ TEST(ClosedFaces, ZonesFillTheirSide) {
   QvPtr<QvgSphere> sphere;
   ASSERT_EQ(kStatusOk, QvgSphere::CreateRad(QvgAxis2Placement(), 5.0, QvOut(sphere)));
 
+  // One angle in degrees, the other in radians.
+  QvPtr<QvgSphere> mixed;
+  ASSERT_EQ(kStatusOk, QvgSphere::CreateRad(QvgAxis2Placement(), 5.0, QvOut(mixed)));
+  QvgAngleRadParam1d degrees;
+  degrees.ConvAngleTo(180.0);
+  mixed->GetParam()->SetParam(degrees, QvgAngleRadParam1d({-kPi / 2.0, kPi / 2.0}));
+
   RingedBody halves;
   const int outer = halves.AddCircle({0, 0, 0}, 13.0, 1.0);
   const int inner = halves.AddCircle({0, 0, 0}, 7.0, 0.0);
   halves.AddFace(torus, {{outer, true}, {inner, false}});
   halves.AddFace(torus, {{inner, true}, {outer, false}});
-  RingedBody ball;
-  const int low = ball.AddCircle({0, 0, -3}, 4.0, 2.0), high = ball.AddCircle({0, 0, 4}, 3.0, 0.0);
-  ball.AddFace(sphere, {{low, true}, {high, false}});
-  ball.AddFace(sphere, {{high, true}});
-  ball.AddFace(sphere, {{low, false}});
+  RingedBody balls[2];
+  for (RingedBody& ball : balls) {
+    const QvgSurface* const surface = &ball == balls ? sphere : mixed;
+    const int low = ball.AddCircle({0, 0, -3}, 4.0, 2.0);
+    const int high = ball.AddCircle({0, 0, 4}, 3.0, 0.0);
+    ball.AddFace(surface, {{low, true}, {high, false}});
+    ball.AddFace(surface, {{high, true}});
+    ball.AddFace(surface, {{low, false}});
+  }
+  const BodyTruth round = Solid(100.0 * kPi, 500.0 / 3.0 * kPi, {0, 0, 0});
 
   const struct {
     const RingedBody& body;
@@ -205,8 +285,8 @@ TEST(ClosedFaces, ZonesFillTheirSide) {
   } cases[] = {
       {halves, Solid(120.0 * kPi * kPi, 180.0 * kPi * kPi, {0, 0, 0}),
        {60.0 * kPi * kPi, 60.0 * kPi * kPi}},
-      {ball, Solid(100.0 * kPi, 500.0 / 3.0 * kPi, {0, 0, 0}),
-       {70.0 * kPi, 10.0 * kPi, 20.0 * kPi}},
+      {balls[0], round, {70.0 * kPi, 10.0 * kPi, 20.0 * kPi}},
+      {balls[1], round, {70.0 * kPi, 10.0 * kPi, 20.0 * kPi}},
   };
   for (const auto& c : cases) {
     const int count = static_cast<int>(c.areas.size());
@@ -230,6 +310,9 @@ TEST(ClosedFaces, HolesLieAnywhere) {
   ASSERT_EQ(kStatusOk, torus->MakeQvNurb(nullptr, QvgApproxParameters(), QvOut(spline)));
   QvPtr<QvgSphere> sphere;
   ASSERT_EQ(kStatusOk, QvgSphere::CreateRad(QvgAxis2Placement(), 5.0, QvOut(sphere)));
+  QvPtr<QvgSurfOfRevolution> turned;
+  ASSERT_EQ(kStatusOk, QvgSurfOfRevolution::CreateRad(HalfCircle(5.0), {0, 0, 0}, {0, 0, 1}, 1e-9,
+                                                      QvOut(turned)));
   QvPtr<QvgCylinder> cylinder;
   ASSERT_EQ(kStatusOk, QvgCylinder::CreateRad(QvgAxis2Placement(), 5.0, QvOut(cylinder)));
   const BodyTruth tube = Solid(130.0 * kPi, 200.0 * kPi, {0, 0, 4});
@@ -257,6 +340,7 @@ TEST(ClosedFaces, HolesLieAnywhere) {
       {"a spline: over the corner", ring, spline, {{0, 0}}},
       {"a ball: inside", ball, sphere, {{3, 0.2}}},
       {"a ball: over the seam", ball, sphere, {{0, 0.2}}},
+      {"a turned half circle: inside", ball, turned, {{3, 0.2}}},
       {"a tube: over the seam", tube, cylinder, {{0, 3}}},
       {"a tube: two over the seam", tube, cylinder, {{0.1, 2}, {-0.2, 5}}},
       {"a tube: hardly over the seam", tube, cylinder, {{0.29, 3}}},

@@ -41,18 +41,24 @@ bool IsWholeClosedSurface(const QvFace& face) {
   return paired == count;
 }
 
-// A loop round the surface's whole domain: four sides, whose corners are shared.
+// A loop round the surface's whole domain: four sides, whose corners are shared.  Those that are seams with
+// an edge are drawn, each once.
 class DomainLoop {
  public:
-  DomainLoop(const QvgSurface& surface, const QvGraphicParameters& settings,
+  DomainLoop(const QvgSurface& surface, const QvGraphicParameters& settings, bool hasSeamEdges,
              QvSolidFaceTessData& record)
-      : m_surface(surface), m_settings(settings), m_pool(*record.PoolOfPoints()) {}
+      : m_surface(surface),
+        m_settings(settings),
+        m_hasSeamEdges(hasSeamEdges),
+        m_pool(*record.PoolOfPoints()) {}
 
   enum_QvStatus Make(QvArrayOfStripes& loop) {
     QvgVector2d corners[4];
     QV_RETURN_IF_FAILED(m_surface.GetDomain().GetCorners(corners));
     for (int side = 0; side < 4; ++side) {
       QV_RETURN_IF_FAILED(AddSide(corners[side], corners[(side + 1) % 4], side == 3, loop));
+      loop.Stripes()[side]->SetMustBeDrawn(m_hasSeamEdges && side < 2 ? QvStripe::kDrawn
+                                                                      : QvStripe::kNotDrawn);
     }
     return kStatusOk;
   }
@@ -79,7 +85,6 @@ class DomainLoop {
       }
       m_points[i].AddToStripe(*stripe, m_last);
     }
-    stripe->SetMustBeDrawn(QvStripe::kDrawn);
     loop.AddStripe(stripe);
     return kStatusOk;
   }
@@ -97,6 +102,7 @@ class DomainLoop {
 
   const QvgSurface& m_surface;
   const QvGraphicParameters& m_settings;
+  const bool m_hasSeamEdges;
   QvPoolOfPoints& m_pool;
   QvTStructArray<QvTessellatedPoint> m_points;
   int m_first = -1;  // the indexes of the loop's first point and of the last one made
@@ -104,10 +110,10 @@ class DomainLoop {
 };
 
 enum_QvStatus stTessellateWholeDomain(const QvgSurface& surface,
-                                      const QvGraphicParameters& settings,
+                                      const QvGraphicParameters& settings, bool hasSeamEdges,
                                       QvSolidFaceTessData& record) {
   QvArrayOfStripes loop;
-  QV_RETURN_IF_FAILED(DomainLoop(surface, settings, record).Make(loop));
+  QV_RETURN_IF_FAILED(DomainLoop(surface, settings, hasSeamEdges, record).Make(loop));
   record.AddLoop(loop, /*orientation=*/true);
   record.SetIndexOuterLoop(0);
   return kStatusOk;
@@ -245,7 +251,8 @@ class BodyTessellation {
       return !loop->IsSingleVertexLoop() && !loop->IsKindOf(kTypeOuterLoop);
     });
     if (!hasOutline || IsWholeClosedSurface(face)) {
-      QV_RETURN_IF_FAILED(stTessellateWholeDomain(*face.Surface(), m_settings, *record));
+      QV_RETURN_IF_FAILED(stTessellateWholeDomain(*face.Surface(), m_settings,
+                                                  /*hasSeamEdges=*/hasOutline, *record));
     } else {
       QV_RETURN_IF_FAILED(TessellateLoops(face, *m_body.TopoContext(), m_settings, record));
       Complete(face, *record);

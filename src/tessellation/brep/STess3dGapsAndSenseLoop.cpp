@@ -133,16 +133,20 @@ enum_QvStatus STess3dGapsAndSenseLoop::PointAt(const QvgVector2d& uv, QvgVector3
 // parameter plane: in space its neighbours know it where it is.
 void STess3dGapsAndSenseLoop::ClampOrInsertSeamPoints(const SeamCrossing& crossing, Points& points,
                                                       unsigned int& index) {
-  const auto isNear = [this](const QvgVector2d& uv, const QvgVector3d& point) {
+  const auto distance = [this](const QvgVector2d& uv, const QvgVector3d& point) {
     QvgVector3d at;
-    return !QvFailed(PointAt(uv, at)) && at.Distance(point) <= m_tolerance;
+    return QvFailed(PointAt(uv, at)) ? HUGE_VAL : at.Distance(point);
   };
   QvgVector3d seam;
   if (QvFailed(PointAt(crossing.place, seam))) return;
   const QvgVector2d current = points[index].Point2dTess();
-  const bool isPreviousNear = isNear(m_previous, seam), isCurrentNear = isNear(current, seam);
-
+  const double toPrevious = distance(m_previous, seam), toCurrent = distance(current, seam);
   const QvTessellatedPoint& before = points[index > 0 ? index - 1 : 0];
+  // Both become one, so two points of an edge may not: on a thin wire both are near.
+  const bool areSame = before.Point3d().Distance(points[index].Point3d()) <= QvgMath::ZeroTol();
+  const bool isPreviousNear = toPrevious <= m_tolerance && (areSame || toPrevious <= toCurrent);
+  const bool isCurrentNear = toCurrent <= m_tolerance && (areSame || toCurrent < toPrevious);
+
   const double start = before.Param();
   QvTessellatedPoint point(start + crossing.t * (points[index].Param() - start), seam);
   // Where along the seam: as far as the point of the loop is, or else where the loop passes it.

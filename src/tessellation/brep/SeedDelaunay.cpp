@@ -90,9 +90,8 @@ QvTStructArray<QvgDomain> stComputeFaceRegions(const QvSolidFaceTessData& record
 
 static enum_QvStatus stAddSeed(const QvgSurface& surface, const QvgVector2d& uv,
                                QvPoolOfPoints& pool, QvStripe& stripe) {
-  // Rounded to floats, the outline may lie a little beyond the domain; a pole must stay one.
   QvgVector3d point;
-  QV_RETURN_IF_FAILED(surface.EvaluatePoint(surface.GetDomain().ClosestPoint(uv), point));
+  QV_RETURN_IF_FAILED(surface.EvaluatePoint(stPlaceOnSurface(surface, uv), point));
   TessBoundingBoxAddPoint(point);
   stripe.AddPoint(point, QvPoint2dTess(uv), pool);
   return kStatusOk;
@@ -293,6 +292,30 @@ static enum_QvStatus TesselateCurveIsoUV(const QvgSurface& surface, const QvgVec
   return kStatusOk;
 }
 
+// Where a region ends at a pole or a tip, one point stands for all of that side.
+static enum_QvStatus stSeedPoles(const QvgSurface& surface, const QvgDomain& region,
+                                 QvSolidFaceTessData& record) {
+  const QvPtr<QvStripe> poles = new QvStripe;
+  for (int axis = 0; axis < 2; ++axis) {
+    for (const double end : {region.Min()[axis], region.Max()[axis]}) {
+      QvgVector2d uv = region.Center();
+      uv[axis] = end;
+      bool isAlongU = false, isPole = false;
+      if (QvFailed(surface.IsSingularity(stPlaceOnSurface(surface, uv), QvgMath::ZeroTolSqrt(),
+                                         isAlongU, isPole)) ||
+          !isPole || isAlongU != (axis == V)) {
+        continue;
+      }
+      QV_RETURN_IF_FAILED(stAddSeed(surface, uv, *record.PoolOfPoints(), *poles));
+    }
+  }
+  if (poles->GetNumberOfPoints() == 0) return kStatusOk;
+  QvArrayOfStripes rows;
+  rows.AddStripe(poles);
+  record.AddInner(rows);
+  return kStatusOk;
+}
+
 // Lines across the direction that bends most, each where a sampled line has a point.  Adds up
 // how many points along u and v that makes.
 static enum_QvStatus stSeedLines(const QvgSurface& surface, const QvgDomain& region,
@@ -307,6 +330,7 @@ static enum_QvStatus stSeedLines(const QvgSurface& surface, const QvgDomain& reg
   const QvTArray<double>& places = samples[axis];
   const double first = places[0], length = places[places.GetSize() - 1] - first;
   if (length == 0.0) return kStatusOk;
+  QV_RETURN_IF_FAILED(stSeedPoles(surface, region, record));
   unsigned int longest = samples[across].GetSize();
   for (const double place : places) {
     if (limit.IsReached()) return QvReported(kStatusSevere);
