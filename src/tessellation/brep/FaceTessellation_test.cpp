@@ -196,7 +196,7 @@ TEST(TessellateFaces, SeedsFollowTheRadii) {
   absurd.SetAngleToleranceDeg(1e-3);
   QvArrayOfTessData records;
   EXPECT_EQ(0, TessellateFaces(*body, absurd, records));
-  EXPECT_GT(1100000u, records.PoolOfPoints()->GetNumberOfPoints());
+  EXPECT_GT(1300000u, records.PoolOfPoints()->GetNumberOfPoints());
 }
 
 // Straight along all its lines, it has no points but its corners.

@@ -62,6 +62,7 @@ enum_QvStatus STess3dClosedLoop::CutCoEdge(const QvCoEdge& coEdge, STmpStripe& s
   }
   if (!known) {
     ReplaceStartEndVertices(coEdge, alongEdge, stripe.points);
+    DropFoldsAtEnds(m_how.settings.ChordHeight(), stripe.points);
     stripe.addToEdgeMap = mayShare;
   }
 

@@ -52,6 +52,25 @@ void ReplaceStartEndVertices(const QvCoEdge& coEdge, bool alongEdge,
   points.end()[-1].SetPoint3d((alongEdge ? end : start)->Point3d());
 }
 
+void DropFoldsAtEnds(double chordHeight, QvTStructArray<QvTessellatedPoint>& points) {
+  const double reach = 8.0 * chordHeight, longest = 4.0 * chordHeight;  // from the vertex, and of a fold
+  const auto at = [&](unsigned int i) -> const QvgVector3d& { return points[i].Point3d(); };
+  for (unsigned int i = 1; i + 1 < points.GetSize();) {
+    const QvgVector3d before = at(i) - at(i - 1), after = at(i + 1) - at(i);
+    const bool isFold = before.dot(after) < -0.7 * before.length() * after.length() &&
+                        std::min(before.length(), after.length()) <= longest &&
+                        std::min(at(i).Distance(at(0)), at(i).Distance(points.end()[-1].Point3d())) <=
+                            reach;
+    if (!isFold) {
+      ++i;
+      continue;
+    }
+    std::move(points.begin() + i + 1, points.end(), points.begin() + i);
+    points.SetSize(static_cast<int>(points.GetSize() - 1));
+    if (i > 1) --i;
+  }
+}
+
 namespace {
 
 /// Cuts one coedge.
@@ -164,6 +183,7 @@ enum_QvStatus CoEdgeCutter::CutUVCurve() {
       m_how.loop.Surface(), m_how.domain, m_how.closedU, m_how.closedV, *m_coEdge.CurveUV(),
       m_how.settings, m_how.intoDomain, Points(), GetTipAxes(m_coEdge)));
   ReplaceStartEndVertices(m_coEdge, m_sameAsEdge, Points());
+  DropFoldsAtEnds(m_how.settings.ChordHeight(), Points());
   if (m_how.seamTreatment) FixSeamUV();
   m_cut.computed = true;
   m_cut.store = isShared;
@@ -180,6 +200,7 @@ enum_QvStatus CoEdgeCutter::Cut3dCurve() {
       TessellateCurve(m_coEdge.Curve3d(), &interval, m_how.settings, Points(),
                                       GetTipAxes(m_coEdge)));
   ReplaceStartEndVertices(m_coEdge, /*alongEdge=*/true, Points());
+  DropFoldsAtEnds(m_how.settings.ChordHeight(), Points());
   m_cut.computed = m_cut.store = true;
   return AssignUV(nullptr, /*sameSurface=*/false);
 }

@@ -79,14 +79,19 @@ struct Piece {
   ESplitStatus status;
 };
 
+// Where a curve may bend sharply, by growing parameters: all such places, and those where its direction
+// itself may jump.
+struct Breaks {
+  QvTArray<double> all, kinks;
+};
+
 // Kept for the next curve: most are short, and would take longer to get their memory than to be
 // cut.  What long ones had goes back.
 constexpr std::size_t kMostSparePieces = 10000;
 struct SpareLists {
   std::vector<Piece> pieces, newPieces;
   stPoints middles, newPoints;
-  QvTArray<double> knots;
-  QvTArray<unsigned int> mults;
+  Breaks breaks;
 };
 SpareLists s_spare;
 
@@ -121,22 +126,20 @@ class Subdivision {
 
   unsigned int PieceCount() const { return static_cast<unsigned int>(m_lists.pieces.size()); }
 
-  /// A point on every kink, where a knot counts as often as the degree.  `getKnots` fills the two
-  /// lists.
-  template <class GetKnots>
-  enum_QvStatus CutAtSharpKnots(unsigned int degree, GetKnots getKnots) {
-    QvTArray<double>& knots = m_lists.knots;
-    QvTArray<unsigned int>& mults = m_lists.mults;
-    QV_RETURN_IF_FAILED(getKnots(knots, mults));
+  /// A point on every kink.  `findBreaks` fills the two lists, which also tell where pieces are looked at.
+  template <class FindBreaks>
+  void CutAtKinks(FindBreaks findBreaks) {
+    Breaks& breaks = m_lists.breaks;
+    breaks.all.ReSet();
+    breaks.kinks.ReSet();
     const double start = m_points.begin()->Param(), end = m_points.end()[-1].Param();
     const bool forward = end > start;
-    for (unsigned int i = 1; i + 1 < knots.GetSize(); ++i) {
-      const unsigned int knot = forward ? i : knots.GetSize() - 1 - i;
-      const double t = knots[knot];
-      const bool isInside = forward ? start < t && t < end : end < t && t < start;
-      if (isInside && mults[knot] >= degree) CutLastPiece(t, /*testIt=*/false);
+    findBreaks(QvgInterval(std::min(start, end), std::max(start, end)), breaks);
+    const unsigned int count = breaks.kinks.GetSize();
+    for (unsigned int i = 0; i < count; ++i) {
+      const double t = breaks.kinks[forward ? i : count - 1 - i];
+      if (std::min(start, end) < t && t < std::max(start, end)) CutLastPiece(t, /*testIt=*/false);
     }
-    return kStatusOk;
   }
 
   /// Equal pieces to begin with: the middle of a whole turn would say nothing.  False when all
@@ -234,15 +237,29 @@ class Subdivision {
   }
 
   // A bent curve may leave its chord, and be back half way: then it is too far off elsewhere.  One that
-  // turns evenly may be back at all even parts of a piece.
+  // turns evenly may be back at all even parts of a piece; one that may bend sharply, wherever it has not
+  // done so.
   bool ArePartsFine(const QvTessellatedPoint* start, double length) {
     const QvgVector3d& from = start[0].Point3d();
     const QvgVector3d chord = start[1].Point3d() - from;
     const double most = m_chordHeight * m_chordHeight * chord.lengthSqr();
-    for (const double part : {0.2137, 0.6419}) {
+    const auto isNear = [&](double t) {
       QvTessellatedPoint point;
-      if (QvFailed(PointAt(start->Param() + part * length, point))) continue;
-      if (((point.Point3d() - from) * chord).lengthSqr() > most) return false;
+      return QvFailed(PointAt(t, point)) ||
+             ((point.Point3d() - from) * chord).lengthSqr() <= most;
+    };
+    const double begin = start->Param();
+    if (!isNear(begin + 0.2137 * length) || !isNear(begin + 0.6419 * length)) return false;
+
+    const QvTArray<double>& breaks = m_lists.breaks.all;
+    const double min = std::min(begin, begin + length), max = std::max(begin, begin + length);
+    const double* next = std::upper_bound(breaks.begin(), breaks.end(), min);
+    if (next == breaks.end() || *next >= max) return true;
+    for (double last = min; last < max; ++next) {
+      const double end = next == breaks.end() ? max : std::min(*next, max);
+      if (!isNear((last + end) / 2.0)) return false;
+      last = end;
+      if (next == breaks.end()) break;
     }
     return true;
   }
@@ -338,6 +355,61 @@ class Subdivision {
 
 }  // namespace
 
+// ---- Where a curve bends sharply ----------------------------------------------------------------
+
+// Of a surface, along one of its parameters.
+static void stFindBreaks(const QvgSurface& surface, int axis, const QvgInterval& interval,
+                         Breaks& breaks) {
+  const auto add = [&](double t, bool isKink) {
+    if (!interval.IsPointIn(t, /*strict=*/true)) return;
+    breaks.all.Add(t);
+    if (isKink) breaks.kinks.Add(t);
+  };
+  if (const auto* const patch = QvCast<QvgBSplineSurface>(&surface)) {
+    QvTArray<double> knots;
+    QvTArray<unsigned int> mults;
+    if (QvFailed(patch->GetKnots(axis == 0, knots, &mults))) return;
+    for (unsigned int i = 0; i < knots.GetSize(); ++i) {
+      add(knots[i], mults[i] >= patch->GetDegree(axis == 0));
+    }
+    return;
+  }
+  // Planes and all that turns about an axis are smooth, but for the profile.
+  const bool isTurned = surface.IsKindOf(kTypeGeomSurfOfRevolution);
+  if (QvCast<QvgPlane>(&surface) || surface.GetType() == kTypeGeomCylinder ||
+      surface.GetType() == kTypeGeomCone || surface.GetType() == kTypeGeomSphere ||
+      surface.GetType() == kTypeGeomTorus || (isTurned && axis == (surface.IsSwapUV() ? 1 : 0))) {
+    return;
+  }
+  QvPtr<QvgCurve> line;
+  if (QvFailed(surface.CreateIso(surface.GetDomain().Range(1 - axis).Mid(), QvgMath::ZeroTolSqrt(),
+                                 /*isU=*/axis == 1, QvOut(line)))) {
+    return;
+  }
+  line->GetBreaks(interval, /*kinksOnly=*/false, breaks.all);
+  line->GetBreaks(interval, /*kinksOnly=*/true, breaks.kinks);
+}
+
+// Of a line in the parameter plane, where it passes those of its surface.
+static void stAddBreaksAlongLine(const QvgSurface& surface, const QvgVector2d& from,
+                                 const QvgVector2d& to, const QvgInterval& interval, Breaks& out) {
+  for (int axis = 0; axis < 2; ++axis) {
+    const double way = to[axis] - from[axis];
+    if (way == 0.0) continue;
+    Breaks passed;
+    stFindBreaks(surface, axis,
+                 {std::min(from[axis], to[axis]), std::max(from[axis], to[axis])}, passed);
+    const auto add = [&](const QvTArray<double>& places, QvTArray<double>& list) {
+      for (const double place : places) {
+        list.Add(interval.ParameterAt((place - from[axis]) / way));
+      }
+      std::sort(list.begin(), list.end());
+    };
+    add(passed.all, out.all);
+    add(passed.kinks, out.kinks);
+  }
+}
+
 // ---- Curves -------------------------------------------------------------------------------------
 
 // Whether the curve, on a surface if one is given, is made of straight lines between its knots.
@@ -356,13 +428,19 @@ static enum_QvStatus stSubdivideCurve(const QvgCurve& curve, const QvgInterval& 
                                       stPoints& points, const TipAxes& axes) {
   Subdivision<Evaluate> subdivision(settings, evaluate, points, axes);
   QV_RETURN_IF_FAILED(subdivision.AddEnds(interval.Min(), interval.Max()));
-  if (const auto* spline = QvCast<QvgBSplineCurve>(&curve)) {
-    const auto getKnots = [&](QvTArray<double>& knots, QvTArray<unsigned int>& mults) {
-      QV_RETURN_IF_FAILED(spline->GetKnots(knots));
-      return spline->GetMult(mults);
-    };
-    QV_RETURN_IF_FAILED(subdivision.CutAtSharpKnots(spline->GetDegree(), getKnots));
-  }
+  subdivision.CutAtKinks([&](const QvgInterval& range, Breaks& breaks) {
+    curve.GetBreaks(range, /*kinksOnly=*/false, breaks.all);
+    curve.GetBreaks(range, /*kinksOnly=*/true, breaks.kinks);
+    // A straight line in the parameter plane is as bent as the surface.
+    const auto* const spline = QvCast<QvgBSplineCurve>(&curve);
+    const bool isStraight = QvCast<QvgLine>(&curve) || (spline && spline->GetDegree() == 1);
+    QvgVector3d from, to;
+    if (surface && isStraight && breaks.all.GetSize() == 0 &&
+        !QvFailed(curve.EvaluatePoint(range.Min(), 0.0, /*onExtension=*/false, from)) &&
+        !QvFailed(curve.EvaluatePoint(range.Max(), 0.0, /*onExtension=*/false, to))) {
+      stAddBreaksAlongLine(*surface, {from.x, from.y}, {to.x, to.y}, range, breaks);
+    }
+  });
   if (subdivision.PieceCount() == 1 && !stIsStraight(curve, surface)) {
     if (!surface && QvCast<QvgLine>(&curve)) return kStatusOk;
     if (!subdivision.CutEvenly(curve.IsClosed() ? 4 : 2)) return kStatusOk;
@@ -431,12 +509,9 @@ enum_QvStatus CurveTesselateIsoUVArrays(const QvgSurface& surface, const QvgDoma
   if (QvgMath::IsZero(to.u - from.u) && QvgMath::IsZero(to.v - from.v)) return kStatusOk;
 
   const auto* patch = QvCast<QvgBSplineSurface>(&surface);
-  if (patch) {
-    const auto getKnots = [&](QvTArray<double>& knots, QvTArray<unsigned int>& mults) {
-      return patch->GetKnots(alongU, knots, &mults);
-    };
-    QV_RETURN_IF_FAILED(subdivision.CutAtSharpKnots(patch->GetDegree(alongU), getKnots));
-  }
+  subdivision.CutAtKinks([&](const QvgInterval& range, Breaks& breaks) {
+    stFindBreaks(surface, alongU ? 0 : 1, range, breaks);
+  });
   const bool isStraight = QvCast<QvgPlane>(&surface) ||
                           (patch && patch->GetDegree(true) <= 1 && patch->GetDegree(false) <= 1);
   if (subdivision.PieceCount() == 1 && !isStraight) {

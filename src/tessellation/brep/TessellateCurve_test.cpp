@@ -3,10 +3,13 @@
 #include <gtest/gtest.h>
 
 #include "geometry/analytic/QvgCircle.h"
+#include "geometry/analytic/QvgCompositeCurve.h"
 #include "geometry/analytic/QvgCylinder.h"
 #include "geometry/analytic/QvgEllipse.h"
 #include "geometry/analytic/QvgHelix.h"
 #include "geometry/analytic/QvgLine.h"
+#include "geometry/analytic/QvgPolyLine.h"
+#include "geometry/analytic/QvgSurfOfExtrusion.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "tessellation/data/QvGraphicParameters.h"
 #include "tests/support/FormulaShapes.h"
@@ -133,6 +136,104 @@ TEST(TessellateCurve, StaysWithinHeightAndAngle) {
       EXPECT_LE(turn, QvgMath::Pi() / 9 + 1e-9);
     }
   }
+}
+
+// Curves that are back on their chord wherever one would look first.
+TEST(TessellateCurve, MissesNoTurnAndNoCorner) {
+  constexpr double kHeight = 0.01;
+  struct Case {
+    std::string what;
+    QvPtr<const QvgCurve> curve;
+  };
+  std::vector<Case> cases;
+  for (const int turns : {8, 16, 24, 32, 64, 500}) {
+    QvPtr<QvgHelix> helix;
+    ASSERT_EQ(kStatusOk, QvgHelix::CreateCstPitch(true, {1, 0, 0}, {}, {0, 0, 1}, 0.1, 0, QvOut(helix)));
+    ASSERT_EQ(kStatusOk, helix->Trim({0, turns * QvgMath::Pi2()}));
+    cases.push_back({std::to_string(turns) + " turns", helix});
+  }
+  for (const int waves : {3, 4, 8, 16}) {
+    cases.push_back({std::to_string(waves) + " waves",
+                     new FormulaCurve({0, 1}, [waves](double s, int) {
+                       return QvgVector3d(10 * s, std::sin(waves * QvgMath::Pi2() * s), 0);
+                     })});
+  }
+  const auto polyline = [](const std::vector<QvgVector2d>& corners) {
+    QvTStructArray<QvgVector3d> points;
+    for (const QvgVector2d& corner : corners) points.Add(QvgVector3d(corner));
+    QvPtr<QvgPolyLine> line;
+    EXPECT_EQ(kStatusOk, QvgPolyLine::Create(points, 3, QvOut(line)));
+    return line;
+  };
+  for (const double x : {0.3, 2.1, 4.5, 7.7}) {
+    const std::vector<QvgVector2d> tab = {{0, 0}, {x, 0}, {x, 1}, {x + 1, 1}, {x + 1, 0}, {10, 0}};
+    cases.push_back({"a tab at " + std::to_string(x), polyline(tab)});
+    // The same as a smooth spline.
+    QvTStructArray<QvgVector3d> poles;
+    QvTArray<double> knots;
+    QvTArray<unsigned int> mults;
+    for (int i = 0; i <= 100; ++i) {
+      poles.Add(QvgVector3d(0.1 * i, 0.1 * i > x && 0.1 * i < x + 1 ? 1 : 0, 0));
+      if (i > 98) continue;
+      knots.Add(i);
+      mults.Add(i == 0 || i == 98 ? 4 : 1);
+    }
+    QvPtr<QvgBSplineCurve> spline;
+    ASSERT_EQ(kStatusOk,
+              QvgBSplineCurve::Create(poles, nullptr, knots, mults, 3, 3, nullptr, QvOut(spline)));
+    cases.push_back({"a round tab at " + std::to_string(x), spline});
+  }
+  std::vector<QvgVector2d> zigzag;
+  for (int i = 0; i <= 80; ++i) zigzag.push_back({0.1 * i, double(i % 2)});
+  cases.push_back({"a zigzag", polyline(zigzag)});
+  std::vector<QvPtr<QvgCurve>> lines;
+  QvTArray<QvgCurve*> links;
+  for (int i = 0; i < 80; ++i) {
+    QvPtr<QvgLine> line;
+    ASSERT_EQ(kStatusOk, QvgLine::CreateSegment(QvgVector3d(zigzag[i]), QvgVector3d(zigzag[i + 1]), 3,
+                                                QvOut(line)));
+    lines.push_back(QvPtr<QvgCurve>(line));
+    links.Add(line.Value());
+  }
+  QvPtr<QvgCompositeCurve> chain;
+  ASSERT_EQ(kStatusOk, QvgCompositeCurve::Create(links, false, nullptr, 3, QvOut(chain)));
+  cases.push_back({"a zigzag of lines", chain});
+
+  const auto check = [&](const QvgCurve& curve, const Points& points) {
+    double off = 0;
+    for (unsigned int i = 1; i < points.GetSize(); ++i) {
+      const QvgVector3d a = points[i - 1].Point3d(), b = points[i].Point3d();
+      const QvgInterval piece(points[i - 1].Param(), points[i].Param());
+      const int samples = points.GetSize() > 100 ? 20 : 1000;
+      for (int k = 1; k < samples; ++k) {
+        QvgVector3d point;
+        curve.EvaluatePoint(piece.ParameterAt(double(k) / samples), 0, false, point);
+        off = std::max(off, ((point - a) * (b - a)).length() / (b - a).length());
+      }
+    }
+    EXPECT_LE(off, 1.05 * kHeight);
+  };
+  Points points;
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.what);
+    ASSERT_EQ(kStatusOk, TessellateCurve(c.curve, nullptr, Settings(kHeight), points));
+    check(*c.curve, points);
+  }
+  // As the rim of a wall.
+  QvPtr<QvgSurfOfExtrusion> wall;
+  const QvPtr<const QvgCurve> profile = cases[cases.size() - 2].curve;
+  ASSERT_EQ(kStatusOk, QvgSurfOfExtrusion::Create(profile, {0, 0, 5}, QvOut(wall)));
+  const QvgDomain domain = wall->GetDomain();
+  const QvgVector2d from(domain.Min().x, 0), to(domain.Max().x, 0);
+  ASSERT_EQ(kStatusOk, CurveTesselateIsoUVArrays(*wall, nullptr, QvPoint2dTess(from),
+                                                 QvPoint2dTess(to), Settings(kHeight), points));
+  EXPECT_EQ(81u, points.GetSize());
+  QvPtr<QvgBSplineCurve> rim;
+  ASSERT_EQ(kStatusOk, QvgBSplineCurve::CreateLineSegment(QvgVector3d(from), QvgVector3d(to), 2,
+                                                          QvOut(rim)));
+  ASSERT_EQ(kStatusOk, OutputTessellatedArraysFromUV(wall, domain, false, false, *rim,
+                                                     Settings(kHeight), false, points));
+  EXPECT_EQ(81u, points.GetSize());
 }
 
 TEST(TessellateCurve, FollowsCurvesOfTheParameterPlane) {
