@@ -190,7 +190,7 @@ TEST(RingedBodies, UseASmallPartOfTheirSurfaces) {
 INSTANTIATE_TEST_SUITE_P(Files, RealBodies, testing::ValuesIn(BodyTruths::Names()),
                          [](const auto& info) {
                            std::string name = info.param;
-                           std::replace(name.begin(), name.end(), '-', '_');
+                           for (char& c : name) c = std::isalnum(c) ? c : '_';
                            return name;
                          });
 

@@ -55,7 +55,13 @@ BodyTruths::BodyTruths(const std::string& fileName) : name(fileName) {
   for (const Json& body : json["bodies"].Items()) bodies.push_back(Body(body));
 }
 
-std::vector<std::string> BodyTruths::Names() { return PrcNames(kFolder); }
+std::vector<std::string> BodyTruths::Names() {
+  std::vector<std::string> names = PrcNames(kFolder);
+  for (const std::string& name : PrcNames(kFolder + std::string("/rare"))) {
+    names.push_back("rare/" + name);
+  }
+  return names;
+}
 
 std::vector<unsigned char> BodyTruths::File() const {
   return FileBytes(std::string(kFolder) + "/" + name + ".prc");

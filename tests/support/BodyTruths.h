@@ -47,7 +47,7 @@ struct BodyTruth {
 struct BodyTruths {
   explicit BodyTruths(const std::string& name);
 
-  /// The names of all files.
+  /// The names of all files; those of rarer kinds of geometry begin with "rare/".
   static std::vector<std::string> Names();
   /// The bytes of the PRC file.
   std::vector<unsigned char> File() const;

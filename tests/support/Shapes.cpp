@@ -281,7 +281,7 @@ std::vector<CurveKind> EveryCurve() {
 std::vector<SurfaceKind> EverySurface() {
   return {
       {"Wave", [] { return FormulaSurface::Wave(); },
-       kEverything & ~kProjected & ~kGuessed & ~kCutOut},
+       kEverything & ~kProjected & ~kGuessed},
       {"QvgBSplineSurface", [] { return MakeSplineSurface(false); }},
       {"QvgBSplineSurfaceWithWeights", [] { return MakeSplineSurface(true); }},
       {"QvgPlane",

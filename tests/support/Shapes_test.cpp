@@ -628,7 +628,9 @@ TEST_P(SurfacePromises, CurvesOfConstantParametersLieOnThem) {
         const QvPtr<QvgCurve> curve = made;
         for (double t : ParametersOf(along)) {
           const QvgVector2d uv = isU ? QvgVector2d(value, t) : QvgVector2d(t, value);
-          EXPECT_LT(PointOf(surface, uv).Distance(PointOf(*curve, t)), near);
+          // Without a formula for them, they are approximated.
+          EXPECT_LT(PointOf(surface, uv).Distance(PointOf(*curve, t)),
+                    near + QvgMath::TolEvalPt());
         }
       }
     }

@@ -254,7 +254,7 @@ class QvgSurface : public QvKind<QvgSurface, QvgGeometry, kTypeGeomSurface> {
   /// As FindDependantLengthParameters.  Here neither.
   virtual enum_QvStatus AnalyticFindDependantLengthParameters(bool& u, bool& v) const;
 
-  /// The curve of constant u or v.  Its parameter is the other one.
+  /// The curve of constant u or v, with the other parameter.  After a 22 it is made by its points.
   virtual enum_QvStatus CreateAnalyticIsoParametricCurve(bool isAnalyticU, double value, double tol,
                                                          QvgCurve*& out) const;
   /// The B-spline surface over `adomain`, with the parameters of the kind.  After a 22 the caller

@@ -3,6 +3,7 @@
 
 #include <cmath>
 
+#include "geometry/analytic/QvgAnalyticIsoCurve.h"
 #include "geometry/core/QvgPeriodicParam1d.h"
 #include "geometry/intersections/QvgSatCrvOnSurf.h"
 #include "geometry/nurbs/QvgApproxParameters.h"
@@ -48,6 +49,21 @@ static enum_QvStatus stJoinPieces(const QvTStructArray<QvgInterval>& pieces, dou
   return kStatusOk;
 }
 
+// Follows the points of a kind that has no formula for these curves.
+static enum_QvStatus stApproximateIso(const QvgSurface& surface, bool isAnalyticU, double value,
+                                      double tol, QvPtr<QvgCurve>& curve) {
+  const QvPtrProtect keep(&surface);  // perhaps nobody holds it
+  const QvgAnalyticIsoCurve iso(&surface, isAnalyticU, value, tol / 2.0);
+  QvgApproxParameters settings;
+  settings.NonRational = true;
+  settings.Tolerance = tol;
+  double deviation = 0.0;
+  QvPtr<QvgBSplineCurve> spline;
+  QV_RETURN_IF_FAILED(iso.MakeQvNurb(nullptr, settings, deviation, QvOut(spline)));
+  curve = spline;
+  return kStatusOk;
+}
+
 enum_QvStatus QvgSurface::CreateIso(const double& value, const double& tol, bool isU,
                                     QvgCurve*& out) const {
   const bool isAnalyticU = isU != IsSwapUV();
@@ -57,8 +73,13 @@ enum_QvStatus QvgSurface::CreateIso(const double& value, const double& tol, bool
   const QvgVector2d auv = ConvParamToAnalyticParam(start, /*analyticOrder=*/true);
   QvPtr<QvgCurve> curve;
   const double analyticTol = tol * GetTransform().GetCanonicalLengthFactor();
-  QV_RETURN_IF_FAILED(CreateAnalyticIsoParametricCurve(isAnalyticU, isAnalyticU ? auv.x : auv.y,
-                                                       analyticTol, QvOut(curve)));
+  const double analyticValue = isAnalyticU ? auv.x : auv.y;
+  const enum_QvStatus status =
+      CreateAnalyticIsoParametricCurve(isAnalyticU, analyticValue, analyticTol, QvOut(curve));
+  if (status == kStatusSevere) return status;
+  if (QvFailed(status)) {
+    QV_RETURN_IF_FAILED(stApproximateIso(*this, isAnalyticU, analyticValue, analyticTol, curve));
+  }
 
   // The curve runs with the other analytic parameter.
   const QvgParam1d* mapping = isU ? m_param.GetVParam(false) : m_param.GetUParam(false);

@@ -50,6 +50,14 @@ const std::map<unsigned int, std::string> kKinds = {
     {kTypeGeomSurfOfRevolution, "surface of revolution"},
     {kTypeGeomSurfOfExtrusion, "surface of extrusion"},
     {kTypeGeomRuledSurface, "ruled surface"},
+    {kTypeGeomOffsetSurface, "offset surface"},
+    {kTypeGeomSurfFromCurves, "surface from curves"},
+    {kTypeGeomTransfoSurface, "transformed surface"},
+    {kTypeGeomCylindricalSurface, "cylindrical-coordinate surface"},
+    {kTypeGeomBlendProeNeu, "blend along curves"},
+    {kTypeGeomBlendXt, "rolling-ball blend"},
+    {kTypeGeomBlendXtLineairV, "rolling-ball blend"},
+    {kTypeGeomGenericFilletCatia, "sampled fillet"},
     {kTypeGeomLine, "line"},
     {kTypeGeomCircle, "circle"},
     {kTypeGeomEllipse, "ellipse"},
@@ -58,6 +66,8 @@ const std::map<unsigned int, std::string> kKinds = {
     {kTypeGeomBSplineCurve, "spline curve"},
     {kTypeGeomPolyLine, "polyline"},
     {kTypeGeomCompositeCurve, "composite curve"},
+    {kTypeGeomIntersectionCurve, "intersection curve"},
+    {kTypeGeomBBoundary, "blend boundary"},
 };
 
 std::string KindOf(const QvgGeometry* shape) {
@@ -65,7 +75,9 @@ std::string KindOf(const QvgGeometry* shape) {
 }
 
 // Kinds that are read past.
-const std::set<std::string> kUnknownKinds = {"offset surface"};
+const std::set<std::string> kUnknownKinds = {"offset surface", "rolling-ball blend",
+                                             "sampled fillet", "intersection curve",
+                                             "blend boundary"};
 
 std::map<std::string, int> Known(const std::map<std::string, int>& truth) {
   std::map<std::string, int> known;
@@ -244,7 +256,7 @@ TEST_P(ExactBodies, HaveEdgesThatMeet) {
 
 std::string NameOf(const testing::TestParamInfo<std::string>& info) {
   std::string name = info.param;
-  for (char& c : name) c = c == '-' ? '_' : c;
+  for (char& c : name) c = std::isalnum(c) ? c : '_';
   return name;
 }
 
