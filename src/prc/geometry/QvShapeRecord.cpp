@@ -7,22 +7,24 @@
 #include "geometry/core/QvgMathFunction3d.h"
 #include "geometry/shape/QvgCurve.h"
 #include "geometry/shape/QvgSurface.h"
-#include "prc/model/QvPRCBaseName.h"
 
 int QvShapeRecord::ReadBaseData() {
   bool hasBaseData = false;
   if (!m_reader.Read(hasBaseData)) return 0;
   if (hasBaseData) {
-    QvPRCBaseName name;
+    QvSource source;
     unsigned int identifier = 0;
     if (!QvArrayOfModellerAttributes::DeserializeBlock(&m_reader, m_attributes)) return 0;
-    if (!m_reader.get_name(name) || !m_reader.Read(identifier)) return 0;
+    if (!source.DeserializeConstant2(&m_reader) || !m_reader.Read(identifier)) return 0;
+    source.ModellerData().SetPersistentId(identifier);
+    m_source = new QvSourceForQvg(source);
   }
   return m_reader.Read(m_extendType);
 }
 
 void QvShapeRecord::SetBaseData(QvgGeometry& shape) const {
   shape.AddAdditionalData(m_attributes);
+  if (m_source) qvstep_SetSourceAsAdditionalData(shape, m_source);
   // The lowest bit tells whether the shape may be evaluated beyond its ends.
   constexpr unsigned int last = 13;
   if (m_extendType > last) return;

@@ -6,6 +6,7 @@
 #include "geometry/shape/QvgGeometry.h"
 #include "prc/geometry/QvContextSerialData.h"
 #include "prc/model/QvArrayOfModellerAttributes.h"
+#include "prc/model/QvSourceForQvg.h"
 #include "prc/reading/QvDeserialization.h"
 
 class QvgMathFunction1d;
@@ -66,6 +67,7 @@ class QvShapeRecord {
 
   QvDeserialization& m_reader;
   QvPtr<QvArrayOfModellerAttributes> m_attributes;
+  QvPtr<QvSourceForQvg> m_source;
   unsigned int m_extendType = 0;
   QvContextSerialData::ShapeSize m_sum{0, 0};
   unsigned long long m_dearestPart = 0;

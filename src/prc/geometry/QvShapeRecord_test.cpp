@@ -10,6 +10,7 @@
 #include "prc/model/QvBrepModel.h"
 #include "prc/model/QvCurve.h"
 #include "prc/model/QvPartDefinition.h"
+#include "prc/model/QvSourceForQvg.h"
 #include "tests/support/ModelReader.h"
 #include "tests/support/PrcGeometry.h"
 #include "tests/support/Random.h"
@@ -222,6 +223,20 @@ TEST(ShapeRecords, WhatNobodyKnowsYetLeavesTheNextWhole) {
 }
 
 // A composite takes its number before its parts.
+// What a copy of a surface is known by.
+TEST(ShapeRecords, NamesAndIdentifiersStayWithTheirShapes) {
+  const Ptr named = PrcExact::Cylinder(2, {{0, 0}, {6, 3}}), plain = PrcExact::Circle(5);
+  named->base = PrcExact::Record::Base{{}, "shaft", 77};
+  const ReadShapes read({named, plain});
+  QvPtr<QvgSurface> copy;
+  ASSERT_EQ(kStatusOk, read.Surface(0)->Copy(QvOut(copy)));
+  const QvSourceForQvg* source = qvstep_GetSourceAsAdditionalData(*copy);
+  ASSERT_TRUE(source);
+  EXPECT_EQ(77u, source->ValueConst().ModellerData().PersistentId());
+  EXPECT_STREQ(L"shaft", source->ValueConst().NameVal());
+  EXPECT_FALSE(qvstep_GetSourceAsAdditionalData(*read.Curve(1)));
+}
+
 TEST(ShapeRecords, SharedOnesAreReadOnce) {
   const Ptr circle = PrcExact::Circle(5), cylinder = PrcExact::Cylinder(2, {{0, 0}, {6, 3}});
   const Ptr composite =
