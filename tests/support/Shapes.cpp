@@ -1,9 +1,11 @@
 #include "tests/support/Shapes.h"
 
+#include "geometry/analytic/QvgBlendProeNeu.h"
 #include "geometry/analytic/QvgCircle.h"
 #include "geometry/analytic/QvgCompositeCurve.h"
 #include "geometry/analytic/QvgCone.h"
 #include "geometry/analytic/QvgCylinder.h"
+#include "geometry/analytic/QvgCylindricalSurface.h"
 #include "geometry/analytic/QvgEllipse.h"
 #include "geometry/analytic/QvgEquationCurve.h"
 #include "geometry/analytic/QvgHelix.h"
@@ -13,10 +15,12 @@
 #include "geometry/analytic/QvgPlane.h"
 #include "geometry/analytic/QvgPolyLine.h"
 #include "geometry/analytic/QvgSphere.h"
+#include "geometry/analytic/QvgSurfFromCurves.h"
 #include "geometry/analytic/QvgSurfOfExtrusion.h"
 #include "geometry/analytic/QvgSurfOfRevolution.h"
 #include "geometry/analytic/QvgTorus.h"
 #include "geometry/analytic/QvgTransfoCurve.h"
+#include "geometry/analytic/QvgTransfoSurface.h"
 #include "geometry/blends/QvgRuledSurface.h"
 #include "geometry/intersections/QvgSatCrvOnSurf.h"
 #include "geometry/intersections/QvgSatOffIntCur.h"
@@ -205,6 +209,44 @@ QvgCurve* MakeCurveOnTorus() {
   return curve;
 }
 
+QvgSurface* Mapped(const QvPtr<QvgSurface>& base, QvgMathFunction3d* map) {
+  QvgSurface* surface = nullptr;
+  QvgTransfoSurface::Create(base, map, surface);
+  return surface;
+}
+
+// Takes the radius from z, and a third of a radian for each unit of y.
+QvgMathFunction3d* MakeWinding() {
+  const double left[3][3] = {{0, 0, 1}, {0, 1, 0}, {1, 0, 0}}, from[] = {8, 0, 0};
+  const double right[3][3] = {{0, 1, 0}, {-1, 0, 0}, {0, 0, 1}}, to[] = {1, 2, 3};
+  return new QvgNonLinearTransfo3d(new QvgLinearTransfo3d(left, from),
+                                   new QvgLinearTransfo3d(right, to), 0, 0, 0, 0, 1.0 / 3);
+}
+
+// The same base reads as radius, angle and height.
+QvgSurface* MakeCylindricalSurface() {
+  const double matrix[3][3] = {{0, 0, 1}, {0, 0.3, 0}, {1, 0, 0}}, vector[] = {8, 0, 0};
+  const QvPtr<QvgSurface> base =
+      Mapped(MakeSplineSurface(false), new QvgLinearTransfo3d(matrix, vector));
+  QvgCylindricalSurface* surface = nullptr;
+  QvgCylindricalSurface::Create(kPlace, base, 1e-3, surface);
+  return surface;
+}
+
+// About a bent way, with a radius that changes; the tangent, if given, stands a little askew.
+QvgSurface* MakeCirclesAlongCurves(bool hasTangent) {
+  const QvPtr<QvgCurve> centre = MakeSpline(false), point = MakeSpline(false);
+  const QvgVector3d longer(4, 1, 1), wider(4, 1.2, 1);
+  centre->Transform({}, &longer);
+  point->Transform({{0, 3, 0}, {0, 0, 1}, {1, 0, 0}}, &wider);
+  QvPtr<QvgLine> tangent;
+  if (hasTangent) QvgLine::CreateSegment({1, 0, 0}, {0.9, 0.3, 0.1}, 3, QvOut(tangent));
+  if (tangent) tangent->Reparametrize(centre->GetInterval());
+  QvgBlendProeNeu* surface = nullptr;
+  QvgBlendProeNeu::Create(point, centre, tangent, surface);
+  return surface;
+}
+
 // The exact B-splines of conics run with another speed than the conics themselves.
 constexpr unsigned kConic = kEverything & ~kConverted;
 
@@ -359,5 +401,25 @@ std::vector<SurfaceKind> EverySurface() {
          QvgRuledSurface::Create(first.Value(), second.Value(), surface);
          return surface;
        }},
+      {"QvgSurfFromCurves",
+       [] {
+         const QvPtr<QvgCurve> first = MakeSpline(true), second = MakeSpline(false);
+         second->Transform({{1, 9, 4}, {0, 1, 0}, {-1, 0, 0}}, nullptr);
+         QvgSurfFromCurves* surface = nullptr;
+         QvgSurfFromCurves::Create(first.Value(), second.Value(), {1, 2, 3}, surface);
+         return surface;
+       }},
+      {"QvgCylindricalSurface", MakeCylindricalSurface},
+      {"QvgTransfoSurface",
+       [] {
+         const double matrix[3][3] = {{0, 2, 0}, {-1, 0, 0.5}, {0, 0, 3}}, vector[] = {4, 5, 6};
+         return Mapped(MakeSplineSurface(true), new QvgLinearTransfo3d(matrix, vector));
+       },
+       kEverything & ~kBoxed},  // its box holds a few points alone
+      {"QvgTransfoSurfaceWound", [] { return Mapped(MakeSplineSurface(false), MakeWinding()); },
+       kEverything & ~kBoxed},
+      {"QvgBlendProeNeu", [] { return MakeCirclesAlongCurves(/*hasTangent=*/true); }},
+      {"QvgBlendProeNeuWithoutTangent",
+       [] { return MakeCirclesAlongCurves(/*hasTangent=*/false); }},
   };
 }

@@ -20,23 +20,11 @@ constexpr int kMaxOrderInU = 3;
 
 // ---- Creation --------------------------------------------------------------------------------
 
-// u is the parameter of the profile, and repeats as that does.
-static enum_QvStatus stMappingOf(const QvgCurve& profile, QvPtr<QvgParam1d>& mapping) {
-  if (profile.GetParam()) return profile.GetParam()->MakeStick(QvOut(mapping));
-  const QvgInterval range = profile.GetInterval();
-  if (profile.IsPeriodic()) {
-    mapping = new QvgPeriodicParam1d(range, range.Min(), range.Length());
-  } else {
-    mapping = new QvgParam1d(range, 1.0, 0.0);
-  }
-  return kStatusOk;
-}
-
 QvgSurfOfExtrusion::QvgSurfOfExtrusion(const QvCstPtr<QvgCurve>& profile,
                                        const QvgVector3d& direction)
     : m_direction(direction), m_profile(profile) {
   QvPtr<QvgParam1d> u;
-  if (!profile || QvFailed(stMappingOf(*profile, u))) return;
+  if (!profile || QvFailed(QvgMappingLike(*profile, u))) return;
   const QvgInterval endless(-QvgMath::Infinite(), QvgMath::Infinite());
   GetParam()->SetParam(*u, QvgParam1d(endless, direction.length(), 0.0));
   m_direction.normalize();

@@ -4,6 +4,7 @@
 
 #include "foundation/QvElementaryGeometry.h"
 #include "geometry/core/QvgAxis2Placement.h"
+#include "geometry/core/QvgPolar.h"
 
 enum_QvStatus QvgMathFunction3d::Copy(QvgMathFunction3d*&) const { return kStatusSevere; }
 
@@ -88,34 +89,7 @@ QvgNonLinearTransfo3d::QvgNonLinearTransfo3d(QvgLinearTransfo3d* left, QvgLinear
     : m_left(left), m_right(right), m_second(second), m_integers{integer1, integer2, integer3},
       m_md2(md2) {}
 
-namespace {
-
 constexpr unsigned int kMostVectors = 20;
-
-// (r cos(m a), r sin(m a), z) for q = (r, a, z), and its derivatives by the chain rule.
-class Polar {
- public:
-  Polar(const QvgVector3d& q, double m)
-      : m_r(q.x), m_m(m), m_out(std::cos(m * q.y), std::sin(m * q.y), 0),
-        m_round(-m_out.y, m_out.x, 0), m_z(q.z) {}
-
-  QvgVector3d Point() const { return m_r * m_out + QvgVector3d(0, 0, m_z); }
-  QvgVector3d First(const QvgVector3d& a) const {
-    return a.x * m_out + m_m * m_r * a.y * m_round + QvgVector3d(0, 0, a.z);
-  }
-  /// `ab` is the derivative of q by both a and b.
-  QvgVector3d Second(const QvgVector3d& a, const QvgVector3d& b, const QvgVector3d& ab) const {
-    return First(ab) + m_m * (a.x * b.y + b.x * a.y) * m_round -
-           m_m * m_m * m_r * a.y * b.y * m_out;
-  }
-
- private:
-  double m_r, m_m;
-  QvgVector3d m_out, m_round;  // away from the axis, and round it
-  double m_z;
-};
-
-}  // namespace
 
 enum_QvStatus QvgNonLinearTransfo3d::EvaluatePoint(const QvgVector3d& point,
                                                    QvgVector3d& out) const {
@@ -128,7 +102,7 @@ enum_QvStatus QvgNonLinearTransfo3d::Evaluate(unsigned int n, const QvgVector3d*
   if (n > 3) return QvReported(kStatusSevere);
   QvgVector3d q[kMostVectors], r[kMostVectors];
   QV_RETURN_IF_FAILED(m_left->Evaluate(n, in, q));
-  const Polar polar(q[0], m_md2);
+  const QvgPolar polar(q[0], m_md2);
   const unsigned int u = n + 1, v = 1;  // where the first derivatives stand
   r[0] = polar.Point();
   if (n >= 1) {
@@ -149,7 +123,7 @@ enum_QvStatus QvgNonLinearTransfo3d::Evaluate1d(unsigned int n, const QvgVector3
   if (n >= kMostVectors) return QvReported(kStatusSevere);
   QvgVector3d q[kMostVectors], r[kMostVectors];
   QV_RETURN_IF_FAILED(m_left->Evaluate1d(n, in, q));
-  const Polar polar(q[0], m_md2);
+  const QvgPolar polar(q[0], m_md2);
   r[0] = polar.Point();
   if (n >= 1) r[1] = polar.First(q[1]);
   if (n >= 2) r[2] = polar.Second(q[1], q[1], q[2]);

@@ -1,8 +1,10 @@
 #include <algorithm>
 #include <vector>
 
+#include "foundation/QvBudget.h"
 #include "geometry/core/QvgDomain.h"
 #include "geometry/core/QvgGuarded.h"
+#include "geometry/nurbs/QvgApproxParameters.h"
 #include "geometry/nurbs/QvgApproximate.h"
 #include "geometry/nurbs/QvgBSplineSurface.h"
 #include "geometry/shape/QvgDerivatives.h"
@@ -16,7 +18,6 @@ namespace {
 
 // Parameters closer than this are one knot.
 constexpr double kSameKnot = 1e-8;
-constexpr unsigned int kMaxCtrlPoints = 40000;
 
 // Places within a cell that fit no regular wave.  What is found there may be a little less than the
 // worst, hence the margin.
@@ -222,6 +223,7 @@ class SurfaceApproximation {
 
   // The largest distance at the sample places; the corners are exact.
   enum_QvStatus Measure(const QvgDomain& cell, double& deviation) const {
+    if (!theSearchEffort.Spend(50)) return kStatusSevere;
     Patch patch;
     QV_RETURN_IF_FAILED(MakePatch(cell, patch));
     double worst = 0.0;
@@ -323,7 +325,8 @@ enum_QvStatus QvApproxSurface(const QvgSurface& surface, const QvgDomain& domain
   enum_QvStatus status = kStatusOk;
   QV_RETURN_IF_FAILED(QvgGuarded([&] {
     SurfaceApproximation approximation(surface, domain, tolerance, uBreaks, vBreaks, guide,
-                                       maxCtrlPoints ? *maxCtrlPoints : kMaxCtrlPoints);
+                                       maxCtrlPoints ? *maxCtrlPoints
+                                                     : QvgApproxParameters::kUsualCtrlPoints);
     status = approximation.Refine();
     if (!QvFailed(status)) status = approximation.MakeSurface(result);
     if (!QvFailed(status) && deviation) *deviation = approximation.Deviation();

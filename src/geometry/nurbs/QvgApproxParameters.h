@@ -28,6 +28,8 @@ class QvgApproxParameters {
     return KeepTypes && kind < KeepTypes->GetSize() && KeepTypes->begin()[kind];
   }
 
-  /// The budget of control points of a surface; 0 leaves it to QvApproxSurface.
+  /// The budget of control points of a surface; 0 for the usual one.
   unsigned int MaxCtrlPoints = 0;
+  static constexpr unsigned int kUsualCtrlPoints = 40000;
+  unsigned int CtrlPointsOfSurface() const { return MaxCtrlPoints ? MaxCtrlPoints : kUsualCtrlPoints; }
 };

@@ -1,8 +1,11 @@
 #include "geometry/shape/QvgShapeParts.h"
 
+#include <algorithm>
 #include <cmath>
 
+#include "geometry/analytic/QvgAnalyticSurface.h"
 #include "geometry/core/QvgBoundingBox.h"
+#include "geometry/core/QvgPeriodicParam1d.h"
 #include "geometry/nurbs/QvgApproxParameters.h"
 #include "geometry/nurbs/QvgBSplineSurface.h"
 #include "geometry/shape/QvgCurve.h"
@@ -23,8 +26,18 @@ enum_QvStatus QvgScalePartAndParameter(QvPtr<const QvgCurve>& part, double facto
   return kStatusOk;
 }
 
+enum_QvStatus QvgMappingLike(const QvgCurve& part, QvPtr<QvgParam1d>& mapping) {
+  if (part.GetParam()) return part.GetParam()->MakeStick(QvOut(mapping));
+  const QvgInterval range = part.GetInterval();
+  if (part.IsPeriodic()) {
+    mapping = new QvgPeriodicParam1d(range, range.Min(), range.Length());
+  } else {
+    mapping = new QvgParam1d(range, 1.0, 0.0);
+  }
+  return kStatusOk;
+}
+
 enum_QvStatus QvgSettingsForStarts(const QvgSurface& surface, QvgApproxParameters& settings) {
-  constexpr double kPart = 0.001;
   QvTArray<const QvgGeometry*> parts;
   QV_RETURN_IF_FAILED(surface.GetSubGeometry(parts));
   QvgBoundingBox all;
@@ -37,10 +50,46 @@ enum_QvStatus QvgSettingsForStarts(const QvgSurface& surface, QvgApproxParameter
     }
     all.Union(box);
   }
-  settings.Tolerance = std::fmin(kPart * surface.GetTransform().GetCanonicalLengthFactor(),
-                                 kPart * all.Diagonal().length());
-  settings.Tolerance = std::fmax(settings.Tolerance, QvgMath::TolEvalPt());
+  settings.Tolerance = QvgToleranceForStarts(surface, all.Diagonal().length());
   return kStatusOk;
+}
+
+double QvgToleranceForStarts(const QvgSurface& surface, double size) {
+  const double ofModel = surface.GetTransform().GetCanonicalLengthFactor();
+  return std::fmax(0.001 * std::fmin(ofModel, size), QvgMath::TolEvalPt());
+}
+
+bool QvgIsSplineOver(const QvgBSplineSurface* spline, const QvgDomain& adomain) {
+  if (!spline) return false;
+  const QvgDomain domain = spline->GetDomain();
+  const double near = 1e-9 * adomain.Diagonal().length();
+  return domain.Min().Distance(adomain.Min()) <= near && domain.Max().Distance(adomain.Max()) <= near;
+}
+
+enum_QvStatus QvgPrepareSpline(const QvgSurface& surface, const QvgDomain& adomain,
+                               QvPtr<QvgBSplineSurface>& spline) {
+  if (QvgIsSplineOver(spline, adomain)) return kStatusOk;
+  QvgApproxParameters settings;
+  QV_RETURN_IF_FAILED(QvgSettingsForStarts(surface, settings));
+  QvPtr<QvgBSplineSurface> made;
+  double deviation = 0.0;
+  enum_QvStatus status = surface.MakeAnalyticNurb(adomain, settings, QvOut(made), deviation);
+  if (status == kStatusUndefinedFunction) {
+    status = QvgAnalyticSurface::Approximate(surface, adomain, settings, nullptr, nullptr,
+                                             QvOut(made), deviation);
+  }
+  QV_RETURN_IF_FAILED(status);
+  spline = made;
+  return kStatusOk;
+}
+
+bool QvgIsFootAt(const QvgSurface& surface, const QvgVector3d& apoint, double tol,
+                 const QvTStructArray<QvgVector2d>& solutions) {
+  return std::any_of(solutions.begin(), solutions.end(), [&](const QvgVector2d& auv) {
+    QvgVector3d point;
+    return !QvFailed(surface.AnalyticEvaluatePoint(auv, tol, /*onExtension=*/true, point)) &&
+           point.Distance(apoint) <= tol;
+  });
 }
 
 enum_QvStatus QvgSolveFromSpline(const QvgSurface& surface, const QvgBSplineSurface& spline,
@@ -51,13 +100,28 @@ enum_QvStatus QvgSolveFromSpline(const QvgSurface& surface, const QvgBSplineSurf
   QvTStructArray<QvgProjPtOnSurf> starts;
   QV_RETURN_IF_FAILED(spline.ProjectPoint(apoint, nearestOnly, nullptr, halfTol,
                                           /*onExtension=*/false, starts));
+  return QvgSolveFromStarts(surface, starts, adomain, nearestOnly, apoint, halfTol, tol,
+                            onExtension, solutions);
+}
+
+enum_QvStatus QvgSolveFromStarts(const QvgSurface& surface,
+                                 const QvTStructArray<QvgProjPtOnSurf>& starts,
+                                 const QvgDomain& adomain, bool nearestOnly,
+                                 const QvgVector3d& apoint, double halfTol, double tol,
+                                 bool onExtension, QvTStructArray<QvgVector2d>& solutions) {
+  const double same = 1e-9 * adomain.Diagonal().length();
   for (const QvgProjPtOnSurf& start : starts) {
     bool found = false;
     QvgVector2d foot;
     const enum_QvStatus status = surface.AnalyticLocalPointSolve(
         apoint, start.uv, adomain, halfTol, tol, nearestOnly || onExtension, found, foot,
         /*seamCrossing=*/true);
-    if (!QvFailed(status) && found) solutions.Add(onExtension ? foot : adomain.ClosestPoint(foot));
+    if (QvFailed(status) || !found) continue;
+    if (!onExtension) foot = adomain.ClosestPoint(foot);
+    const bool isKnown =
+        std::any_of(solutions.begin(), solutions.end(),
+                    [&](const QvgVector2d& other) { return foot.Distance(other) < same; });
+    if (!isKnown) solutions.Add(foot);
   }
   return kStatusOk;
 }

@@ -8,7 +8,9 @@ class QvgApproxParameters;
 class QvgBSplineSurface;
 class QvgCurve;
 class QvgDomain;
+class QvgParam1d;
 class QvgSurface;
+struct QvgProjPtOnSurf;
 
 // What shapes do with their parts: the curves and surfaces that they are made of, such as the
 // profile of a surface of revolution.
@@ -59,16 +61,38 @@ enum_QvStatus QvgExtendPart(QvPtr<const Shape>& part, const Range& range,
   });
 }
 
+/// The mapping of a shape's parameter that is the curve's own: it covers the same interval, and repeats
+/// as the curve does.
+enum_QvStatus QvgMappingLike(const QvgCurve& part, QvPtr<QvgParam1d>& mapping);
+
 // ---- Projections that start in a B-spline ------------------------------------------------------
 
 /// Settings for a B-spline of `surface` that only tells where searches start: a thousandth of the
 /// size of its parts, and of a length of the model, which may count in metres.
 enum_QvStatus QvgSettingsForStarts(const QvgSurface& surface, QvgApproxParameters& settings);
+/// Their tolerance, for a surface of that size in its simple frame.
+double QvgToleranceForStarts(const QvgSurface& surface, double size);
 
+/// Whether there is a spline, and it ends where the surface does.  Otherwise the nearest point of the
+/// spline may lie beyond the surface, and hide a foot within.
+bool QvgIsSplineOver(const QvgBSplineSurface* spline, const QvgDomain& adomain);
+/// Makes such a spline with these settings, unless `spline` is one.
+enum_QvStatus QvgPrepareSpline(const QvgSurface& surface, const QvgDomain& adomain,
+                               QvPtr<QvgBSplineSurface>& spline);
 /// Adds the feet that the surface's own search finds from the nearest points of `spline`, which has
 /// the same parameters and lies close to it.  What else is asked for is that of
-/// QvgSurface::AnalyticPointSolve.  A search that fails costs its foot alone.
+/// QvgSurface::AnalyticPointSolve.  A search that fails costs its foot alone, and one that is known
+/// already is not added again.
 enum_QvStatus QvgSolveFromSpline(const QvgSurface& surface, const QvgBSplineSurface& spline,
                                  const QvgDomain& adomain, bool nearestOnly,
                                  const QvgVector3d& apoint, double halfTol, double tol,
                                  bool onExtension, QvTStructArray<QvgVector2d>& solutions);
+/// The same from any other places, given by their parameters alone.
+enum_QvStatus QvgSolveFromStarts(const QvgSurface& surface,
+                                 const QvTStructArray<QvgProjPtOnSurf>& starts,
+                                 const QvgDomain& adomain, bool nearestOnly,
+                                 const QvgVector3d& apoint, double halfTol, double tol,
+                                 bool onExtension, QvTStructArray<QvgVector2d>& solutions);
+/// Whether one of the feet is the point itself: then no other can be nearer.
+bool QvgIsFootAt(const QvgSurface& surface, const QvgVector3d& apoint, double tol,
+                 const QvTStructArray<QvgVector2d>& solutions);

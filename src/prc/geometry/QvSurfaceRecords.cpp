@@ -2,12 +2,16 @@
 
 #include <cmath>
 
+#include "geometry/analytic/QvgBlendProeNeu.h"
 #include "geometry/analytic/QvgCone.h"
 #include "geometry/analytic/QvgCylinder.h"
+#include "geometry/analytic/QvgCylindricalSurface.h"
 #include "geometry/analytic/QvgPlane.h"
 #include "geometry/analytic/QvgSphere.h"
+#include "geometry/analytic/QvgSurfFromCurves.h"
 #include "geometry/analytic/QvgSurfOfExtrusion.h"
 #include "geometry/analytic/QvgTorus.h"
+#include "geometry/analytic/QvgTransfoSurface.h"
 #include "geometry/blends/QvgRuledSurface.h"
 #include "geometry/nurbs/QvgBSplineSurface.h"
 #include "geometry/shape/QvgCurve.h"
@@ -212,26 +216,60 @@ int ReadRuledSurface(SurfaceRecord& record, SurfacePtr& surface) {
   return 1;
 }
 
-// ---- Read past ---------------------------------------------------------------------------------
-
-int SkipSurfFromCurves(SurfaceRecord& record, SurfacePtr&) {
+int ReadSurfFromCurves(SurfaceRecord& record, SurfacePtr& surface) {
   QvgVector3d origin;
   QvPtr<QvgCurve> curve1, curve2;
-  return record.Read(origin, curve1, curve2);
+  if (!record.Read(origin, curve1, curve2)) return 0;
+  if (!curve1 || !curve2) return 1;
+  if (const auto sum = record.Make<QvgSurfFromCurves>()) {
+    sum->SetData(curve1, curve2, origin);
+    RepeatLike(curve1, /*analyticU=*/true, *sum);
+    surface = sum;
+  }
+  return 1;
 }
 
-int SkipBlendOfCurves(SurfaceRecord& record, SurfacePtr&) {
+int ReadBlendProeNeu(SurfaceRecord& record, SurfacePtr& surface) {
   QvPtr<QvgCurve> centre, point, tangent;
-  return record.Read(centre, point, tangent);
+  if (!record.Read(centre, point, tangent)) return 0;
+  if (!centre || !point) return 1;
+  if (const auto blend = record.Make<QvgBlendProeNeu>(kTypeAngleRadParam1d)) {
+    blend->SetData(point, centre, tangent);
+    RepeatLike(centre, /*analyticU=*/false, *blend);
+    surface = blend;
+  }
+  return 1;
 }
 
-int SkipTransfoSurface(SurfaceRecord& record, SurfacePtr&) {
+// ---- Surfaces made of other surfaces -----------------------------------------------------------
+
+int ReadTransfoSurface(SurfaceRecord& record, SurfacePtr& surface) {
   SurfacePtr base;
   QvPtr<QvgMathFunction3d> map;
-  return record.Read(base, map);
+  if (!record.Read(base, map)) return 0;
+  if (!base || !map) return 1;
+  if (const auto mapped = record.Make<QvgTransfoSurface>()) {
+    mapped->SetData(base, map);
+    surface = mapped;
+  }
+  return 1;
 }
 
-// An offset surface and its distance, or one in cylindrical coordinates and its tolerance.
+int ReadCylindricalSurface(SurfaceRecord& record, SurfacePtr& surface) {
+  SurfacePtr base;
+  double tolerance = 0.0;
+  if (!record.Read(base, tolerance)) return 0;
+  if (!base) return 1;
+  if (const auto cylindrical = record.Make<QvgCylindricalSurface>()) {
+    cylindrical->SetData(base, tolerance);
+    surface = cylindrical;
+  }
+  return 1;
+}
+
+// ---- Read past ---------------------------------------------------------------------------------
+
+// An offset surface and its distance.
 int SkipSurfaceAndNumber(SurfaceRecord& record, SurfacePtr&) {
   SurfacePtr base;
   double number = 0.0;
@@ -279,22 +317,22 @@ const struct SurfaceRow {
   unsigned int code;
   int (*read)(SurfaceRecord& record, SurfacePtr& surface);
 } kSurfaces[] = {
-    {kPrcGeomBlendProeNeu, SkipBlendOfCurves},
+    {kPrcGeomBlendProeNeu, ReadBlendProeNeu},
     {kPrcGeomBlendXt, SkipRollingBallBlend},
     {kPrcGeomGenericFilletCatia, SkipSampledFillet},
     {kPrcGeomBSplineSurface, ReadBSplineSurface},
     {kPrcGeomCone, ReadCone},
     {kPrcGeomCylinder, ReadCylinder},
-    {kPrcGeomCylindricalSurface, SkipSurfaceAndNumber},
+    {kPrcGeomCylindricalSurface, ReadCylindricalSurface},
     {kPrcGeomOffsetSurface, SkipSurfaceAndNumber},
     {kPrcGeomPlane, ReadPlane},
     {kPrcGeomRuledSurface, ReadRuledSurface},
     {kPrcGeomSphere, ReadSphere},
     {kPrcGeomSurfOfRevolution, ReadSurfOfRevolution},
     {kPrcGeomSurfOfExtrusion, ReadSurfOfExtrusion},
-    {kPrcGeomSurfFromCurves, SkipSurfFromCurves},
+    {kPrcGeomSurfFromCurves, ReadSurfFromCurves},
     {kPrcGeomTorus, ReadTorus},
-    {kPrcGeomTransfoSurface, SkipTransfoSurface},
+    {kPrcGeomTransfoSurface, ReadTransfoSurface},
 };
 
 // Reads the record behind its type code.
