@@ -68,6 +68,8 @@ void Require(bool condition, const char* what) {
   if (!condition) throw std::runtime_error(what);
 }
 
+// Never calls for two random numbers in one list of arguments: compilers differ in which comes
+// first, and a seed would not give the same part everywhere.
 class ShapeMaker {
  public:
   ShapeMaker(Random& random, std::string& kind) : m_random(random), m_kind(kind) {}
@@ -123,10 +125,14 @@ class ShapeMaker {
     const bool isWhole = !Maybe(3);
     const double turn = isWhole ? kTurn : m_random(0.3, 6);
     switch (m_random.Whole(0, 5)) {
-      case 0:
-        return BRepPrimAPI_MakeBox(place, Length(), Length(), Length()).Shape();
-      case 1:
-        return BRepPrimAPI_MakeCylinder(place, Length(0.5, 5), Length(), turn).Shape();
+      case 0: {
+        const double z = Length(), y = Length(), x = Length();
+        return BRepPrimAPI_MakeBox(place, x, y, z).Shape();
+      }
+      case 1: {
+        const double height = Length(), radius = Length(0.5, 5);
+        return BRepPrimAPI_MakeCylinder(place, radius, height, turn).Shape();
+      }
       case 2: {
         const double r1 = Maybe(4) ? 0 : Length(0.5, 5),
                      r2 = Maybe(4) && r1 > 0 ? 0 : Length(0.5, 5);
@@ -145,9 +151,9 @@ class ShapeMaker {
       }
       default: {
         const double x = Length(), y = Length(), z = Length();
-        return BRepPrimAPI_MakeWedge(place, x, y, z, m_random(0, 0.4) * x, m_random(0, 0.4) * z,
-                                     m_random(0.5, 1) * x, m_random(0.5, 1) * z)
-            .Shape();
+        const double maxZ = m_random(0.5, 1) * z, maxX = m_random(0.5, 1) * x;
+        const double minZ = m_random(0, 0.4) * z, minX = m_random(0, 0.4) * x;
+        return BRepPrimAPI_MakeWedge(place, x, y, z, minX, minZ, maxX, maxZ).Shape();
       }
     }
   }
@@ -223,7 +229,8 @@ class ShapeMaker {
     const int corners = m_random.Whole(3, 8);
     std::vector<gp_Pnt> points;
     for (int i = 0; i < corners; ++i) {
-      points.push_back(at((i + m_random(0, 0.7)) * kTurn / corners, Length(1, 2.5)));
+      const double radius = Length(1, 2.5);
+      points.push_back(at((i + m_random(0, 0.7)) * kTurn / corners, radius));
     }
     if (mayBeOneCurve && corners > 4 && Maybe(4)) {
       Handle(TColgp_HArray1OfPnt) through = new TColgp_HArray1OfPnt(1, corners);
@@ -305,16 +312,16 @@ class ShapeMaker {
 
   TopoDS_Shape Extruded() {
     const double slant = Maybe() ? 0 : 1;
-    return BRepPrimAPI_MakePrism(
-               Profile(0), gp_Vec(slant * m_random(-2, 2), Length(0.5, 8), slant * m_random(-2, 2)))
-        .Shape();
+    const double z = slant * m_random(-2, 2), y = Length(0.5, 8), x = slant * m_random(-2, 2);
+    return BRepPrimAPI_MakePrism(Profile(0), gp_Vec(x, y, z)).Shape();
   }
 
   TopoDS_Shape Pipe() {
     const int count = m_random.Whole(3, 6);
     TColgp_Array1OfPnt through(1, count);
     for (int i = 1; i <= count; ++i) {
-      through(i) = gp_Pnt(m_random(-2, 2), (i - 1) * 4.0, m_random(-2, 2));
+      const double z = m_random(-2, 2);
+      through(i) = gp_Pnt(m_random(-2, 2), (i - 1) * 4.0, z);
     }
     const Handle(Geom_BSplineCurve) spine = GeomAPI_PointsToBSpline(through).Curve();
     for (int i = 0; i <= 200; ++i) {
@@ -357,7 +364,8 @@ class ShapeMaker {
     BRepOffsetAPI_ThruSections loft(/*isSolid=*/true, /*ruled=*/Maybe());
     const int sections = m_random.Whole(2, 4), corners = Maybe(3) ? 0 : m_random.Whole(3, 7);
     for (int level = 0; level < sections; ++level) {
-      const gp_Pnt centre(m_random(-1, 1), m_random(-1, 1), 3.0 * level);
+      const double y = m_random(-1, 1);
+      const gp_Pnt centre(m_random(-1, 1), y, 3.0 * level);
       if (corners == 0) {
         loft.AddWire(BRepBuilderAPI_MakeWire(
             BRepBuilderAPI_MakeEdge(gp_Circ(gp_Ax2(centre, gp::DZ()), Length(0.8, 3)))));
@@ -384,7 +392,8 @@ class ShapeMaker {
     TopoDS_Shape shape = BRepPrimAPI_MakeBox(gp_Pnt(0, 0, 0), 10, 8, 3).Shape();
     const int holes = m_random.Whole(1, 6);
     for (int i = 0; i < holes; ++i) {
-      const gp_Ax2 down(gp_Pnt(m_random(0, 10), m_random(0, 8), 3), -gp::DZ());
+      const double y = m_random(0, 8);
+      const gp_Ax2 down(gp_Pnt(m_random(0, 10), y, 3), -gp::DZ());
       const double r = Length(0.2, 1);
       TopoDS_Shape tool;
       switch (m_random.Whole(0, 4)) {
@@ -546,7 +555,8 @@ void RandomPart::AddPoints(const TopoDS_Face& face, int number, const std::strin
   };
   int found = 0;
   for (int i = 0; i < 60 && found < 5; ++i) {
-    const gp_Pnt2d uv(random(u1, u2), random(v1, v2));
+    const double v = random(v1, v2);
+    const gp_Pnt2d uv(random(u1, u2), v);
     if (!isWithin(uv)) continue;
     gp_Pnt p;
     gp_Vec du, dv;

@@ -107,14 +107,18 @@ TEST(TessellateCurve, StaysWithinHeightAndAngle) {
   std::vector<QvPtr<QvgCurve>> curves;
   for (int i = 0; i < kRounds; ++i) {
     for (int k = 0; k < 4; ++k) {
-      curves.push_back(RandomSpline(random, random.Whole(2, 5), random.Whole(1, 6)));
+      const int spans = random.Whole(1, 6), degree = random.Whole(2, 5);
+      curves.push_back(RandomSpline(random, degree, spans));
     }
-    const QvgInterval arc(random(-6, -1), random(0, 0.2));
+    const double end = random(0, 0.2), start = random(-6, -1);
     const QvgVector3d x = random.Vector(), y = random.Vector();
-    curves.push_back(new QvgEllipse(random.Vector(), x, y, arc, random(1, 9), random(0.1, 9), 3));
+    const double radius2 = random(0.1, 9), radius1 = random(1, 9);
+    curves.push_back(
+        new QvgEllipse(random.Vector(), x, y, {start, end}, radius1, radius2, 3));
+    const double pitch = random(1, 4), radius = random(1, 4);
     QvPtr<QvgHelix> helix;
-    ASSERT_EQ(kStatusOk, QvgHelix::CreateCstPitch(true, {random(1, 4), 0, 0}, {}, {0, 0, 1},
-                                                  random(1, 4), 0, QvOut(helix)));
+    ASSERT_EQ(kStatusOk, QvgHelix::CreateCstPitch(true, {radius, 0, 0}, {}, {0, 0, 1}, pitch, 0,
+                                                  QvOut(helix)));
     ASSERT_EQ(kStatusOk, helix->Trim({0, 9}));
     curves.push_back(helix);
   }
