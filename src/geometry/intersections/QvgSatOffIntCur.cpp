@@ -6,6 +6,7 @@
 #include "geometry/core/QvgBoundingBox.h"
 #include "geometry/core/QvgGuarded.h"
 #include "geometry/core/QvgPeriodicParam1d.h"
+#include "geometry/laws/QvgLawEvaluator.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "geometry/shape/QvgSurface.h"
 
@@ -59,6 +60,28 @@ enum_QvStatus QvgSatOffIntCur::CreateOffsetCurve(const QvCstPtr<QvgCurve>& base,
   return kStatusOk;
 }
 
+enum_QvStatus QvgSatOffIntCur::SetLaws(const QvCstPtr<QvgLawEvaluator>& offsetLaw,
+                                       const QvCstPtr<QvgLawEvaluator>& twistLaw) {
+  if (!offsetLaw != !twistLaw) return QvReported(kStatusNullPointer);
+  for (const QvCstPtr<QvgLawEvaluator>& law : {offsetLaw, twistLaw})
+    if (law && (law->GetNbParam() > 1 || law->GetDimension() != 1))
+      return QvReported(kStatusInvalidInput);
+  m_offsetLaw = offsetLaw;
+  m_twistLaw = twistLaw;
+  return kStatusOk;
+}
+
+// A law has no box: 11 places tell its size well enough for a tolerance.
+enum_QvStatus QvgSatOffIntCur::LargestDistance(const QvgInterval& range, double& out) const {
+  out = 0.0;
+  for (int i = 0; i <= 10; ++i) {
+    double distance = 0.0;
+    QV_RETURN_IF_FAILED(EvalOffsetDist(range.Min() + 0.1 * i * range.Length(), 0, &distance));
+    out = std::max(out, std::fabs(distance));
+  }
+  return kStatusOk;
+}
+
 enum_QvStatus QvgSatOffIntCur::Initialize(double tolerance) {
   if (!m_base) return QvReported(kStatusNullPointer);
   if (!std::isfinite(m_distance)) return QvReported(kStatusInvalidInput);
@@ -72,7 +95,9 @@ enum_QvStatus QvgSatOffIntCur::Initialize(double tolerance) {
   if (!(tolerance > 0.0 && std::isfinite(tolerance))) {
     QvgBoundingBox box;
     QV_RETURN_IF_FAILED(m_base->GetAABox(range, box));
-    tolerance = 0.001 * box.Enlarge(std::fabs(m_distance)).Diagonal().length();
+    double distance = 0.0;
+    QV_RETURN_IF_FAILED(LargestDistance(range, distance));
+    tolerance = 0.001 * box.Enlarge(distance).Diagonal().length();
   }
   SetTolerance(std::fmax(tolerance, QvgMath::TolEvalPt()));  // no curve is evaluated more exactly
   return kStatusOk;
@@ -95,15 +120,36 @@ enum_QvStatus QvgSatOffIntCur::EvaluateBase(double s, unsigned int order, double
   return kStatusOk;
 }
 
+static enum_QvStatus stEvalLaw(const QvgLawEvaluator* law, double constant, double s,
+                               unsigned int order, double* out) {
+  if (law) return law->Evaluate(&s, 1, order, out);
+  out[0] = constant;
+  std::fill_n(out + 1, order, 0.0);
+  return kStatusOk;
+}
+
+enum_QvStatus QvgSatOffIntCur::EvalOffsetDist(double s, unsigned int order, double* out) const {
+  return stEvalLaw(m_offsetLaw, m_distance, s, order, out);
+}
+
+enum_QvStatus QvgSatOffIntCur::EvalTwist(double s, unsigned int order, double* out) const {
+  return stEvalLaw(m_twistLaw, m_twist, s, order, out);
+}
+
 // Adds `length` times the direction of v to a point, and likewise to its derivatives.  Where the
 // base stands still there is no direction, and nothing to add.
-static void stAddAlong(const QvgVector3d (&v)[3], double length, unsigned int order,
+static void stAddAlong(const QvgVector3d (&v)[3], const double (&length)[3], unsigned int order,
                        QvgVector3d* out) {
   QvgVector3d direction = v[0];
-  if (length == 0.0 || QvFailed(direction.normalize())) return;
-  out[0] += length * direction;
-  if (order > 0) out[1] += length * v[0].NormalizedDerivative(v[1]);
-  if (order > 1) out[2] += length * v[0].NormalizedDerivative2(v[1], v[2]);
+  const bool isNothing = length[0] == 0.0 && length[1] == 0.0 && length[2] == 0.0;
+  if (isNothing || QvFailed(direction.normalize())) return;
+  out[0] += length[0] * direction;
+  if (order == 0) return;
+  const QvgVector3d turning = v[0].NormalizedDerivative(v[1]);
+  out[1] += length[1] * direction + length[0] * turning;
+  if (order == 1) return;
+  out[2] += length[2] * direction + 2.0 * length[1] * turning +
+            length[0] * v[0].NormalizedDerivative2(v[1], v[2]);
 }
 
 enum_QvStatus QvgSatOffIntCur::AnalyticEvaluatePoint(double s, double tol, bool onExtension,
@@ -128,8 +174,22 @@ enum_QvStatus QvgSatOffIntCur::AnalyticEvaluate(double s, unsigned int order, bo
       b[1] * within[0], b[2] * within[0] + b[1] * within[1],
       b[3] * within[0] + 2.0 * b[2] * within[1] + b[1] * within[2]};
   std::copy_n(b, exact + 1, out);
-  stAddAlong(within, m_distance * std::cos(m_twist), exact, out);
-  stAddAlong(outOf, m_distance * std::sin(m_twist), exact, out);
+
+  // r cos(a) and r sin(a), derived twice.
+  double r[kExactOrders + 1] = {};
+  double a[kExactOrders + 1] = {};
+  QV_RETURN_IF_FAILED(EvalOffsetDist(s, exact, r));
+  QV_RETURN_IF_FAILED(EvalTwist(s, exact, a));
+  const double cosine = std::cos(a[0]);
+  const double sine = std::sin(a[0]);
+  const double along = r[2] - r[0] * a[1] * a[1];
+  const double across = r[0] * a[2] + 2.0 * r[1] * a[1];
+  stAddAlong(within,
+             {r[0] * cosine, r[1] * cosine - r[0] * a[1] * sine, along * cosine - across * sine},
+             exact, out);
+  stAddAlong(outOf,
+             {r[0] * sine, r[1] * sine + r[0] * a[1] * cosine, along * sine + across * cosine},
+             exact, out);
   if (order <= kExactOrders) return kStatusOk;
 
   QvgVector3d near[kMostOrders + 1];

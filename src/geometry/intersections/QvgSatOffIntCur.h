@@ -3,10 +3,12 @@
 #include "geometry/intersections/QvgSatIntCur.h"
 #include "geometry/shape/QvgShapeKind.h"
 
-/// A curve that runs beside another one, its base, at a constant distance.  It lies to the side of
-/// B' x N, where N is the normal of the plane that the distance is measured in: a circle of radius 5
-/// that runs anticlockwise about N gets a radius of 7 by 2, and of 3 by -2.  s is the base's user
-/// parameter.
+class QvgLawEvaluator;
+
+/// A curve that runs beside another one, its base, at a distance that is constant or follows a
+/// law.  It lies to the side of B' x N, where N is the normal of the plane that the distance is
+/// measured in: a circle of radius 5 that runs anticlockwise about N gets a radius of 7 by 2, and
+/// of 3 by -2.  s is the base's user parameter.
 ///
 ///     QvPtr<QvgSatOffIntCur> beside;
 ///     QV_RETURN_IF_FAILED(QvgSatOffIntCur::CreateOffsetCurve(base, 2, normal, QvOut(beside)));
@@ -41,6 +43,14 @@ class QvgSatOffIntCur
                                          const QvgVector3d& planeNormal, QvgSatOffIntCur*& out,
                                          const double* tolerance = nullptr);
 
+  /// Lets the distance and the twist change with s.  The laws have at most one variable; 20 for any
+  /// others, and 200 for one of them alone.  Two empty ones bring the constants back.
+  enum_QvStatus SetLaws(const QvCstPtr<QvgLawEvaluator>& offsetLaw,
+                        const QvCstPtr<QvgLawEvaluator>& twistLaw);
+  /// The distance, and the twist, with their derivatives up to `order`.
+  enum_QvStatus EvalOffsetDist(double s, unsigned int order, double* out) const;
+  enum_QvStatus EvalTwist(double s, unsigned int order, double* out) const;
+
   /// Gives a curve without parameters those of its base, and sets the tolerance of the
   /// approximation: without a positive one, a thousandth of the curve's size.
   enum_QvStatus Initialize(double tolerance);
@@ -62,9 +72,12 @@ class QvgSatOffIntCur
  private:
   enum_QvStatus EvaluateBase(double s, unsigned int order, double tol, bool onExtension,
                              QvgVector3d* out) const;
+  enum_QvStatus LargestDistance(const QvgInterval& range, double& out) const;
 
   double m_distance = 0.0;
   double m_twist = 0.0;
+  QvCstPtr<QvgLawEvaluator> m_offsetLaw;  // both or none
+  QvCstPtr<QvgLawEvaluator> m_twistLaw;
   QvgVector3d m_curvePlane{0, 0, 1};
   QvCstPtr<QvgCurve> m_base;
 };

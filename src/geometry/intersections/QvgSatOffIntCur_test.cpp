@@ -7,6 +7,8 @@
 
 #include "geometry/analytic/QvgCircle.h"
 #include "geometry/core/QvgBoundingBox.h"
+#include "geometry/laws/QvgLawDoubleBinaryFunction.h"
+#include "geometry/laws/QvgLawEvaluator.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "geometry/shape/QvgSurface.h"
 #include "tests/support/Random.h"
@@ -94,6 +96,42 @@ TEST(QvgSatOffIntCur, ACircleStaysOneInDegrees) {
   QvgVector3d point;
   ASSERT_EQ(kStatusOk, below->EvaluatePoint(90, 1e-9, false, point));
   EXPECT_LT(point.Distance({0, 5, -2}), 1e-12);
+}
+
+// The evaluator of  a + b X.
+static QvPtr<QvgLawEvaluator> Line(double a, double b) {
+  using Scalar = QvPtr<QvgLawDouble>;
+  const Scalar x = new QvgLawDoubleVariable(0.0, "X");
+  const Scalar start = new QvgLawDoubleConstant(a), slope = new QvgLawDoubleConstant(b);
+  const Scalar rise = new QvgLawDoubleMult(slope, x);
+  QvgLawList variables;
+  variables.Add(x);
+  QvPtr<QvgLawEvaluator> evaluator;
+  EXPECT_EQ(kStatusOk, QvgLawEvaluator::Create(new QvgLawDoubleAdd(start, rise), variables,
+                                               QvOut(evaluator)));
+  return evaluator;
+}
+
+TEST(QvgSatOffIntCur, FollowsLaws) {
+  QvPtr<QvgCircle> circle;
+  ASSERT_EQ(kStatusOk, QvgCircle::CreateRad(QvgAxis2Placement(), 5, QvOut(circle)));
+  const auto beside = Beside(circle, 2, {0, 0, 1});
+  EXPECT_EQ(kStatusNullPointer, beside->SetLaws(Line(2, 0.1), nullptr));
+  ASSERT_EQ(kStatusOk, beside->SetLaws(Line(2, 0.1), Line(0, 0.2)));
+  ASSERT_EQ(kStatusOk, beside->Initialize(0));
+  for (const double t : {0.5, 2.0, 5.5}) {
+    SCOPED_TRACE(t);
+    const double h = 1e-3;
+    QvgVector3d d[3], before, after;
+    ASSERT_EQ(kStatusOk, beside->Evaluate(t, 2, 1e-9, false, d));
+    ASSERT_EQ(kStatusOk, beside->EvaluatePoint(t - h, 1e-9, false, before));
+    ASSERT_EQ(kStatusOk, beside->EvaluatePoint(t + h, 1e-9, false, after));
+    const double r = 2 + t / 10, twist = t / 5;
+    EXPECT_NEAR(5 + r * std::cos(twist), std::hypot(d[0].x, d[0].y), 1e-12);
+    EXPECT_NEAR(-r * std::sin(twist), d[0].z, 1e-12);
+    EXPECT_LT(d[1].Distance((after - before) / (2 * h)), 1e-5);
+    EXPECT_LT(d[2].Distance((after - 2.0 * d[0] + before) / (h * h)), 1e-5);
+  }
 }
 
 TEST(QvgSatOffIntCur, WhatIsMissingGivesAStatus) {

@@ -394,14 +394,3 @@ int QvSkipSurface(QvDeserialization& reader, unsigned int code, bool& isKnown) {
   QvContextSerialData::ShapeSize size;
   return row && ReadRecord(reader, *row, surface, size);
 }
-
-int QvSkipLaw(QvDeserialization& reader) {
-  unsigned int code = 0;
-  if (!reader.Read(code)) return 0;
-  if (code == 0) return 1;
-  if (code != kPrcLaw) return reader.Fail();  // laws have no schema
-  QvString text;
-  SurfaceRecord record(reader);
-  return record.Read(text) && record.SkipList<QvPtr<QvgCurve>>() &&
-         record.SkipList<SurfacePtr>() && reader.CheckSchemaForNewData(kPrcLaw);
-}
