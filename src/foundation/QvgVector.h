@@ -102,6 +102,13 @@ class QvgVector3d {
   /// vector without length gives no numbers, and zero for the second one.
   QvgVector3d NormalizedDerivative(const QvgVector3d& d1) const;
   QvgVector3d NormalizedDerivative2(const QvgVector3d& d1, const QvgVector3d& d2) const;
+  /// The same for a vector that depends on u and v: the mixed derivative, from its own.
+  QvgVector3d NormalizedCrossDerivative(const QvgVector3d& du, const QvgVector3d& dv,
+                                        const QvgVector3d& duv) const;
+  /// The derivatives of the length.  -1 with `out` untouched for a vector without one: below 1e-12,
+  /// and below 1e-6 for the second derivative.
+  enum_QvStatus LengthDeriv(const QvgVector3d& d1, double& out) const;
+  enum_QvStatus LengthDeriv2(const QvgVector3d& d1, const QvgVector3d& d2, double& out) const;
 
   /// The coordinates as an array, also for v[0] to v[2].
   operator double*() { return &x; }
@@ -174,4 +181,28 @@ inline QvgVector3d QvgVector3d::NormalizedDerivative2(const QvgVector3d& d1,
   const double along = dot(d1) / squared;
   const double bent = (dot(d2) + d1.lengthSqr()) / squared;
   return (d2 - 2.0 * along * d1 + (3.0 * along * along - bent) * *this) / length();
+}
+
+inline QvgVector3d QvgVector3d::NormalizedCrossDerivative(const QvgVector3d& du,
+                                                          const QvgVector3d& dv,
+                                                          const QvgVector3d& duv) const {
+  const double squared = lengthSqr();
+  const double alongU = dot(du) / squared, alongV = dot(dv) / squared;
+  const double bent = (dot(duv) + du.dot(dv)) / squared;
+  return (duv - alongV * du - alongU * dv + (3.0 * alongU * alongV - bent) * *this) / length();
+}
+
+inline enum_QvStatus QvgVector3d::LengthDeriv(const QvgVector3d& d1, double& out) const {
+  if (!(length() >= QvgMath::ZeroTol())) return kStatusSevere;
+  out = dot(d1) / length();
+  return kStatusOk;
+}
+
+inline enum_QvStatus QvgVector3d::LengthDeriv2(const QvgVector3d& d1, const QvgVector3d& d2,
+                                               double& out) const {
+  const double squared = lengthSqr();
+  if (!(squared >= QvgMath::ZeroTol())) return kStatusSevere;
+  const double along = dot(d1);
+  out = (d1.lengthSqr() + dot(d2) - along * along / squared) / length();
+  return kStatusOk;
 }

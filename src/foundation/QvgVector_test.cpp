@@ -48,6 +48,30 @@ TEST(QvgVector, DerivesItsDirection) {
   EXPECT_LT(at.NormalizedDerivative2(d1, d2).Distance((after - 2 * here + before) / (step * step)),
             1e-6);
   EXPECT_TRUE(QvgVector3d().NormalizedDerivative2(d1, d2) == QvgVector3d());
+
+  // Along a second way e, and on both ways at once.
+  const QvgVector3d e(-1, 2, 0.5), de(0.3, 1, -2);
+  const auto derivativeAt = [&](double t) {
+    return (at + t * e).NormalizedDerivative(d1 + t * de);
+  };
+  EXPECT_LT(at.NormalizedCrossDerivative(d1, e, de)
+                .Distance((derivativeAt(step) - derivativeAt(-step)) / (2 * step)),
+            1e-6);
+}
+
+TEST(QvgVector, DerivesItsLength) {
+  const QvgVector3d at(1, 2, -2), d1(3, -1, 0.5), d2(-2, 4, 1);
+  const auto lengthAt = [&](double t) { return (at + t * d1 + t * t / 2 * d2).length(); };
+  const double step = 1e-4;
+  double first = 7, second = 7;
+  EXPECT_EQ(kStatusSevere, QvgVector3d(1e-13, 0, 0).LengthDeriv(d1, first));
+  EXPECT_EQ(kStatusSevere, QvgVector3d(1e-7, 0, 0).LengthDeriv2(d1, d2, second));
+  EXPECT_EQ(7, first);
+  EXPECT_EQ(7, second);
+  ASSERT_EQ(kStatusOk, at.LengthDeriv(d1, first));
+  ASSERT_EQ(kStatusOk, at.LengthDeriv2(d1, d2, second));
+  EXPECT_NEAR((lengthAt(step) - lengthAt(-step)) / (2 * step), first, 1e-6);
+  EXPECT_NEAR((lengthAt(step) - 2 * lengthAt(0) + lengthAt(-step)) / (step * step), second, 1e-6);
 }
 
 TEST(QvgVector, MeasuresAngles) {
