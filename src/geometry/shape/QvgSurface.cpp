@@ -72,7 +72,7 @@ enum_QvStatus QvgSurface::Evaluate(const QvgVector2d& uv, int order, const doubl
   QV_RETURN_IF_FAILED(AnalyticEvaluate(ConvParamToAnalyticParam(uv, /*analyticOrder=*/true), order,
                                        order, uSide, vSide, /*third=*/false, tol, onExtension,
                                        out));
-  return DerivativesToModel(order, out);
+  return DerivativesToModel(m_param, m_transform.get(), order, out);
 }
 
 enum_QvStatus QvgSurface::Evaluate(const QvgVector2d& uv, int order, const double& tol,
@@ -83,13 +83,14 @@ enum_QvStatus QvgSurface::Evaluate(const QvgVector2d& uv, int order, const doubl
   QV_RETURN_IF_FAILED(AnalyticEvaluate(ConvParamToAnalyticParam(uv, /*analyticOrder=*/true), order,
                                        order, uSide, vSide, /*third=*/false, tol, onExtension, out,
                                        out2));
-  return DerivativesToModel(order, out);
+  return DerivativesToModel(m_param, m_transform.get(), order, out);
 }
 
 // With s = A t + B, a derivative by s becomes one by t when it is multiplied by A.
-enum_QvStatus QvgSurface::DerivativesToModel(int order, QvgVector3d* d) const {
+enum_QvStatus QvgSurface::DerivativesToModel(const QvgParam2d& param, const QvgTransform* transform,
+                                             int order, QvgVector3d* d) {
   QvgVector2d a;
-  QV_RETURN_IF_FAILED(m_param.GetCoeffA(a, /*analyticOrder=*/true));
+  QV_RETURN_IF_FAILED(param.GetCoeffA(a, /*analyticOrder=*/true));
   if (order > 0 && (a.x != 1.0 || a.y != 1.0)) {
     QvgVector3d* derivative = d;
     double alongU = 1.0;
@@ -99,19 +100,18 @@ enum_QvStatus QvgSurface::DerivativesToModel(int order, QvgVector3d* d) const {
     }
   }
 
-  if (m_transform) {
-    const QvgVector3d& s = m_transform->GetScale();
-    const QvgVector3d x = s.x * m_transform->GetXDirection(),
-                      y = s.y * m_transform->GetYDirection(),
-                      z = s.z * m_transform->GetZDirection();
+  if (transform) {
+    const QvgVector3d& s = transform->GetScale();
+    const QvgVector3d x = s.x * transform->GetXDirection(), y = s.y * transform->GetYDirection(),
+                      z = s.z * transform->GetZDirection();
     for (QvgVector3d* v = d; v != d + QvgDerivatives::Count(order, order); ++v) {
       if (v->x == 0.0 && v->y == 0.0 && v->z == 0.0) continue;  // most of the higher ones
       *v = v->x * x + v->y * y + v->z * z;
     }
-    d[0] += m_transform->GetLocation();
+    d[0] += transform->GetLocation();
   }
 
-  for (int i = 1; IsSwapUV() && i <= order; ++i) {
+  for (int i = 1; param.IsSwapUV() && i <= order; ++i) {
     for (int j = 0; j < i; ++j) {
       std::swap(d[QvgDerivatives::Index(i, j, order)], d[QvgDerivatives::Index(j, i, order)]);
     }
@@ -124,21 +124,26 @@ enum_QvStatus QvgSurface::EvaluateNormal(const QvgVector2d& uv, const double& to
   QV_RETURN_IF_FAILED(AnalyticEvaluateNormal(ConvParamToAnalyticParam(uv, /*analyticOrder=*/true),
                                              /*uSide=*/false, /*vSide=*/false, tol, onExtension,
                                              normal));
+  return NormalToModel(m_param, m_transform.get(), normal);
+}
+
+enum_QvStatus QvgSurface::NormalToModel(const QvgParam2d& param, const QvgTransform* transform,
+                                        QvgVector3d& normal) {
   QvgVector2d a;
-  QV_RETURN_IF_FAILED(GetCoeffA(a));
+  QV_RETURN_IF_FAILED(param.GetCoeffA(a, /*analyticOrder=*/false));
   // Exchanging u and v turns the normal round, and so does each direction that runs backwards.
-  if (IsSwapUV() ? a.x * a.y > 0.0 : a.x * a.y < 0.0) normal = -normal;
-  if (!m_transform) return kStatusOk;
+  if (param.IsSwapUV() ? a.x * a.y > 0.0 : a.x * a.y < 0.0) normal = -normal;
+  if (!transform) return kStatusOk;
 
   // With the factors s = (a, b, c) on the axes, Su x Sv becomes (bc x, ca y, ab z): abc times the
   // old normal divided by s.
-  const QvgVector3d& s = m_transform->GetScale();
+  const QvgVector3d& s = transform->GetScale();
   if (s.x != s.y || s.y != s.z || !(s.x > 0.0)) {
     normal.set(normal.x / s.x, normal.y / s.y, normal.z / s.z);
     if (s.x * s.y * s.z < 0.0) normal = -normal;
     QV_RETURN_IF_FAILED(normal.normalize());
   }
-  return m_transform->TransformVector(normal, normal);
+  return transform->TransformVector(normal, normal);
 }
 
 enum_QvStatus QvgSurface::IsSingularity(const QvgVector2d& uv, const double& tol, bool& direction,

@@ -294,8 +294,14 @@ class QvgSurface : public QvKind<QvgSurface, QvgGeometry, kTypeGeomSurface> {
                                                 bool& found, QvgVector2d& result,
                                                 bool seamCrossing) const;
 
+  /// What a kind answers in its simple frame becomes what the caller asked for: by user parameters,
+  /// and in the model.  `transform` may be null.  `d` is that of Evaluate.
+  static enum_QvStatus DerivativesToModel(const QvgParam2d& param, const QvgTransform* transform,
+                                          int order, QvgVector3d* d);
+  static enum_QvStatus NormalToModel(const QvgParam2d& param, const QvgTransform* transform,
+                                     QvgVector3d& normal);
+
  private:
-  enum_QvStatus DerivativesToModel(int order, QvgVector3d* d) const;
   enum_QvStatus SolveFrom(const QvgVector2d& astart, const QvgVector3d& apoint, double tol,
                           bool onExtension, bool& found, QvgVector2d& result,
                           bool seamCrossing) const;
