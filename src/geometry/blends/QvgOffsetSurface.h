@@ -28,8 +28,8 @@ class QvgOffsetSurface
   /// a distance that is no number.
   static enum_QvStatus Create(double distance, const QvPtr<const QvgSurface>& base,
                               QvgOffsetSurface*& out);
-  /// What a reader has found.  The parameters stay as they are.  Answers as Create, and a refusal
-  /// changes nothing.
+  /// What a reader has found.  Its plain parameters come to repeat as those of the base do.
+  /// Answers as Create, and a refusal changes nothing.
   enum_QvStatus SetData(const QvPtr<const QvgSurface>& base, double distance);
 
   /// The surface from which the distance counts; it may be an offset itself.
@@ -58,8 +58,8 @@ class QvgOffsetSurface
   enum_QvStatus GetSubGeometry(QvTArray<const QvgGeometry*>& parts) const override;
   enum_QvStatus AnalyticEvaluatePoint(const QvgVector2d& auv, double tol, bool onExtension,
                                       QvgVector3d& point) const override;
-  /// Up to the second derivatives; -1 beyond, and where the basis has no normal.  They need one
-  /// order more of the basis, which offsets and blends don't have.
+  /// Up to the second derivatives; -1 beyond.  They need one order more of the basis, which blends
+  /// don't have.  Only those whose orders in u and v add up to at most the highest one are written.
   enum_QvStatus AnalyticEvaluate(const QvgVector2d& auv, int uOrder, int vOrder, bool uSide,
                                  bool vSide, bool third, double tol, bool onExtension,
                                  QvgVector3d* out) const override;
@@ -87,18 +87,42 @@ class QvgOffsetSurface
   enum_QvStatus AnalyticExtendTo(const QvgDomain& adomain, bool& changed) override;
 
  private:
+  // From the basis to this surface, where offsets lie in between: how its points are placed, and
+  // what its parameters are.
+  struct Way {
+    const QvgTransform* Transform() const { return isPlaced ? &transform : nullptr; }
+
+    bool isPlaced = false;  // otherwise the transform is the identity
+    QvgTransform transform;
+    QvgParam2d param;
+  };
   static constexpr unsigned char SideFlag(bool isU, bool isMax) {
     return static_cast<unsigned char>((isU ? 1 : 4) << isMax);
   }
 
+  enum_QvStatus Take(const QvPtr<const QvgSurface>& base, double distance);
+  void InitializeFastData();
+  void SetDegenerationFlags();
+
+  bool IsTurnedAt(const QvgVector2d& auv) const;
+  enum_QvStatus EvaluateBasis(const QvgVector2d& auv, int order, double tol, bool uSide, bool vSide,
+                              QvgVector3d* out) const;
+  enum_QvStatus EvaluateBasisNormal(const QvgVector2d& auv, double tol, QvgVector3d& normal) const;
+  QvgVector2d ToBasis(const QvgVector2d& auv) const;
+  QvgVector2d FromBasis(const QvgVector2d& uv) const;
+  QvgVector3d PointToBasis(QvgVector3d point) const;
+  QvgDomain DomainToBasis(const QvgDomain& adomain) const;
+  double LengthFactorToBasis() const;
+
   QvPtr<const QvgSurface> m_baseSurface;
   double m_offsetDistance = 0.0;
 
-  // Made from these two; see GetFastBasisSurface.
+  // Made from these two.
   QvPtr<const QvgSurface> m_fastBasisSurface;
   double m_fastOffsetDistance = 0.0;
-  std::optional<QvgTransform> m_fastTransform;  // of the offsets in between
+  std::optional<Way> m_way;
   unsigned char m_degenerationFlags = 0;
+  QvgDomain m_regularDomain;  // between the collapsed sides; of the basis
 };
 
 /// While true, feet on offset surfaces are improved by steps on the offset itself.  For points that
