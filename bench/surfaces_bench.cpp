@@ -28,6 +28,7 @@
 #include "geometry/analytic/QvgSurfOfExtrusion.h"
 #include "geometry/analytic/QvgSurfOfRevolution.h"
 #include "geometry/analytic/QvgTorus.h"
+#include "geometry/blends/QvgOffsetSurface.h"
 #include "geometry/blends/QvgRuledSurface.h"
 #include "geometry/intersections/QvgSatCrvOnSurf.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
@@ -272,6 +273,53 @@ static void BM_EvaluateRuledBesideCurves(benchmark::State& state) {
 }
 BENCHMARK(BM_EvaluateRuledBesideCurves);
 
+// Over [0, 1], of degree 3.
+struct SixKnots {
+  SixKnots() {
+    for (int i = 0; i <= 5; ++i) {
+      values.Add(i / 5.0);
+      mults.Add(i % 5 == 0 ? 4 : 1);
+    }
+  }
+  QvTArray<double> values;
+  QvTArray<unsigned int> mults;
+};
+
+static QvPtr<QvgBSplineSurface> WavySpline() {
+  QvTStructArray<QvgVector3d> net;
+  for (int i = 0; i < 8; ++i) {
+    for (int k = 0; k < 8; ++k) net.Add({i * 1.0, k * 1.0, std::sin(i * 0.9) * std::cos(k)});
+  }
+  const SixKnots knots;
+  QvPtr<QvgBSplineSurface> surface;
+  QvgBSplineSurface::Create(net, nullptr, knots.values, knots.values, knots.mults, knots.mults, 3,
+                            3, nullptr, nullptr, QvOut(surface));
+  return surface;
+}
+
+// Second derivatives of offsets inside one another, beside the third ones of the spline below,
+// which they need.  At most 1.5 times as long.
+static void BM_EvaluateOffsetsBesideTheirBasis(benchmark::State& state) {
+  const QvPtr<QvgSurface> spline = WavySpline();
+  QvPtr<QvgSurface> offset = spline;
+  for (int i = 0; i < state.range(0); ++i) {
+    QvPtr<QvgOffsetSurface> next;
+    QvgOffsetSurface::Create(0.1, offset, QvOut(next));
+    offset = next.Value();
+  }
+  QvgVector3d d[QvgDerivatives::Count(3, 3)], sum, sums;
+  const auto evaluate = [&](const QvgSurface& surface, int order, QvgVector3d& total) {
+    for (int i = 0; i < kPoints; ++i) {
+      surface.Evaluate({i * 0.001, 0.3}, order, 1e-9, /*onExtension=*/false, d);
+      total += d[0];
+    }
+  };
+  InTurns(
+      state, [&] { evaluate(*offset, 2, sum); }, [&] { evaluate(*spline, 3, sums); });
+  state.counters["sum"] = sum.x / sums.x;
+}
+BENCHMARK(BM_EvaluateOffsetsBesideTheirBasis)->Arg(1)->Arg(5);
+
 // ---- Curves on surfaces ------------------------------------------------------------------------
 
 // A point with two derivatives of a curve that is drawn on a surface, beside the exact kernel's.
@@ -341,22 +389,12 @@ BENCHMARK(BM_CircleOnTorus);
 
 // As modellers store the edges of free forms.
 static void BM_SplineOnSpline(benchmark::State& state) {
-  QvTStructArray<QvgVector3d> poles, net;
-  QvTArray<double> knots;
-  QvTArray<unsigned int> mults;
-  for (int i = 0; i < 8; ++i) {
-    poles.Add({0.1 + i * 0.1, 0.5 + i % 2 * 0.3, 0});
-    for (int k = 0; k < 8; ++k) net.Add({i * 1.0, k * 1.0, std::sin(i * 0.9) * std::cos(k)});
-  }
-  for (int i = 0; i <= 5; ++i) {
-    knots.Add(i / 5.0);
-    mults.Add(i % 5 == 0 ? 4 : 1);
-  }
+  QvTStructArray<QvgVector3d> poles;
+  for (int i = 0; i < 8; ++i) poles.Add({0.1 + i * 0.1, 0.5 + i % 2 * 0.3, 0});
+  const SixKnots knots;
   QvPtr<QvgBSplineCurve> curve;
-  QvgBSplineCurve::Create(poles, nullptr, knots, mults, 3, 2, nullptr, QvOut(curve));
-  QvPtr<QvgBSplineSurface> surface;
-  QvgBSplineSurface::Create(net, nullptr, knots, knots, mults, mults, 3, 3, nullptr, nullptr,
-                            QvOut(surface));
+  QvgBSplineCurve::Create(poles, nullptr, knots.values, knots.mults, 3, 2, nullptr, QvOut(curve));
+  const QvPtr<QvgBSplineSurface> surface = WavySpline();
   EvaluateOnSurface(state, curve, surface, GeomAPI::To2d(curve->GetOccCurve(), gp_Pln()),
                     surface->GetOccSurface());
 }

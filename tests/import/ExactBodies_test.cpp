@@ -10,7 +10,6 @@
 // Each kind of surface, of boundary and of place shows as what it is, closed where it is a solid.
 TEST(ExactBodies, AreShownAsTheyAre) {
   for (const std::string& name : BodyTruths::Names()) {
-    if (name == "offset") continue;  // the surface of one of its faces is not read
     SCOPED_TRACE(name);
     const BodyTruths truths(name);
     EXPECT_EQ("", SceneFault(truths, ImportedScene(truths.File()), /*mayBeCut=*/true));

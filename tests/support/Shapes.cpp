@@ -21,11 +21,14 @@
 #include "geometry/analytic/QvgTorus.h"
 #include "geometry/analytic/QvgTransfoCurve.h"
 #include "geometry/analytic/QvgTransfoSurface.h"
+#include "geometry/blends/QvgGenericFilletCatia.h"
+#include "geometry/blends/QvgOffsetSurface.h"
 #include "geometry/blends/QvgRuledSurface.h"
 #include "geometry/intersections/QvgSatCrvOnSurf.h"
 #include "geometry/intersections/QvgSatOffIntCur.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "geometry/nurbs/QvgBSplineSurface.h"
+#include "tests/support/FilletSamples.h"
 #include "tests/support/FormulaShapes.h"
 #include "tests/support/Random.h"
 
@@ -92,6 +95,33 @@ QvgSurface* CutDown(QvgSurface* surface) {
   const QvgInterval u = surface->GetDomain().Range(0);
   surface->Trim({{u.Min(), -2}, {u.Max(), 6}});
   return surface;
+}
+
+// Owns the base.
+QvgSurface* Offset(double distance, const QvPtr<QvgSurface>& base) {
+  QvgOffsetSurface* surface = nullptr;
+  QvgOffsetSurface::Create(distance, base, surface);
+  return surface;
+}
+
+// Its way rises and turns, and its section widens along it.
+QvgSurface* MakeFillet() {
+  using Number = FilletFormula::Number;
+  const auto rail = [](bool isSecond) {
+    return [=](const Number& u) {
+      Number cosine, sine;
+      QvgCosSin(isSecond ? FilletFormula::Constant(1) + u * 0.4 : Number(), cosine, sine);
+      return FilletFormula::Ring(u, FilletFormula::Constant(9) + cosine * 2, sine * 2 + u * 3);
+    };
+  };
+  const auto spine = [](const Number& u) {
+    return FilletFormula::Ring(u, FilletFormula::Constant(9), u * 3);
+  };
+  const auto angle = [](const Number& u) { return FilletFormula::Constant(1) + u * 0.4; };
+  QvgGenericFilletCatia* fillet = nullptr;
+  QvgGenericFilletCatia::Create(FilletFormula{spine, {rail(false), rail(true)}, angle}.Sample(9, 2),
+                                fillet);
+  return fillet;
 }
 
 QvgCurve* MakeHelix(double growth) {
@@ -421,5 +451,24 @@ std::vector<SurfaceKind> EverySurface() {
       {"QvgBlendProeNeu", [] { return MakeCirclesAlongCurves(/*hasTangent=*/true); }},
       {"QvgBlendProeNeuWithoutTangent",
        [] { return MakeCirclesAlongCurves(/*hasTangent=*/false); }},
+      {"QvgGenericFilletCatia", MakeFillet},
+      {"QvgOffsetSurface", [] { return Offset(0.4, MakeSplineSurface(true)); }},
+      {"QvgOffsetSurfaceOfAnother",
+       [] {
+         QvgTorus* torus = nullptr;
+         QvgTorus::Create(kPlace, 9, 3, torus);
+         const QvPtr<QvgSurface> inner = Offset(-1, torus);
+         const QvgVector3d scale(0.5, 0.5, -0.5);
+         inner->Transform({{1, 2, 3}, {0, 3, 4}, {1, 0, 0}}, &scale);
+         inner->Reverse(/*analyticU=*/true);
+         inner->SwapUV();
+         return Offset(0.3, inner);
+       }},
+      {"QvgOffsetSurfaceOfASphere",
+       [] {
+         QvgSphere* sphere = nullptr;
+         QvgSphere::Create(kPlace, 5, sphere);
+         return Offset(-2, sphere);
+       }},
   };
 }

@@ -75,8 +75,7 @@ std::string KindOf(const QvgGeometry* shape) {
 }
 
 // Kinds that are read past.
-const std::set<std::string> kUnknownKinds = {"offset surface", "rolling-ball blend",
-                                             "sampled fillet", "intersection curve",
+const std::set<std::string> kUnknownKinds = {"rolling-ball blend", "intersection curve",
                                              "blend boundary"};
 
 std::map<std::string, int> Known(const std::map<std::string, int>& truth) {

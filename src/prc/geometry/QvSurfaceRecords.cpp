@@ -12,6 +12,8 @@
 #include "geometry/analytic/QvgSurfOfExtrusion.h"
 #include "geometry/analytic/QvgTorus.h"
 #include "geometry/analytic/QvgTransfoSurface.h"
+#include "geometry/blends/QvgGenericFilletCatia.h"
+#include "geometry/blends/QvgOffsetSurface.h"
 #include "geometry/blends/QvgRuledSurface.h"
 #include "geometry/nurbs/QvgBSplineSurface.h"
 #include "geometry/shape/QvgCurve.h"
@@ -241,6 +243,57 @@ int ReadBlendProeNeu(SurfaceRecord& record, SurfacePtr& surface) {
   return 1;
 }
 
+// ---- Fillets known by sections -----------------------------------------------------------------
+
+// `count` times the same field.
+template <class List>
+int ReadFields(SurfaceRecord& record, long long count, List& list) {
+  while (count-- > 0) {
+    std::decay_t<decltype(list[0])> field{};
+    if (!record.Read(field)) return 0;
+    list.Add(field);
+  }
+  return 1;
+}
+
+int ReadSampledFillet(SurfaceRecord& record, SurfacePtr& surface) {
+  int places = 0;
+  if (!record.Read(places)) return 0;
+  if (places < 0) return record.Reader().Fail();
+  QvgFilletSamples samples;
+  if (!ReadFields(record, places, samples.knots) ||
+      !ReadFields(record, places, samples.multiplicities) ||
+      !ReadFields(record, 3LL * places, samples.positions) ||
+      !ReadFields(record, places, samples.angles) ||
+      !ReadFields(record, 3LL * places, samples.tangents) ||
+      !ReadFields(record, places, samples.angleDerivatives) ||
+      !ReadFields(record, 3LL * places, samples.secondDerivatives) ||
+      !ReadFields(record, places, samples.angleSecondDerivatives) ||
+      !record.Read(samples.railParameter, samples.vRange[0], samples.vRange[1])) {
+    return 0;
+  }
+  for (int& number : samples.furtherNumbers) {
+    if (!record.Read(number)) return 0;
+  }
+  if (!record.Read(samples.orientation)) return 0;
+  for (char& flag : samples.flags) {
+    if (!record.Read(flag)) return 0;
+  }
+  if (!record.Reader().ReadList([&] {
+        double value = 0.0;
+        if (!record.Read(value)) return 0;
+        samples.extraValues.Add(value);
+        return 1;
+      })) {
+    return 0;
+  }
+  if (const auto fillet = record.Make<QvgGenericFilletCatia>()) {
+    fillet->SetSamples(samples);
+    if (!QvFailed(fillet->Initialise())) surface = fillet;
+  }
+  return 1;
+}
+
 // ---- Surfaces made of other surfaces -----------------------------------------------------------
 
 int ReadTransfoSurface(SurfaceRecord& record, SurfacePtr& surface) {
@@ -267,14 +320,16 @@ int ReadCylindricalSurface(SurfaceRecord& record, SurfacePtr& surface) {
   return 1;
 }
 
-// ---- Read past ---------------------------------------------------------------------------------
-
-// An offset surface and its distance.
-int SkipSurfaceAndNumber(SurfaceRecord& record, SurfacePtr&) {
+int ReadOffsetSurface(SurfaceRecord& record, SurfacePtr& surface) {
   SurfacePtr base;
-  double number = 0.0;
-  return record.Read(base, number);
+  double distance = 0.0;
+  if (!record.Read(base, distance)) return 0;
+  const auto offset = record.Make<QvgOffsetSurface>();
+  if (offset && !QvFailed(offset->SetData(base, distance))) surface = offset;
+  return 1;
 }
+
+// ---- Read past ---------------------------------------------------------------------------------
 
 int SkipRollingBallBlend(SurfaceRecord& record, SurfacePtr&) {
   SurfacePtr side1, side2, further1, further2;
@@ -289,42 +344,18 @@ int SkipRollingBallBlend(SurfaceRecord& record, SurfacePtr&) {
   return record.Read(radius1, radius2, further1, further2, isLinear);
 }
 
-// `count` times the same field.
-template <class Field>
-int SkipFields(SurfaceRecord& record, long long count) {
-  Field field{};
-  while (count-- > 0) {
-    if (!record.Read(field)) return 0;
-  }
-  return 1;
-}
-
-// Sections of a fillet: for each, three points and an angle, with two derivatives.
-int SkipSampledFillet(SurfaceRecord& record, SurfacePtr&) {
-  int sections = 0;
-  if (!record.Read(sections)) return 0;
-  if (sections < 0) return record.Reader().Fail();
-  if (!SkipFields<double>(record, sections) || !SkipFields<int>(record, sections)) return 0;
-  for (int derivative = 0; derivative < 3; ++derivative) {
-    if (!SkipFields<QvgVector3d>(record, 3LL * sections)) return 0;
-    if (!SkipFields<double>(record, sections)) return 0;
-  }
-  return SkipFields<double>(record, 3) && SkipFields<int>(record, 6) &&
-         SkipFields<char>(record, 3) && record.SkipList<double>();
-}
-
 const struct SurfaceRow {
   unsigned int code;
   int (*read)(SurfaceRecord& record, SurfacePtr& surface);
 } kSurfaces[] = {
     {kPrcGeomBlendProeNeu, ReadBlendProeNeu},
     {kPrcGeomBlendXt, SkipRollingBallBlend},
-    {kPrcGeomGenericFilletCatia, SkipSampledFillet},
+    {kPrcGeomGenericFilletCatia, ReadSampledFillet},
     {kPrcGeomBSplineSurface, ReadBSplineSurface},
     {kPrcGeomCone, ReadCone},
     {kPrcGeomCylinder, ReadCylinder},
     {kPrcGeomCylindricalSurface, ReadCylindricalSurface},
-    {kPrcGeomOffsetSurface, SkipSurfaceAndNumber},
+    {kPrcGeomOffsetSurface, ReadOffsetSurface},
     {kPrcGeomPlane, ReadPlane},
     {kPrcGeomRuledSurface, ReadRuledSurface},
     {kPrcGeomSphere, ReadSphere},
