@@ -138,26 +138,33 @@ enum_QvStatus QvgGenericFilletCatia::FindSection(double u, int order, double tol
   const VectorSeries toSecond = QvgUnit(way1);
   const VectorSeries upright = toSecond - QvgDot(toSecond, section.x) * section.x;
   const double sine = upright.c[0].length();
+  // Beyond half a turn the second rail lies on the other side of X.
+  const double side = std::sin(section.angle.c[0]) < 0.0 ? -1.0 : 1.0;
   if (sine > kAlmostOpposite || toSecond.c[0].dot(section.x.c[0]) > 0.0) {
     if (sine < QvgMath::ZeroTol()) return kStatusOk;
-    // Beyond half a turn the second rail lies on the other side of X.
-    section.y = QvgUnit(upright) * (std::sin(section.angle.c[0]) < 0.0 ? -1.0 : 1.0);
+    section.y = QvgUnit(upright) * side;
     section.isStraight = false;
     return kStatusOk;
   }
-  return FindDirectionOfOppositeRails(u, order, tol, onExtension, section);
+  return FindDirectionOfOppositeRails(u, order, tol, onExtension, side * upright.c[0], section);
 }
 
-// The section of a full round stands across the spine.
+// The section of a full round stands across the spine.  As long as `towards`, the little by which
+// the rails are not opposite, is more than rounding, it tells the side.
 enum_QvStatus QvgGenericFilletCatia::FindDirectionOfOppositeRails(double u, int order, double tol,
                                                                   bool onExtension,
+                                                                  const QvgVector3d& towards,
                                                                   Section& section) const {
+  constexpr double kRounding = 1e-7;
   QvgVector3d d[VectorSeries::kOrder + 2];
   QV_RETURN_IF_FAILED(m_spine->Evaluate(u, order + 1, tol, onExtension, d));
   const VectorSeries tangent(d + 1, order);
   const VectorSeries across = tangent - QvgDot(tangent, section.x) * section.x;
   if (!(across.c[0].length() > QvgMath::ZeroTol())) return kStatusOk;
-  section.y = QvgCross(QvgUnit(across), section.x) * (m_samples.orientation < 0 ? -1.0 : 1.0);
+  section.y = QvgCross(QvgUnit(across), section.x);
+  const double side =
+      towards.length() > kRounding ? towards.dot(section.y.c[0]) : m_samples.orientation;
+  if (side < 0.0) section.y = section.y * -1.0;
   section.isStraight = false;
   return kStatusOk;
 }

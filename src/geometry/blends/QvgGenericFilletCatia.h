@@ -92,7 +92,7 @@ class QvgGenericFilletCatia
   enum_QvStatus FindSection(double u, int order, double tol, bool onExtension,
                             Section& section) const;
   enum_QvStatus FindDirectionOfOppositeRails(double u, int order, double tol, bool onExtension,
-                                             Section& section) const;
+                                             const QvgVector3d& towards, Section& section) const;
   enum_QvStatus NormalWhereRailsMeet(const QvgVector2d& auv, double tol, bool onExtension,
                                      QvgVector3d& normal) const;
   enum_QvStatus StartNear(double u, const QvgVector3d& apoint, double tol,

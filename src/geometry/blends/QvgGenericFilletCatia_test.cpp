@@ -47,7 +47,9 @@ TEST(QvgGenericFilletCatia, RunsFromOneRailToTheOther) {
     const double turn = degrees * kPi / 180;
     double before = 0;
     for (const int places : {3, 5, 9}) {
-      const auto fillet = Make(FilletFormula::Tube(9, 2, 0.3, turn).Sample(places, 2));
+      QvgFilletSamples samples = FilletFormula::Tube(9, 2, 0.3, turn).Sample(places, 2);
+      if (degrees != 180) samples.orientation = 0;  // needed for a full round alone
+      const auto fillet = Make(samples);
       for (const double u : fillet->GetSamples().knots) {
         EXPECT_LT(PointOf(*fillet, {u, 2}).Distance(PointOf(*fillet->GetRail(1), u)), 1e-9);
       }
