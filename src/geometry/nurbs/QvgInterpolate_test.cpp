@@ -4,6 +4,11 @@
 
 #include <cmath>
 
+#include <GeomAPI_Interpolate.hxx>
+#include <Geom_BSplineCurve.hxx>
+#include <TColStd_HArray1OfReal.hxx>
+#include <TColgp_HArray1OfPnt.hxx>
+
 #include "geometry/analytic/QvgTorus.h"
 #include "geometry/core/QvgDomain.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
@@ -210,4 +215,210 @@ TEST(QvgInterpolate, RefusesDataThatMakeNoSpline) {
                                  sections, data.knots, QvgDomain({-1, 0}, {9, 1}), QvOut(surface)));
     EXPECT_FALSE(surface);
   }
+}
+
+namespace {
+
+// Knots whose neighbouring spans differ up to a thousand times, and a point at each.
+struct CubicData {
+  explicit CubicData(int count, bool isClosed = false) {
+    const QuinticData data = RandomData(count);
+    knots = data.knots;
+    points = data.derivatives[0];
+    if (isClosed) points[count - 1] = points[0];
+  }
+  QvTArray<double> knots;
+  QvTStructArray<QvgVector3d> points;
+};
+
+QvTStructArray<QvgVector3d> List(std::initializer_list<QvgVector3d> vectors) {
+  QvTStructArray<QvgVector3d> list;
+  for (const QvgVector3d& vector : vectors) list.Add(vector);
+  return list;
+}
+
+void ExpectPoints(const QvgBSplineCurve& curve, const QvTArray<double>& knots,
+                  const QvTStructArray<QvgVector3d>& points) {
+  const double near = 1e-9 * LargestPole(curve);
+  for (unsigned i = 0; i < knots.GetSize(); ++i) {
+    QvgVector3d point;
+    ASSERT_EQ(kStatusOk, curve.EvaluatePoint(knots[i], kTol, false, point));
+    ASSERT_LT(point.Distance(points[i]), near) << i;
+  }
+}
+
+// Both derivatives at both ends.
+struct Ends {
+  explicit Ends(const QvgCurve& curve) {
+    EXPECT_EQ(kStatusOk, curve.Evaluate(curve.GetInterval().Min(), 2, kTol, false, start));
+    EXPECT_EQ(kStatusOk, curve.Evaluate(curve.GetInterval().Max(), 2, kTol, false, end));
+  }
+  QvgVector3d start[3], end[3];
+};
+
+// OpenCASCADE's curve through the same points.
+Handle(Geom_BSplineCurve) Reference(const CubicData& data, const gp_Vec& first,
+                                    const gp_Vec& last) {
+  const int count = static_cast<int>(data.knots.GetSize());
+  const Handle(TColgp_HArray1OfPnt) points = new TColgp_HArray1OfPnt(1, count);
+  const Handle(TColStd_HArray1OfReal) knots = new TColStd_HArray1OfReal(1, count);
+  for (int i = 0; i < count; ++i) {
+    const QvgVector3d& p = data.points[i];
+    points->SetValue(i + 1, gp_Pnt(p.x, p.y, p.z));
+    knots->SetValue(i + 1, data.knots[i]);
+  }
+  GeomAPI_Interpolate interpolate(points, knots, /*PeriodicFlag=*/false, 1e-12);
+  interpolate.Load(first, last, /*Scale=*/false);
+  interpolate.Perform();
+  return interpolate.Curve();
+}
+
+}  // namespace
+
+TEST(QvgInterpolate, CubicsWithTangentsAreThoseOfOpenCascade) {
+  const auto tangents = List({{1, 2, 3}, {-2, 0, 1}});
+  for (const int count : {2, 4, 60}) {
+    SCOPED_TRACE(count);
+    const CubicData data(count);
+    QvPtr<QvgBSplineCurve> curve;
+    ASSERT_EQ(kStatusOk, QvgProeBiCubicSplineCurveInterpolation(3, data.knots, data.points,
+                                                                &tangents, false, QvOut(curve)));
+    const auto reference = Reference(data, gp_Vec(1, 2, 3), gp_Vec(-2, 0, 1));
+    const double near = 1e-9 * LargestPole(*curve);
+    for (int i = 0; i <= 1000; ++i) {
+      const double t = curve->GetInterval().ParameterAt(i / 1000.0);
+      QvgVector3d point;
+      ASSERT_EQ(kStatusOk, curve->EvaluatePoint(t, kTol, false, point));
+      const gp_Pnt expected = reference->Value(t);
+      ASSERT_LT(point.Distance({expected.X(), expected.Y(), expected.Z()}), near) << i;
+    }
+  }
+}
+
+TEST(QvgInterpolate, CubicsHaveTheirPointsAndEnds) {
+  for (const int count : {2, 3, 4, 100, 10000}) {
+    SCOPED_TRACE(count);
+    const CubicData data(count, /*isClosed=*/true);
+    QvPtr<QvgBSplineCurve> natural, periodic, smooth;
+    ASSERT_EQ(kStatusOk,
+              QvgSatCubicSplineCurveInterpolation(3, data.knots, data.points, QvOut(natural)));
+    ExpectPoints(*natural, data.knots, data.points);
+    const Ends ends(*natural);
+    const double size = LargestPole(*natural);
+    EXPECT_LT(ends.start[2].length() * std::pow(data.knots[1] - data.knots[0], 2), 1e-9 * size);
+    EXPECT_LT(ends.end[2].length() *
+                  std::pow(data.knots[count - 1] - data.knots[count - 2], 2), 1e-9 * size);
+
+    if (count > 2) {
+      ASSERT_EQ(kStatusOk, QvgProeBiCubicSplineCurveInterpolation(3, data.knots, data.points,
+                                                                  nullptr, true, QvOut(periodic)));
+      ExpectPoints(*periodic, data.knots, data.points);
+      const Ends seam(*periodic);
+      for (int k = 1; k <= 2; ++k)
+        EXPECT_LT(seam.start[k].Distance(seam.end[k]), 1e-6 * (1 + seam.start[k].length()));
+    }
+
+    QvTArray<double> knots = data.knots;
+    ASSERT_EQ(kStatusOk,
+              QvgSplineCurveInterpolation(3, data.points, data.points, QvOut(smooth), &knots));
+    ExpectPoints(*smooth, data.knots, data.points);
+  }
+}
+
+TEST(QvgInterpolate, CubicsChooseTheirParameters) {
+  const auto corner = List({{0, 0, 0}, {3, 0, 0}, {3, 1, 0}, {9, 9, 9}, {1, 2, 3}, {0, 5, 1}});
+  for (const unsigned count : {2u, 3u, 4u, 6u}) {
+    SCOPED_TRACE(count);
+    QvTStructArray<QvgVector3d> points = corner;
+    points.SetSize(count);
+    QvPtr<QvgBSplineCurve> curve;
+    ASSERT_EQ(kStatusOk, QvgSplineCurveInterpolation(3, points, {}, QvOut(curve), nullptr));
+    EXPECT_EQ(count == 2 ? 3 : count == 3 ? 4 : 1, curve->GetInterval().Max());
+
+    QvTArray<double> t;
+    for (unsigned i = 0; i < count; ++i) t.Add(i * i);
+    const QvTArray<double> given = t;
+    ASSERT_EQ(kStatusOk, QvgSplineCurveInterpolation(3, points, {}, QvOut(curve), &t));
+    ExpectPoints(*curve, given, points);
+    EXPECT_EQ(count < 4 ? count : count - 2, t.GetSize());
+  }
+  const auto twice = List({{0, 0, 0}, {0, 0, 0}, {1, 0, 0}, {2, 0, 0}});
+  QvPtr<QvgBSplineCurve> none;
+  EXPECT_EQ(kStatusSevere, QvgSplineCurveInterpolation(3, twice, {}, QvOut(none), nullptr));
+  EXPECT_EQ(kStatusSevere, QvgSplineCurveInterpolation(3, {}, {}, QvOut(none), nullptr));
+  EXPECT_FALSE(none);
+}
+
+// Grids of values of a polynomial of degree 3 in u and v, which any bicubic spline gives back.
+TEST(QvgInterpolate, BicubicsGiveTheirPolynomialBack) {
+  const auto cubic = [](const QvgVector2d& uv, int i, int j) {
+    const auto power = [](double x, int order) {
+      return order == 0 ? x * x * x - 2 * x : order == 1 ? 3 * x * x - 2 : 6 * x;
+    };
+    const double u = power(uv.x, i), v = power(uv.y, j);
+    return QvgVector3d(u * v, i ? 0 : v, j ? 0 : u);
+  };
+  const QvTArray<double> uKnots = EvenKnots(4, 2), vKnots = EvenKnots(2, 1);
+  QvTStructArray<QvgVector3d> grid, data[4], uTangents, vTangents, twists;
+  for (const double v : vKnots)
+    for (const double u : uKnots)
+      for (int k = 0; k < 4; ++k) data[k].Add(cubic({u, v}, k & 1, k >> 1));
+  for (const double u : uKnots)
+    for (const double v : vKnots) grid.Add(cubic({u, v}, 0, 0));
+  for (const double u : {0.0, 2.0})
+    for (const double v : vKnots) uTangents.Add(cubic({u, v}, 1, 0));
+  for (const double v : {0.0, 1.0})
+    for (const double u : uKnots) vTangents.Add(cubic({u, v}, 0, 1));
+  for (const double u : {0.0, 2.0})
+    for (const double v : {0.0, 1.0}) twists.Add(cubic({u, v}, 1, 1));
+
+  QvPtr<QvgBSplineSurface> hermite, smooth;
+  ASSERT_EQ(kStatusOk, QvgMakeCubicSplineSurfInterpolation(3, uKnots, vKnots, data[0], data[1],
+                                                           data[2], data[3], QvOut(hermite)));
+  ASSERT_EQ(kStatusOk,
+            QvgProeBiCubicSplineSurfInterpolation(uKnots, vKnots, grid, &uTangents, &vTangents,
+                                                  &twists, false, false, QvOut(smooth)));
+  for (int i = 0; i < 100; ++i) {
+    const QvgVector2d uv(i / 50.0, i % 10 / 9.0);
+    for (const QvgBSplineSurface* surface : {hermite.Value(), smooth.Value()}) {
+      QvgVector3d point;
+      ASSERT_EQ(kStatusOk, surface->EvaluatePoint(uv, point));
+      EXPECT_LT(point.Distance(cubic(uv, 0, 0)), 1e-11);
+    }
+  }
+}
+
+// A ring: periodic in u, in v, and in both.
+TEST(QvgInterpolate, BicubicsCloseWherePeriodic) {
+  const auto ring = [](double u, double v) {
+    const double r = 5 + std::cos(v);
+    return QvgVector3d(r * std::cos(u), r * std::sin(u), std::sin(v));
+  };
+  const double turn = QvgMath::Pi_2() * 4;
+  const QvTArray<double> uKnots = EvenKnots(12, turn), vKnots = EvenKnots(7, turn);
+  QvTStructArray<QvgVector3d> grid;
+  for (unsigned i = 0; i < uKnots.GetSize(); ++i)
+    for (unsigned j = 0; j < vKnots.GetSize(); ++j)
+      grid.Add(ring(uKnots[i % 12], vKnots[j % 7]));
+  QvPtr<QvgBSplineSurface> surface;
+  ASSERT_EQ(kStatusOk, QvgProeBiCubicSplineSurfInterpolation(uKnots, vKnots, grid, nullptr, nullptr,
+                                                             nullptr, true, true, QvOut(surface)));
+  for (int i = 0; i <= 40; ++i) {
+    const double at = i * turn / 40;
+    QvgVector3d a[9], b[9];
+    for (const bool isU : {false, true}) {
+      const QvgVector2d start = isU ? QvgVector2d(0, at) : QvgVector2d(at, 0);
+      const QvgVector2d end = isU ? QvgVector2d(turn, at) : QvgVector2d(at, turn);
+      ASSERT_EQ(kStatusOk, surface->Evaluate(start, 2, kTol, false, a, !isU, isU));
+      ASSERT_EQ(kStatusOk, surface->Evaluate(end, 2, kTol, false, b));
+      for (const int k : {QvgDerivatives::Index(0, 0, 2), QvgDerivatives::Index(1, 0, 2),
+                          QvgDerivatives::Index(0, 1, 2), QvgDerivatives::Index(2, 0, 2),
+                          QvgDerivatives::Index(0, 2, 2)})
+        EXPECT_LT(a[k].Distance(b[k]), 1e-9) << at << " " << k;
+    }
+    EXPECT_LT(a[0].Distance(ring(0, at)), 0.01);
+  }
+  EXPECT_EQ(kStatusSevere, QvgProeBiCubicSplineSurfInterpolation(uKnots, vKnots, grid, nullptr,
+                                                                 nullptr, nullptr, true, false,
+                                                                 QvOut(surface)));
 }
