@@ -80,7 +80,8 @@ TEST(QvgGenericFilletCatia, ReachesRailsAtUnequalDistances) {
     EXPECT_LT(PointOf(*fillet, {u, 2}).Distance(OnTube(9, 3, u, kPi / 2)), 1e-6);
   }
   QvPtr<QvgCurve> section;
-  EXPECT_EQ(kStatusUndefinedFunction, fillet->CreateIso(1, kTol, /*isU=*/true, QvOut(section)));
+  EXPECT_EQ(kStatusUndefinedFunction, fillet->CreateAnalyticIsoParametricCurve(
+                                          /*isAnalyticU=*/true, 1, kTol, QvOut(section)));
 }
 
 // Where the rails run into each other, the fillet has no width, but still a side.
