@@ -299,35 +299,36 @@ QvgProjPtOnSurf NearestOn(const QvgSurface& surface, const QvgDomain&, const Qvg
   return found[0];
 }
 
-// All feet that are said to lie `known` away, and the least distance from that.
-double MissOfFeetAt(const QvgCurve& curve, const QvgVector3d& point, double known, double near) {
+// How far away all feet lie, also beyond the ends; or those that are said to lie `known` away.
+std::vector<double> DistancesOfFeet(const QvgCurve& curve, const QvgVector3d& point,
+                                    const double* known, double near) {
   QvTStructArray<QvgProjPtOnCrv> feet;
-  EXPECT_EQ(kStatusOk, curve.ProjectPoint(curve.GetInterval(), point, /*closestOnly=*/false, &known,
-                                          kTol, /*onExtension=*/false, feet, &near));
-  double miss = HUGE_VAL;
-  for (const auto& foot : feet) miss = std::min(miss, std::fabs(foot.distance - known));
-  return miss;
+  EXPECT_EQ(kStatusOk, curve.ProjectPoint(curve.GetInterval(), point, /*closestOnly=*/false, known,
+                                          kTol, /*onExtension=*/true, feet, known ? &near : nullptr));
+  std::vector<double> distances;
+  for (const auto& foot : feet) distances.push_back(foot.distance);
+  return distances;
 }
-double MissOfFeetAt(const QvgSurface& surface, const QvgVector3d& point, double known,
-                    double near) {
+std::vector<double> DistancesOfFeet(const QvgSurface& surface, const QvgVector3d& point,
+                                    const double* known, double near) {
   QvTStructArray<QvgProjPtOnSurf> feet;
-  EXPECT_EQ(kStatusOk, surface.ProjectPoint(point, /*nearestOnly=*/false, &known, kTol,
-                                            /*onExtension=*/false, feet, &near));
-  double miss = HUGE_VAL;
-  for (const auto& foot : feet) miss = std::min(miss, std::fabs(foot.distance - known));
-  return miss;
+  EXPECT_EQ(kStatusOk, surface.ProjectPoint(point, /*nearestOnly=*/false, known, kTol,
+                                            /*onExtension=*/true, feet, known ? &near : nullptr));
+  std::vector<double> distances;
+  for (const auto& foot : feet) distances.push_back(foot.distance);
+  return distances;
 }
 
-// The nearest point of a curve may be an end or a corner.  Surfaces are asked from above.
-bool IsFoot(const QvgCurve& curve, const QvgVector3d& point, const QvgProjPtOnCrv& found) {
-  QvgVector3d at[2];
-  curve.Evaluate(found.parameter, 1, kTol, /*onExtension=*/false, at);
-  at[1].normalize();
-  return std::fabs((point - at[0]).dot(at[1])) < 1e-7 &&
-         curve.GetInterval().IsPointIn(found.parameter, /*strict=*/true);
-}
-bool IsFoot(const QvgSurface& surface, const QvgVector3d&, const QvgProjPtOnSurf& found) {
-  return surface.GetDomain().IsPointIn(found.uv, /*strict=*/true);
+// Offset surfaces ask so for every point, whose foot need not be the nearest one.
+template <class Shape>
+void ExpectFeetAtKnownDistances(const Shape& shape, const QvgVector3d& point, double near) {
+  for (const double known : DistancesOfFeet(shape, point, nullptr, 0)) {
+    double miss = HUGE_VAL;
+    for (const double distance : DistancesOfFeet(shape, point, &known, near)) {
+      miss = std::min(miss, std::fabs(distance - known));
+    }
+    EXPECT_LT(miss, near) << "a foot " << known << " away";
+  }
 }
 
 // No known point is nearer than what is found, which is told with its true distance; and it is found
@@ -353,9 +354,7 @@ void ExpectNearestPoints(const ShapeKind<Shape>& kind) {
         const double known = nearest == 0 ? 0 : found.distance;
         const auto again = NearestOn(shape, part, point, &known, tolerance);
         EXPECT_NEAR(found.distance, again.distance, tolerance);
-        if (IsFoot(shape, point, found)) {
-          EXPECT_LT(MissOfFeetAt(shape, point, known, tolerance), tolerance);
-        }
+        if (&part == parts.data()) ExpectFeetAtKnownDistances(shape, point, tolerance);
       }
     }
   });

@@ -345,11 +345,16 @@ enum_QvStatus QvgCompositeCurve::AnalyticPointSolve(bool closestOnly, const QvgV
   double nearest = DBL_MAX;
   const auto add = [&](int piece, double parameter, double away) {
     const QvgInterval all = m_curves[piece]->GetInterval();
-    const double share = (parameter - all.Min()) / all.Length();
+    const double way = (parameter - all.Min()) / all.Length();
+    const double share = m_senses[piece] ? way : 1.0 - way;
+    // A piece goes on beyond an end only where the chain itself ends.
+    constexpr double kRounding = 1e-9;
+    if (share < -kRounding && piece > 0) return;
+    if (share > 1.0 + kRounding && piece + 1 < count) return;
     if (closestOnly && away > nearest) return;
     if (closestOnly && away < nearest) solutions.ReSet();
     nearest = std::min(nearest, away);
-    solutions.Add(piece + (m_senses[piece] ? share : 1.0 - share));
+    solutions.Add(piece + share);
   };
   for (const QvgInterval& part : parts) {
     Place from, to;
@@ -365,7 +370,7 @@ enum_QvStatus QvgCompositeCurve::AnalyticPointSolve(bool closestOnly, const QvgV
         continue;
       }
       QvTStructArray<QvgProjPtOnCrv> feet;
-      const bool beyond = onExtension && (i == 0 || i + 1 == count);
+      const bool beyond = onExtension && !m_closed && (i == 0 || i + 1 == count);
       curve.ProjectPoint(all, point, closestOnly, wanted, tol, beyond, feet, &play);
       for (const QvgProjPtOnCrv& foot : feet) add(i, foot.parameter, foot.distance);
       // No way stands upright on a corner, yet it may be the nearest point.
