@@ -178,8 +178,8 @@ QvgCurve* MakeChain() {
   return chain;
 }
 
-// Two arcs of an ellipse and a spline from the second to the first, smooth where they meet.  The ring
-// begins with the second arc.
+// Two arcs of an ellipse and a spline from the second to the first, smooth where they meet.  The
+// ring begins with the second arc.
 QvgCurve* MakeRing() {
   QvTArray<QvgCurve*> curves;
   QvPtr<QvgEllipse> arcs[2];

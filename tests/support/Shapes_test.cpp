@@ -303,8 +303,9 @@ QvgProjPtOnSurf NearestOn(const QvgSurface& surface, const QvgDomain&, const Qvg
 std::vector<double> DistancesOfFeet(const QvgCurve& curve, const QvgVector3d& point,
                                     const double* known, double near) {
   QvTStructArray<QvgProjPtOnCrv> feet;
-  EXPECT_EQ(kStatusOk, curve.ProjectPoint(curve.GetInterval(), point, /*closestOnly=*/false, known,
-                                          kTol, /*onExtension=*/true, feet, known ? &near : nullptr));
+  EXPECT_EQ(kStatusOk,
+            curve.ProjectPoint(curve.GetInterval(), point, /*closestOnly=*/false, known, kTol,
+                               /*onExtension=*/true, feet, known ? &near : nullptr));
   std::vector<double> distances;
   for (const auto& foot : feet) distances.push_back(foot.distance);
   return distances;
@@ -331,8 +332,8 @@ void ExpectFeetAtKnownDistances(const Shape& shape, const QvgVector3d& point, do
   }
 }
 
-// No known point is nearer than what is found, which is told with its true distance; and it is found
-// again when that distance is known, as it is for points of an offset.
+// No known point is nearer than what is found, which is told with its true distance; and it is
+// found again when that distance is known, as it is for points of an offset.
 template <class Shape>
 void ExpectNearestPoints(const ShapeKind<Shape>& kind) {
   ForEachVariant(kind, kProjected, [&](const Shape& shape, double near) {

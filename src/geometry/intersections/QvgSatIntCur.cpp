@@ -131,8 +131,8 @@ enum_QvStatus QvgSatIntCur::AnalyticPointSolve(bool closestOnly, const QvgVector
   const QvgBSplineCurve* const curve = GetCurve();
   if (!curve) return QvReported(kStatusSevere);
 
-  // Two parts where the trimmed curve runs over its seam.  Without the distance, if it is known: the
-  // approximation lies a little nearer or farther.
+  // Two parts where the trimmed curve runs over its seam.  Without the distance, if it is known:
+  // the approximation lies a little nearer or farther.
   QvTStructArray<QvgInterval> parts;
   QV_RETURN_IF_FAILED(
       ConvParamIntervalToAnalyticParamInterval(GetInterval(), parts, /*keepWhole=*/false));

@@ -143,8 +143,8 @@ enum_QvStatus QvgCurve::ProjectPoint(const QvgInterval& interval, const QvgVecto
   results.ReSet();
   if (!m_param) return QvReported(kStatusNullPointer);
   QvTStructArray<QvgProjPtOnCrv> feet;
-  QV_RETURN_IF_FAILED(
-      stFindFeet(*this, point, closestOnly, distance, tol, onExtension, limit ? limit : &tol, feet));
+  QV_RETURN_IF_FAILED(stFindFeet(*this, point, closestOnly, distance, tol, onExtension,
+                                 limit ? limit : &tol, feet));
   double nearest = HUGE_VAL, nearestInside = HUGE_VAL;
   for (QvgProjPtOnCrv& foot : feet) {
     nearest = std::min(nearest, foot.distance);

@@ -88,9 +88,9 @@ void stAddCurveSolution(QvTStructArray<QvgProjPtOnCrv>& results, unsigned int fi
 
 }  // namespace
 
-/// A node covers an interval of the curve.  A leaf has the curve's Bezier piece there; an inner node
-/// has two children, and what it knows of its corner: no tangent stands upright on a way that ends
-/// there, so that the leaves do not find it.
+/// A node covers an interval of the curve.  A leaf has the curve's Bezier piece there; an inner
+/// node has two children, and what it knows of its corner: no tangent stands upright on a way that
+/// ends there, so that the leaves do not find it.
 struct QvgProjectPointOnBCurve::Tree {
   struct Corner {
     QvgVector3d point;

@@ -59,8 +59,8 @@ void stAddSurfaceSolution(QvTStructArray<QvgProjPtOnSurf>& results, unsigned int
 
 }  // namespace
 
-/// A node covers a domain of the surface.  A leaf has the surface's Bezier patch there, an inner node
-/// two children.
+/// A node covers a domain of the surface.  A leaf has the surface's Bezier patch there, an inner
+/// node two children.
 struct QvgProjectPointOnBSurface::Tree {
   Tree(const QvgDomain& covered, const Handle(Geom_BezierSurface) & bezier)
       : domain(covered), patch(bezier) {
@@ -260,8 +260,8 @@ QvgVector3d QvgProjectPointOnBSurface::TangentAcross(int axis, const QvgVector2d
   return stToVector((axis == 0 ? su : sv).XYZ());
 }
 
-// At an inner knot where the tangents across it differ on its two sides, at any of some places along
-// it.  The patches tell: the surface itself would look for its knots anew at each place.
+// At an inner knot where the tangents across it differ on its two sides, at any of some places
+// along it.  The patches tell: the surface itself would look for its knots anew at each place.
 void QvgProjectPointOnBSurface::FindCreases(GeomConvert_BSplineSurfaceToBezierSurface& patches) {
   const auto tangent = [](const Geom_BezierSurface& patch, int axis, double across, double along) {
     gp_Pnt point;

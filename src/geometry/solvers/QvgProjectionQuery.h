@@ -8,8 +8,8 @@
 
 // What the searches for the nearest points of B-spline curves and surfaces have in common.  Both
 // walk a tree whose nodes know, for their piece, a sphere that holds it and a cone that holds its
-// tangents.  The sphere tells how far the piece is at least and at most, the cone whether the way to
-// the given point can meet it at a right angle.
+// tangents.  The sphere tells how far the piece is at least and at most, the cone whether the way
+// to the given point can meet it at a right angle.
 
 struct QvgBoundingSphere {
   QvgVector3d centre;
@@ -58,8 +58,8 @@ struct QvgProjectionQuery {
   static constexpr double kFlatAngle = QvgMath::Pi() / 180.0;
   static constexpr int kMaxDepth = 29;
 
-  /// False when nothing in the sphere can count.  A sphere that is near enough promises a point, and
-  /// so lowers `best`.
+  /// False when nothing in the sphere can count.  A sphere that is near enough promises a point,
+  /// and so lowers `best`.
   bool Reaches(const QvgBoundingSphere& sphere);
   /// Whether a point at this distance counts; one that does lowers `best`.
   bool Takes(double distance);
