@@ -117,21 +117,21 @@ static enum_QvStatus stFindNearestOnPart(const QvgCurve& curve, const QvgInterva
   }
 
   double nearest = HUGE_VAL;
-  const auto isOnPart = [&](QvgProjPtOnCrv& place) {
-    return stMoveInto(part, *curve.GetParam(), place.parameter);
-  };
+  QvTStructArray<QvgProjPtOnCrv> onPart;
   for (QvgProjPtOnCrv& place : places) {
-    if (isOnPart(place)) nearest = std::min(nearest, place.distance);
+    if (!stMoveInto(part, *curve.GetParam(), place.parameter)) continue;
+    nearest = std::min(nearest, place.distance);
+    onPart.Add(place);
   }
+  // A foot may lie on an end or a corner.
+  std::stable_sort(onPart.begin(), onPart.end(), [](const auto& a, const auto& b) {
+    return a.parameter < b.parameter;
+  });
   results.ReSet();
-  for (QvgProjPtOnCrv& place : places) {
-    const auto isSame = [&](const QvgProjPtOnCrv& other) {
-      return QvgMath::IsEqual(other.parameter, place.parameter);
-    };
-    if (place.distance <= nearest + tol && isOnPart(place) &&
-        std::none_of(results.begin(), results.end(), isSame)) {
-      results.Add(place);
-    }
+  for (const QvgProjPtOnCrv& place : onPart) {
+    if (place.distance > nearest + tol) continue;
+    const int last = static_cast<int>(results.GetSize()) - 1;
+    if (last < 0 || !QvgMath::IsEqual(results[last].parameter, place.parameter)) results.Add(place);
   }
   return kStatusOk;
 }
