@@ -103,7 +103,7 @@ class QvgCurve : public QvKind<QvgCurve, QvgGeometry, kTypeGeomCurve> {
   /// The points of the interval that are nearest to `point`, or where the way to it meets the curve
   /// at a right angle; the nearest one comes first.  A closed curve's seam counts as two points.
   ///
-  /// With `closestOnly` a foot beyond the interval gives the nearer end; without, it is dropped.
+  /// A foot beyond the interval is dropped; with `closestOnly` ends and corners count as well.
   /// `onExtension` takes every foot as it is.  `distance`, if given, says how far from `point` the
   /// wanted points are known to lie, 0 for a point on the curve; kinds may search with it, and then
   /// use `limit` as its tolerance (without one, `tol`).
