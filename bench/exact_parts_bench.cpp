@@ -112,7 +112,6 @@ class OurMesh {
     settings.TessMode(QvGraphicParameters::kTessBoundary | QvGraphicParameters::kTessSeeds);
     settings.SetForceSameEdgeTessellation(true);
     settings.SetDeliverEachItem(true);
-    theTessellatedPoints = 0;
     TessellateItem(m_item, settings);
     m_faces = theFaces;
     theFaces = nullptr;

@@ -261,7 +261,7 @@ bool CoEdgePlacer::IsOnSeam(int axis, const stPlaces& places, const QvgVector3d&
   const QvgInterval range = Range(axis);
   for (QvgVector2d uv : places) {
     if (stIsOnBound(uv[axis], range, m_tolUV) &&
-        stIsSeamAsNear(m_task.surface, m_task.domain, axis, uv, point, m_task.tolerance)) {
+        stIsSeamAsNear(m_task.surface, m_task.domain, axis, uv, point, m_projectionTolerance)) {
       return true;
     }
     if (!stIsOnBound(uv[axis], range, 0.01 * range.Length())) continue;

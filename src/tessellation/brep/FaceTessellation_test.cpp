@@ -190,6 +190,9 @@ TEST(TessellateFaces, SeedsFollowTheRadii) {
   ASSERT_EQ(1u, record.Inner().GetSize());
   EXPECT_EQ(33u, record.Inner()[0].Size());
   EXPECT_EQ(129u, record.Inner()[0].Stripes()[0]->GetNumberOfPoints());
+  for (const QvPtr<QvStripe>& side : record.Loops()[0].Stripes()) {
+    EXPECT_EQ(QvStripe::kNotDrawn, side->MustBeDrawn()) << "there is no edge";
+  }
 
   // A file may ask for anything.
   QvGraphicParameters absurd = MeshSettings(1e-300);

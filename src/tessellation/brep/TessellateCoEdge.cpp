@@ -289,13 +289,15 @@ void CoEdgeCutter::FixSeamUV() {
 // come back.  False when there is none inside.
 bool CoEdgeCutter::SnapEndToSeam(int axis, bool fromBack, double tolerance) {
   const QvgInterval range = m_how.domain.Range(axis);
+  // On a thin pin all points are near the seam.
+  const double near = stToleranceForPoints(Points(), m_tolerance);
   const int last = static_cast<int>(Points().GetSize()) - 1;
   const auto at = [&](int i) -> QvTessellatedPoint& { return Points()[fromBack ? last - i : i]; };
   int inside = 0;
   const auto isOnSeam = [&](const QvTessellatedPoint& point) {
     const QvgVector2d uv = point.Point2d();
     return stIsOnDomainBound(uv, axis == 0, axis == 1, m_how.domain, tolerance) &&
-           stIsSeamAsNear(*m_how.loop.Surface(), m_how.domain, axis, uv, point.Point3d(), m_tolerance);
+           stIsSeamAsNear(*m_how.loop.Surface(), m_how.domain, axis, uv, point.Point3d(), near);
   };
   while (inside <= last && isOnSeam(at(inside))) ++inside;
   if (inside > last) return false;
