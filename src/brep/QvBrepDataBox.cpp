@@ -1,9 +1,12 @@
+#include <algorithm>
 #include <unordered_map>
 #include <unordered_set>
+#include <vector>
 
 #include "brep/QvBrepData.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "geometry/nurbs/QvgBSplineSurface.h"
+#include "geometry/shape/QvgProjectedPoint.h"
 #include "geometry/shape/QvgSurface.h"
 
 namespace {
@@ -40,6 +43,29 @@ class BodyBox {
     return m_box;
   }
 
+  const QvgBoundingBox& Box() const { return m_box; }
+
+  // The edges of a ball may be those of a tiny dimple alone.  Then the faces count that are all of their
+  // surface but for some holes; others may be small pieces of huge surfaces.
+  void AddWholeSurfaces() {
+    constexpr double kFarLarger = 10.0;
+    const double size = m_box.Diagonal().length();
+    for (const QvPtr<QvFace>& face : m_faces) {
+      const QvgSurface* const surface = face->Surface();
+      QvgBoundingBox box;
+      if (!surface || surface->IsInfinite() || surface->IsKindOf(kTypeGeomPlane) ||
+          QvFailed(surface->GetAABox(face->GetUVDomain(), box)) ||
+          !(box.Diagonal().length() > kFarLarger * size)) {
+        continue;
+      }
+      const auto& loops = face->Loops();
+      const bool hasHolesAlone =
+          std::all_of(loops.begin(), loops.end(),
+                      [&](const QvPtr<QvLoop>& loop) { return IsHole(*loop, *surface); });
+      if (hasHolesAlone) m_box.Union(box);
+    }
+  }
+
   // What a surface bulges out beyond the edges.  Cones and cylinders don't, as long as they have
   // edges at both ends.
   QvgBoundingBox WithSurfaces(bool trustEdges) {
@@ -65,6 +91,42 @@ class BodyBox {
   }
 
  private:
+  // Whether a loop that is small for its surface runs clockwise, with the face to its left.
+  static bool IsHole(const QvLoop& loop, const QvgSurface& surface) {
+    constexpr int kSamples = 8;
+    std::vector<QvgVector3d> points;
+    QvgVector3d middle;
+    for (const QvPtr<QvCoEdge>& coEdge : loop.CoEdges()) {
+      const QvPtr<QvgCurve> curve = coEdge->Curve3d();
+      if (!curve) return false;
+      const QvgInterval interval = coEdge->Edge()->GetInterval();
+      for (int i = 0; i < kSamples; ++i) {
+        const double way = double(i) / kSamples;
+        const bool isForward = coEdge->OrientationWithLoop() != QvSense::kOpposite;
+        QvgVector3d point;
+        curve->EvaluatePoint(interval.ParameterAt(isForward ? way : 1.0 - way),
+                             QvgMath::TolEvalPt(), /*onExtension=*/false, point);
+        points.push_back(point);
+        middle += point;
+      }
+    }
+    if (points.empty() || loop.OrientationWithSurface() == QvSense::kUnknown) return false;
+    middle = middle * (1.0 / points.size());
+    QvgVector3d area, normal;
+    for (std::size_t i = 0; i < points.size(); ++i) {
+      area += (points[i] - middle) * (points[(i + 1) % points.size()] - middle);
+    }
+    QvTStructArray<QvgProjPtOnSurf> feet;
+    if (QvFailed(surface.ProjectPoint(middle, /*nearestOnly=*/true, nullptr, QvgMath::TolEvalPt(),
+                                      /*onExtension=*/false, feet)) ||
+        feet.GetSize() == 0 ||
+        QvFailed(surface.EvaluateNormal(feet[0].uv, QvgMath::TolEvalPt(), /*onExtension=*/false,
+                                        normal))) {
+      return false;
+    }
+    return (area.dot(normal) < 0.0) == (loop.OrientationWithSurface() == QvSense::kSame);
+  }
+
   void AddEdge(const QvCoEdge& coEdge, unsigned int surfaceType) {
     const QvEdge& edge = *coEdge.Edge();
     const auto [seen, isNew] = m_edges.try_emplace(&edge);
@@ -137,7 +199,11 @@ class BodyBox {
 void QvBrepData::CalculateBoundingBox(QvgBoundingBox& box, bool edgesSuffice) const {
   BodyBox body(*this);
   box = body.OfEdges();
-  if (edgesSuffice && box.IsValid()) return;
+  if (edgesSuffice && box.IsValid()) {
+    body.AddWholeSurfaces();
+    box = body.Box();
+    return;
+  }
   box = body.WithSurfaces(/*trustEdges=*/true);
   if (box.IsValid() && box.Diagonal().length() > QvgMath::ZeroTol()) return;
   box = body.WithSurfaces(/*trustEdges=*/false);

@@ -401,6 +401,22 @@ TEST(ClosedFaces, PipesFullOfHolesHaveFewTriangles) {
   }
 }
 
+// The chord height follows from the box of the edges, which may be those of a dimple alone.  A lens is as
+// small as they are, though.
+TEST(ClosedFaces, TheBoxHoldsABallWithADimple) {
+  QvPtr<QvgSphere> sphere;
+  ASSERT_EQ(kStatusOk, QvgSphere::CreateRad(QvgAxis2Placement(), 5.0, QvOut(sphere)));
+  for (const bool isBall : {true, false}) {
+    RingedBody body;
+    const int dimple = body.AddOutline(*sphere, {3, 0.2}, {0.02, 0.02});
+    body.AddFace(sphere, {{dimple, true}});
+    if (isBall) body.AddFace(sphere, {{dimple, false}});
+    QvgBoundingBox box;
+    body.Make()->CalculateBoundingBox(box, /*edgesSuffice=*/true);
+    EXPECT_NEAR(isBall ? 10.0 * std::sqrt(3.0) : 0.28, box.Diagonal().length(), 0.1);
+  }
+}
+
 // Where contexts don't promise the outer loop first, bodies with seam edges look the same.
 TEST(ClosedFaces, SeamEdgesDoNoHarm) {
   for (const char* const name :
