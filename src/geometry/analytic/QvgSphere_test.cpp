@@ -136,6 +136,10 @@ TEST(QvgSphere, IsClosedRoundItsAxis) {
   bool direction = false, singular = false;
   ASSERT_EQ(kStatusOk, sphere->IsSingularity({1, kPi / 2}, 1e-6, direction, singular));
   EXPECT_TRUE(direction && singular);
+  // Rounded, it lies just below the domain, and comes back from a turn away.
+  const double rounded = static_cast<float>(-kPi / 2);
+  ASSERT_EQ(kStatusOk, sphere->IsSingularity({1, rounded}, 1e-4, direction, singular));
+  EXPECT_TRUE(direction && singular);
   sphere->SwapUV();
   ASSERT_EQ(kStatusOk, sphere->IsSingularity({kPi / 2, 1}, 1e-6, direction, singular));
   EXPECT_TRUE(!direction && singular);

@@ -193,8 +193,7 @@ TEST(ClosedFaces, ACylinderClosesAtItsSeam) {
   }
 }
 
-// Rims that rise and fall on a wall whose u begins anywhere: its parameters are rounded, so that the end of
-// the outline misses the start by a little.
+// Rims that rise and fall on a wall whose u begins anywhere.
 TEST(ClosedFaces, ParametersBeginAnywhere) {
   constexpr double kRadius = 5.0, kHeight = 8.0, kTilt = 0.3;
   const double longest = kRadius / std::cos(kTilt);

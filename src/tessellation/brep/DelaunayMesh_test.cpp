@@ -35,6 +35,7 @@
 #include "geometry/analytic/QvgPlane.h"
 #include "geometry/analytic/QvgSphere.h"
 #include "geometry/analytic/QvgTorus.h"
+#include "geometry/core/QvgAngleParam1d.h"
 #include "geometry/nurbs/QvgBSplineSurface.h"
 #include "tessellation/data/QvSolidFaceTessData.h"
 
@@ -442,4 +443,35 @@ TEST(DelaunayMesh, MakesTheBestOfTangledLoops) {
   // Where the surface fails, the facets give the normals.
   EXPECT_EQ(kStatusOk, DelaunayMesh(FailingPlane(), face.record));
   EXPECT_EQ(1.0f, face.pool->GetNormalAt(0)[2]);
+}
+
+// Wherever u begins: parameters are rounded, so that the end of the outline misses its start by a little
+// when it is brought back by a turn.
+TEST(DelaunayMesh, WallsMayBeginAnywhere) {
+  constexpr int kPieces = 24;
+  for (double start = -7.0; start < 7.0; start += 0.0351) {
+    SCOPED_TRACE(start);
+    QvPtr<QvgCylinder> wall;
+    ASSERT_EQ(kStatusOk, QvgCylinder::CreateRad(QvgAxis2Placement(), 1.0, QvOut(wall)));
+    wall->GetParam()->SetParam(QvgAngleRadParam1d({start, start + QvgMath::Pi2()}), QvgParam1d());
+    SharedPoints points;
+    const QvPtr<QvStripe> outline = new QvStripe;
+    const auto add = [&](int piece, double height) {
+      const double u = start + piece * QvgMath::Pi2() / kPieces, v = height + 0.3 * std::sin(u);
+      outline->AddPoint(points.Index(gp_Pnt(std::cos(u), std::sin(u), v)),
+                        QvPoint2dTess(QvgVector2d(u, v)));
+    };
+    for (int i = 0; i <= kPieces; ++i) add(i, 0.0);
+    for (int i = kPieces; i >= 0; --i) add(i, 2.0);
+    QvSolidFaceTessData record(points.pool);
+    record.OrientationKnown() = true;
+    record.SetInnerPointsAlongU(1000);
+    record.SetInnerPointsAlongV(1);
+    record.AddLoop(OneStripe(outline), true);
+    ASSERT_EQ(kStatusOk, DelaunayMesh(*wall, record));
+    Sum sum;
+    sum.Add(record);
+    ASSERT_NEAR(2.0 * QvgMath::Pi2(), sum.area, 0.1);
+    ASSERT_EQ(2 * kPieces, sum.Gaps());
+  }
 }
