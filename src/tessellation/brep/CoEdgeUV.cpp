@@ -119,11 +119,10 @@ class CoEdgePlacer {
   enum_QvStatus EvaluateAtScaledParam(unsigned int i, QvgVector2d& uv) const;
   bool ClampIntoDomain(QvgVector2d& uv) const;
   bool IsOnSeam(int axis, const stPlaces& places, const QvgVector3d& point) const;
-  void LeavePole(unsigned int i, unsigned int neighbour);
   void LeavePoles() {
     if (Last() == 0) return;
-    LeavePole(0, 1);
-    LeavePole(Last(), Last() - 1);
+    stLeavePole(m_task.surface, m_task.tolerance, 0, 1, m_points);
+    stLeavePole(m_task.surface, m_task.tolerance, Last(), Last() - 1, m_points);
   }
 
   // The face lies on one side of its loop.  So an edge that runs along a seam lies at the seam's
@@ -239,18 +238,6 @@ enum_QvStatus CoEdgePlacer::Follow() {
   }
   if (!m_task.curveUV) LeavePoles();
   return kStatusOk;
-}
-
-// A pole lies on every line that leads to it: the coedge comes along that of its neighbour.
-void CoEdgePlacer::LeavePole(unsigned int i, unsigned int neighbour) {
-  QvgVector2d uv = m_points[i].Point2d();
-  bool isAlongU = false, isPole = false;
-  if (QvFailed(m_task.surface.IsSingularity(uv, m_task.tolerance, isAlongU, isPole)) || !isPole) {
-    return;
-  }
-  const int axis = isAlongU ? 0 : 1;
-  uv[axis] = m_points[neighbour].Point2d()[axis];
-  SetPlace(i, uv);
 }
 
 // ---- Along seams --------------------------------------------------------------------------------

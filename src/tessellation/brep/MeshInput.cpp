@@ -297,6 +297,7 @@ void stAddVertices(FaceMesh& face) {
     if (stIsCollapsed(loops[i])) continue;
     stAddLoop(loops[i], face.record.LoopsOrientations()[i], vertices, face.loopVertexNumbers);
   }
+  face.mesh.lastOfOutline = face.mesh.VertexCount();
   const OutlineAlongAxes outline(face);
   for (const QvArrayOfStripes& inner : face.record.Inner()) {
     for (const QvPtr<QvStripe>& stripe : inner.Stripes()) {

@@ -126,9 +126,14 @@ enum_QvStatus STmpStripe::Calculate2d(const QvgVector2d* start, const SurfaceSea
   }
 
   // Where the walk began, nothing told the sides of a seam apart; now the second point does.
-  if (!isFirstOnBorder) return kStatusOk;
-  const QvgVector2d second = points[1].Point2d();
-  return projection.Follow(second - step * 0.5, second, points[0]);
+  if (isFirstOnBorder) {
+    const QvgVector2d second = points[1].Point2d();
+    QV_RETURN_IF_FAILED(projection.Follow(second - step * 0.5, second, points[0]));
+  }
+  const unsigned int last = points.GetSize() - 1;
+  stLeavePole(seams.surface, projectionTolerance, 0, 1, points);
+  stLeavePole(seams.surface, projectionTolerance, last, last - 1, points);
+  return kStatusOk;
 }
 
 enum_QvStatus STmpStripe::Calculate2dSecure(const SurfaceSeams& seams, double projectionTolerance,

@@ -86,6 +86,16 @@ double stToleranceForPoints(const QvTStructArray<QvTessellatedPoint>& points, do
   return std::min(tolerance, 0.01 * std::sqrt(step));
 }
 
+void stLeavePole(const QvgSurface& surface, double tolerance, unsigned int i, unsigned int neighbour,
+                 QvTStructArray<QvTessellatedPoint>& points) {
+  QvgVector2d uv = points[i].Point2d();
+  bool isAlongU = false, isPole = false;
+  if (QvFailed(surface.IsSingularity(uv, tolerance, isAlongU, isPole)) || !isPole) return;
+  const int axis = isAlongU ? 0 : 1;
+  uv[axis] = points[neighbour].Point2d()[axis];
+  points[i].SetPoint2d(uv);
+}
+
 // ---- Tolerances in the parameter plane ----------------------------------------------------------
 
 // At most a hundredth of the face, and not so small that rounding hides it.

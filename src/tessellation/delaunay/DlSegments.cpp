@@ -45,6 +45,9 @@ class DirectionSearch {
     // more its vertices may be off it by rounding.
     const double count = ++m_mesh.directionSearchCount;
     const double tolerance = count * count * 1e-10;
+    const auto isOnWay = [&](double side, DlCorner corner) {
+      return std::fabs(side) <= (corner.Vertex() <= m_mesh.lastOfOutline ? tolerance : 0.0);
+    };
 
     double left = LeftOfApex(), right = RightOfDestination();
     bool turnLeft = left > 0.0, turnRight = right > 0.0;
@@ -63,8 +66,9 @@ class DirectionSearch {
         TurnRight();
       }
     }
-    if (std::fabs(left) <= tolerance) return Direction::kThroughApex;
-    return std::fabs(right) <= tolerance ? Direction::kThroughDestination : Direction::kBetween;
+    if (isOnWay(left, m_mesh.Apex(m_t))) return Direction::kThroughApex;
+    return isOnWay(right, m_mesh.Destination(m_t)) ? Direction::kThroughDestination
+                                                   : Direction::kBetween;
   }
 
  private:
@@ -248,7 +252,7 @@ class WayOpener {
     constexpr double kOnWay = 0.5e-10;
     const QvgVector2d uv = Place(corner, frame);
     const double side = stCounterClockwise(m_start, m_end, uv);
-    return {uv, std::fabs(side) <= kOnWay ? 0.0 : side};
+    return {uv, corner.Vertex() <= m_mesh.lastOfOutline && std::fabs(side) <= kOnWay ? 0.0 : side};
   }
   // How far a corner is from the segment; of equally far ones, how far along.
   std::pair<double, double> Distance(const Corner& corner) const {
