@@ -372,9 +372,7 @@ enum_QvStatus CoEdgePlacer::FollowSeam(int axis, bool& seamUncertain) {
   }
   const QvgVector2d second = m_points[1].Point2d();
   QvgVector2d uv = first;
-  if (stIsOnBound(second[axis], range, m_tolUV)) {
-    uv[axis] = second[axis];
-  } else if (!stbClampWithGuessPoint(second[axis], range.Min(), range.Max(), m_tolUV, uv[axis])) {
+  if (!stbClampWithGuessPoint(second[axis], range.Min(), range.Max(), m_tolUV, uv[axis])) {
     bool isAlongSeam = false;
     uv[axis] = SideByMiddle(axis, m_points[0], m_points[1], second, granularity, isAlongSeam,
                             seamUncertain);
