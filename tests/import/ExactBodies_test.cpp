@@ -12,7 +12,7 @@ TEST(ExactBodies, AreShownAsTheyAre) {
   for (const std::string& name : BodyTruths::Names()) {
     SCOPED_TRACE(name);
     const BodyTruths truths(name);
-    EXPECT_EQ("", SceneFault(truths, ImportedScene(truths.File()), /*mayBeCut=*/true));
+    EXPECT_EQ("", SceneFault(truths, ImportedScene(truths.File())));
   }
 }
 

@@ -613,7 +613,7 @@ class NearPoints {
 
 }  // namespace
 
-std::string RandomPart::Loss(bool mayBeCut) const {
+std::string RandomPart::Loss() const {
   const ImportedScene scene(file);
   // Looked at as if it were 10 large and stood at the origin, in steps of the scene's own
   // precision.
@@ -661,5 +661,5 @@ std::string RandomPart::Loss(bool mayBeCut) const {
   }
   seen.points.clear();
   // Where a surface bends both ways, its middle is off twice as far as its edges.
-  return lost + off + MeshFault(seen, triangles, 1.5 * chordHeight, mayBeCut);
+  return lost + off + MeshFault(seen, triangles, 1.5 * chordHeight);
 }

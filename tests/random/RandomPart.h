@@ -30,8 +30,8 @@ struct RandomPart {
   std::vector<std::string> faceOfPoint;
   std::vector<int> faceNumber;
 
-  /// Imports the file.  Answers what is lost, the worst first, or an empty text.  See MeshFault.
-  std::string Loss(bool mayBeCut = false) const;
+  /// Imports the file.  Answers what is lost, the worst first, or an empty text.
+  std::string Loss() const;
 
  private:
   void WriteFile(unsigned seed);

@@ -33,6 +33,6 @@ TEST(RandomPart, OpensWhole) {
     SCOPED_TRACE(part.what);
     const RandomPart made(part.seed);
     EXPECT_EQ("", made.fault);
-    EXPECT_EQ("", made.Loss(/*mayBeCut=*/true));
+    EXPECT_EQ("", made.Loss());
   }
 }

@@ -20,7 +20,7 @@ bool AreSame(const QvgVector3d& a, const QvgVector3d& b) { return !Less()(a, b) 
 // The edges that lack their counterpart, by their starts.
 class OpenEdges {
  public:
-  OpenEdges(const Triangles& triangles, bool mayBeCut) {
+  explicit OpenEdges(const Triangles& triangles) {
     std::map<QvgVector3d, std::map<QvgVector3d, int, Less>, Less> uses;
     for (const auto& t : triangles) {
       if (AreSame(t[0], t[1]) || AreSame(t[1], t[2]) || AreSame(t[2], t[0])) continue;
@@ -34,7 +34,6 @@ class OpenEdges {
         if (count > 0) m_open[from].push_back(to);
       }
     }
-    if (mayBeCut) JoinPieces();
   }
 
   std::string Text() const {
@@ -52,47 +51,6 @@ class OpenEdges {
   }
 
  private:
-  // Either side may have cut an edge, each at points of its own: all get all of these points.
-  void JoinPieces() {
-    std::vector<std::pair<QvgVector3d, QvgVector3d>> pieces;
-    for (const auto& [from, ends] : m_open) {
-      for (const QvgVector3d& to : ends) Cut(from, to, pieces);
-    }
-    m_open.clear();
-    std::map<QvgVector3d, std::map<QvgVector3d, int, Less>, Less> uses;
-    for (const auto& [from, to] : pieces) {
-      ++uses[from][to];
-      --uses[to][from];
-    }
-    for (const auto& [from, ends] : uses) {
-      for (const auto& [to, count] : ends) {
-        if (count > 0) m_open[from].push_back(to);
-      }
-    }
-  }
-
-  void Cut(const QvgVector3d& from, const QvgVector3d& to,
-           std::vector<std::pair<QvgVector3d, QvgVector3d>>& pieces) const {
-    const QvgVector3d edge = to - from;
-    const double length = edge.length(), limit = 2e-5 * std::max(length, 1.0);
-    std::vector<std::pair<double, QvgVector3d>> points;
-    for (auto at = m_open.lower_bound({std::min(from.x, to.x) - limit, -HUGE_VAL, -HUGE_VAL});
-         at != m_open.end() && at->first.x <= std::max(from.x, to.x) + limit; ++at) {
-      const QvgVector3d& p = at->first;
-      const double along = (p - from).dot(edge) / length;
-      if (AreSame(p, from) || AreSame(p, to) || along < 0.0 || along > length) continue;
-      if (((p - from) * edge).length() <= limit * length) points.emplace_back(along, p);
-    }
-    std::sort(points.begin(), points.end(),
-              [](const auto& a, const auto& b) { return a.first < b.first; });
-    QvgVector3d last = from;
-    for (const auto& [along, point] : points) {
-      pieces.emplace_back(last, point);
-      last = point;
-    }
-    pieces.emplace_back(last, to);
-  }
-
   std::map<QvgVector3d, std::vector<QvgVector3d>, Less> m_open;
 };
 
@@ -133,10 +91,9 @@ bool IsCovered(const BodyTruth::Point& point, const Triangles& triangles, double
   });
 }
 
-std::string MeshFault(const BodyTruth& truth, const Triangles& triangles, double chordHeight,
-                      bool mayBeCut) {
+std::string MeshFault(const BodyTruth& truth, const Triangles& triangles, double chordHeight) {
   std::ostringstream faults;
-  if (truth.kind == "solid") faults << OpenEdges(triangles, mayBeCut).Text();
+  if (truth.kind == "solid") faults << OpenEdges(triangles).Text();
 
   double area = 0.0, volume = 0.0;
   for (const auto& t : triangles) {
@@ -170,8 +127,7 @@ static QvMatrix stWorldMatrix(e3_NODE& node) {
 }
 
 // The fault of one node, as seen from the body's own coordinates.
-static std::string stNodeFault(const BodyTruth& truth, const QvMatrix& place, e3_NODE& node,
-                               bool mayBeCut) {
+static std::string stNodeFault(const BodyTruth& truth, const QvMatrix& place, e3_NODE& node) {
   const auto& mesh = static_cast<const headless::Mesh&>(*node.GetObject(kClassMesh));
   QvMatrix toBody;
   toBody.Invert(place);
@@ -201,7 +157,7 @@ static std::string stNodeFault(const BodyTruth& truth, const QvMatrix& place, e3
     if (isMirrored) std::swap(triangles.back()[1], triangles.back()[2]);
   }
   // The files ask for 2,000 chord heights along the box.
-  return MeshFault(truth, triangles, truth.box.Diagonal().length() / 2000.0, mayBeCut);
+  return MeshFault(truth, triangles, truth.box.Diagonal().length() / 2000.0);
 }
 
 // Without the identifier behind it.
@@ -210,7 +166,7 @@ static std::wstring NameOf(const e3_NODE& node) {
   return name.substr(0, name.find(L'.'));
 }
 
-std::string SceneFault(const BodyTruths& truths, const ImportedScene& imported, bool mayBeCut) {
+std::string SceneFault(const BodyTruths& truths, const ImportedScene& imported) {
   std::vector<e3_NODE*> nodes;
   for (e3_NODE* node : const_cast<ImportedScene&>(imported).Scene().nodes) {
     if (node->GetObject(kClassMesh)) nodes.push_back(node);
@@ -222,7 +178,7 @@ std::string SceneFault(const BodyTruths& truths, const ImportedScene& imported, 
       const std::wstring name(truth.name.begin(), truth.name.end());
       for (e3_NODE*& node : nodes) {
         if (!node || NameOf(*node) != name) continue;
-        const std::string ofNode = stNodeFault(truth, place, *node, mayBeCut);
+        const std::string ofNode = stNodeFault(truth, place, *node);
         if (fault == "no mesh" || ofNode.empty()) fault = ofNode;
         if (!ofNode.empty()) continue;
         node = nullptr;

@@ -14,10 +14,7 @@ using Triangles = std::vector<std::array<QvgVector3d, 3>>;
 ///   triangles that have one twice don't count;
 ///   the area is at most 4 % of the curved one off, the volume that times the chord height;
 ///   each point of the truth has a triangle that looks its way, no farther than two chord heights.
-/// A face still gets vertices on its outline that its neighbour lacks, wherever the mesher forces a
-/// segment in by the middle.  Tests that meet such faces let an edge be cut at points on its line.
-std::string MeshFault(const BodyTruth& truth, const Triangles& triangles, double chordHeight,
-                      bool mayBeCut = false);
+std::string MeshFault(const BodyTruth& truth, const Triangles& triangles, double chordHeight);
 
 /// Whether a triangle looks the point's way, no farther than `limit`.
 bool IsCovered(const BodyTruth::Point& point, const Triangles& triangles, double limit);
@@ -26,4 +23,4 @@ class ImportedScene;
 
 /// The same for a whole file: every body must stand in each of its places.  Curves are held to their
 /// length.
-std::string SceneFault(const BodyTruths& truths, const ImportedScene& scene, bool mayBeCut = false);
+std::string SceneFault(const BodyTruths& truths, const ImportedScene& scene);

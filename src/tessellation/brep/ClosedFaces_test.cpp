@@ -364,7 +364,7 @@ TEST(ClosedFaces, HolesLieAnywhere) {
       body.AddFace(c.surface, sides);
       const MeshedBody mesh(*body.Make(first), MeshSettings(0.1));
       ASSERT_EQ(0, mesh.failures);
-      EXPECT_EQ("", MeshFault(c.truth, mesh.triangles, 0.1, /*mayBeCut=*/true));
+      EXPECT_EQ("", MeshFault(c.truth, mesh.triangles, 0.1));
       const int faces = static_cast<int>(mesh.records->GetNumberOfTessData());
       const int main = (faces - 1 + faces - static_cast<int>(first)) % faces;
       const double lids = c.surface == cylinder ? 50.0 * kPi : 0.0;
@@ -431,7 +431,7 @@ TEST(ClosedFaces, SeamEdgesDoNoHarm) {
     for (int run = 0; run < 2; ++run) {
       const MeshedBody mesh(body, MeshSettings(chordHeight));
       EXPECT_EQ(0, mesh.failures);
-      EXPECT_EQ("", MeshFault(truths.bodies[0], mesh.triangles, chordHeight, /*mayBeCut=*/true));
+      EXPECT_EQ("", MeshFault(truths.bodies[0], mesh.triangles, chordHeight));
     }
   }
 }

@@ -52,7 +52,7 @@ TEST(TessellateFaces, FacesMeetInAnyOrder) {
       body.TopoContext()->SetFromPrc(fromPrc);
       const MeshedBody cut(body, MeshSettings(chordHeight));
       EXPECT_EQ(0, cut.failures);
-      EXPECT_EQ("", MeshFault(truths.bodies[0], cut.triangles, chordHeight, /*mayBeCut=*/true));
+      EXPECT_EQ("", MeshFault(truths.bodies[0], cut.triangles, chordHeight));
       EXPECT_NEAR(area != 0.0 ? area : cut.Area(), cut.Area(), 1e-4 * area);
       area = cut.Area();
 

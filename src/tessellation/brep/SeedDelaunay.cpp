@@ -281,7 +281,11 @@ static enum_QvStatus TesselateCurveIsoUV(const QvgSurface& surface, const QvgVec
   QvTStructArray<QvTessellatedPoint> points;
   QV_RETURN_IF_FAILED(CurveTesselateIsoUVArrays(surface, nullptr, QvPoint2dTess(from),
                                                 QvPoint2dTess(to), settings, points));
-  if (points.GetSize() < 3) return kStatusOk;
+  // One that is a pole has its own point.
+  const bool isPole = std::all_of(points.begin(), points.end(), [&](const QvTessellatedPoint& point) {
+    return point.Point3d().Distance(points[0].Point3d()) <= 1e-9;
+  });
+  if (points.GetSize() < 3 || isPole) return kStatusOk;
   const QvPtr<QvStripe> stripe = new QvStripe;
   stripe->Allocate(points.GetSize() - 2);
   for (unsigned int i = 1; i + 1 < points.GetSize(); ++i) {

@@ -358,8 +358,12 @@ class Subdivision {
 // ---- Where a curve bends sharply ----------------------------------------------------------------
 
 // Of a surface, along one of its parameters.
-static void stFindBreaks(const QvgSurface& surface, int axis, const QvgInterval& interval,
+static void stFindBreaks(const QvgSurface& surface, int axis, const QvgInterval& range,
                          Breaks& breaks) {
+  // Places have single precision: a bound of the surface may seem to lie inside.
+  const double rounding = 0x1p-21 * std::max(std::fabs(range.Min()), std::fabs(range.Max()));
+  const QvgInterval interval(range.Min() + rounding, range.Max() - rounding);
+  if (!(interval.Min() < interval.Max())) return;
   const auto add = [&](double t, bool isKink) {
     if (!interval.IsPointIn(t, /*strict=*/true)) return;
     breaks.all.Add(t);
