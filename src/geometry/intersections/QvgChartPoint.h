@@ -26,8 +26,6 @@ struct QvgChartPoint {
   QvgVector2d uv[2];    // on either surface
   QvgVector3d tangent;  // of unit length, the way s grows
   double parameter = 0.0;
-  /// How much s grows for each unit of length on the chord of the segment; 1 at the last point.
-  double parameterPerLength = 0.0;
   double curvatureRadius = 0.0;  // roughly; 1000 where the curve is straight
 
   bool OnSurface1() const { return Has(kOnSurface1); }
@@ -52,6 +50,9 @@ struct QvgChartPoint {
   /// All of these as files store them, one bit each.
   unsigned char Flags() const { return m_flags; }
   void SetFlags(unsigned char flags) { m_flags = flags; }
+
+  /// The radius of a circle that has the tangents of both points there; 1000 for a straight way.
+  double CurvatureRadiusTo(const QvgChartPoint& next) const;
 
   const QvTStructArray<QvgGuessPoint>& GuessPoints() const { return m_guesses; }
   /// Keeps them by rising parameter.

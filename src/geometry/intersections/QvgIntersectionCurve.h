@@ -2,12 +2,15 @@
 
 #include <cfloat>
 #include <memory>
+#include <optional>
 
 #include "geometry/intersections/QvgChartPoint.h"
 #include "geometry/shape/QvgCurve.h"
 #include "geometry/shape/QvgShapeKind.h"
 
 class QvgSurface;
+struct QvgThreeSurfacePoint;
+struct QvgThreeSurfaces;
 
 /// A point of an intersection curve, as it was found.
 struct QvgIntersectionPoint {
@@ -66,8 +69,7 @@ class QvgIntersectionCurve
   }
 
   /// How far the curve may lie beside the chords of its chart, and the angle in radians by which it
-  /// may leave their direction.  Neither is known at first; a chart that bends more has its own
-  /// word.
+  /// may leave their direction.  By themselves both are endless.
   void SetTolerances(double chord, double angle) {
     m_chordTolerance = chord;
     m_angleTolerance = angle;
@@ -79,16 +81,17 @@ class QvgIntersectionCurve
   bool HasGivenParametrisation() const { return m_givenParametrisation; }
   void SetGivenParametrisation(bool is) { m_givenParametrisation = is; }
 
-  /// Ends the making of a curve, and follows each change of its chart: tests the chart, completes
-  /// what it knows about the curve between its points, and maps t to its s with the interval and
-  /// the factors of `param`.  A chart that closes goes round.  Answers 20 for parameters that fall
-  /// and numbers that are not finite.
+  /// Ends the making of a curve.  Maps t to s with the interval and the factors of `param`, a plain
+  /// mapping; a chart that closes goes round.  Completes what the chart knows between its points:
+  /// missing tangents, radii, and a chord tolerance that fits to how it bends.  Of neighbours at
+  /// the same place one goes.  Answers 20 for parameters that fall, and for numbers that are not
+  /// finite.
   enum_QvStatus SetChartParam(const QvgParam1d& param);
 
   /// The index of the chart point before s, which is the first one also for what lies before it,
   /// and the last one, where no segment begins, at and beyond the end.
   int GetChartInterval(double s) const;
-  /// Whether a segment ends in a singular limit, so that the curve is its chord.
+  /// Whether a segment ends in a singular limit: there the chord stands for the curve.
   bool IsSegmentDegenerated(int segment) const;
   /// Whether the chart covers `interval` and ends where it began, within `tol`, or 1e-8 for 0.
   bool IsPointChartClosed(const QvgInterval& interval, double tol) const;
@@ -125,38 +128,57 @@ class QvgIntersectionCurve
   enum_QvStatus ConvertToNurbSubGeometry(const QvgApproxParameters& settings,
                                          double& error) override;
 
-  // --- Projection -------------------------------------------------------------------------------
-
-  /// Starts from the place of the chart's polygon that is nearest to the guess.
-  enum_QvStatus ProjectPointWithGuess(const QvgInterval& interval, const QvgVector3d& point,
-                                      double guess, bool closestOnly, double tol, bool onExtension,
-                                      bool& found, QvgProjPtOnCrv& result,
-                                      bool overSeam = true) const override;
-  /// With a precision of exactly 1e-8 the chart alone answers, where that is possible.
-  enum_QvStatus ProjectPointCurve(const QvgInterval& interval, const QvgVector3d& point,
-                                  double precision, double tol, const double* distance,
-                                  bool onExtension,
-                                  QvTStructArray<QvgProjPtOnCrv>& results) const override;
-  enum_QvStatus AnalyticPointSolve(bool closestOnly, const QvgVector3d& point, double tol,
-                                   bool onExtension, QvTArray<double>& solutions,
-                                   const double* distance, const double* limit) const override;
-
  private:
+  // Parameter of a last point that there is not: no curve has it.
+  static constexpr double kNowhere = QvgMath::Infinite() + 10;
+
   // What one object remembers; a copy starts without it.
   struct Memory {
-    Memory() { last.parameter = QvgMath::Infinite() + 10; }
+    Memory() { last.parameter = kNowhere; }
     Memory(const Memory&) : Memory() {}
     QvgIntersectionPoint last;
     // Of a curve that has closed since: an evaluation may still be using it.
     std::unique_ptr<QvgParam1d> openParam;
   };
 
+  bool IsComplete() const { return m_surfaces[0] && m_surfaces[1] && m_chart.GetSize() != 0; }
+  int LastIndex() const { return static_cast<int>(m_chart.GetSize()) - 1; }
+  QvgVector3d Chord(int segment) const {
+    return m_chart[segment + 1].point - m_chart[segment].point;
+  }
+
+  // The chart.
+  bool IsChartSound() const;
+  void DropEqualNeighbours();
+  enum_QvStatus ComputeTangent(int index);
+  double SegmentBend(int segment) const;
+  void FitChordTolerance();
+  enum_QvStatus RunsAgainstNormals(double tol, bool& isAgainst) const;
+
+  // One point of it.
+  double MoveIntoChart(double s) const;
+  enum_QvStatus FindPoint(double s, double tol, QvgIntersectionPoint& out) const;
+  enum_QvStatus SolveOnSegment(int segment, double s, double tol,
+                               QvgThreeSurfacePoint& found) const;
+  enum_QvStatus SolveFromBothEnds(int segment, const QvgThreeSurfaces& what, double tol,
+                                  QvgThreeSurfacePoint& found) const;
+  bool IsSurfaceReversed(int surface, int segment) const;
+  double Reach(int segment) const;
+
+  // Beyond the ends.
+  enum_QvStatus MarchTo(double s) const;
+  enum_QvStatus MarchOneStep(bool atStart, bool& isClosed) const;
+  bool MeetsOtherEnd(bool atStart, QvgThreeSurfaces what, QvgChartPoint& next,
+                     QvgThreeSurfacePoint& found) const;
+  enum_QvStatus CloseParam() const;
+
   QvCstPtr<QvgSurface> m_surfaces[2];
   bool m_senses[2] = {true, true};
   bool m_givenParametrisation = true;
-  double m_chordTolerance = DBL_MAX;
+  mutable double m_chordTolerance = DBL_MAX;
   double m_angleTolerance = DBL_MAX;
   mutable QvSArray<QvgChartPoint> m_chart;
   mutable QvgIntersectionCurveLimit m_startLimit, m_endLimit;
+  mutable std::optional<bool> m_isAgainstNormals;
   mutable Memory m_memory;
 };

@@ -46,6 +46,11 @@ enum_QvStatus QvgCurve::SetParam(const QvgParam1d& param) {
   return kStatusOk;
 }
 
+std::unique_ptr<QvgParam1d> QvgCurve::ExchangeParam(std::unique_ptr<QvgParam1d> param) const {
+  m_param.swap(param);
+  return param;
+}
+
 enum_QvStatus QvgCurve::SetInterval(const QvgInterval& interval) {
   if (!m_param) return QvReported(kStatusNullPointer);
   return m_param->SetTrimInterval(interval);

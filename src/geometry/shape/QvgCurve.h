@@ -250,6 +250,9 @@ class QvgCurve : public QvKind<QvgCurve, QvgGeometry, kTypeGeomCurve> {
   /// AnalyticGetBreaks for a kind that follows `base`, by whose t it counts.
   static enum_QvStatus AddBreaksOf(const QvgCurve* base, const QvgInterval& interval,
                                    bool kinksOnly, QvTArray<double>& breaks);
+  /// For a curve that finds out how it goes on while it is evaluated.  Answers the old mapping,
+  /// which evaluations may still be using.
+  std::unique_ptr<QvgParam1d> ExchangeParam(std::unique_ptr<QvgParam1d> param) const;
 
  private:
   static const QvgTransform& Identity();
@@ -261,6 +264,6 @@ class QvgCurve : public QvKind<QvgCurve, QvgGeometry, kTypeGeomCurve> {
                                   double& error, QvPtr<QvgBSplineCurve>& out) const;
 
   std::unique_ptr<QvgTransform> m_transform;
-  std::unique_ptr<QvgParam1d> m_param;
+  mutable std::unique_ptr<QvgParam1d> m_param;  // see ExchangeParam
   unsigned int m_dim = 3;
 };

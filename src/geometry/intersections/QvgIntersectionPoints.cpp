@@ -1,0 +1,289 @@
+#include <algorithm>
+
+#include "foundation/QvBudget.h"
+#include "geometry/core/QvgPeriodicParam1d.h"
+#include "geometry/intersections/QvgIntersectionCurve.h"
+#include "geometry/intersections/QvgThreeSurfaceSolve.h"
+#include "geometry/shape/QvgDerivatives.h"
+#include "geometry/shape/QvgGeom.h"
+#include "geometry/shape/QvgProjectedPoint.h"
+#include "geometry/shape/QvgSurface.h"
+#include "geometry/solvers/QvgFindGuessPoint.h"
+
+// How an intersection curve finds a point; see QvgIntersectionCurve.h.
+
+enum_QvStatus QvgIntersectionCurve::EvaluatePointThreeSurfaces(double s, bool onExtension,
+                                                               double tol,
+                                                               QvgIntersectionPoint& out) const {
+  if (!IsComplete()) return QvReported(kStatusNullPointer);
+  if (!std::isfinite(s)) return QvReported(kStatusInvalidInput);
+  s = MoveIntoChart(s);
+  const auto whole = [&] {
+    return QvgInterval(m_chart[0].parameter, m_chart[LastIndex()].parameter);
+  };
+  if (onExtension && !whole().IsPointIn(s, /*strict=*/false)) {
+    QV_RETURN_IF_FAILED(MarchTo(s));
+    s = MoveIntoChart(s);  // it may have closed
+  }
+  s = whole().ClosestPoint(s);
+
+  QvgIntersectionPoint& last = m_memory.last;
+  if (s != last.parameter || tol < last.tolerance) {
+    QvgIntersectionPoint found;
+    QV_RETURN_IF_FAILED(FindPoint(s, tol, found));
+    last = found;
+  }
+  out = last;
+  return kStatusOk;
+}
+
+// A closed curve has every s, and none goes on beyond a singular end.  What rounding has put
+// outside is no reason to march.
+double QvgIntersectionCurve::MoveIntoChart(double s) const {
+  const double first = m_chart[0].parameter, last = m_chart[LastIndex()].parameter;
+  if (first <= s && s <= last) return s;
+  if (GetParam() && GetParam()->IsPeriodic() && last > first) {
+    return std::clamp(s - std::floor((s - first) / (last - first)) * (last - first), first, last);
+  }
+  const double rounding = QvgMath::ToleranceZero(std::fabs(first) + std::fabs(last));
+  const bool isStart = s < first;
+  const bool stops = (isStart ? m_startLimit : m_endLimit).IsSingular() ||
+                     (isStart ? first - s : s - last) < rounding;
+  return !stops ? s : isStart ? first : last;
+}
+
+enum_QvStatus QvgIntersectionCurve::FindPoint(double s, double tol,
+                                              QvgIntersectionPoint& out) const {
+  const int i = GetChartInterval(s);
+  const QvgChartPoint& from = m_chart[i];
+  if (!from.OnTwoSurfaces() || (i < LastIndex() && !m_chart[i + 1].OnTwoSurfaces())) {
+    return kStatusSevere;
+  }
+  out.parameter = s;
+  out.chartIndex = i;
+  if (i == LastIndex() || s == m_chart[0].parameter) {
+    out.point = from.point;
+    std::copy_n(from.uv, 2, out.uv);
+    return kStatusOk;
+  }
+  if (IsSegmentDegenerated(i)) {
+    const QvgChartPoint& to = m_chart[i + 1];
+    const double ratio = (s - from.parameter) / (to.parameter - from.parameter);
+    out.point = from.point + ratio * Chord(i);
+    for (int k = 0; k < 2; ++k) out.uv[k] = from.uv[k] + ratio * (to.uv[k] - from.uv[k]);
+    return kStatusOk;
+  }
+  QvgThreeSurfacePoint found;
+  QV_RETURN_IF_FAILED(SolveOnSegment(i, s, tol, found));
+  out.point = found.point;
+  std::copy_n(found.uv, 2, out.uv);
+  out.tolerance = tol;
+  return kStatusOk;
+}
+
+// ---- On a segment -------------------------------------------------------------------------------
+
+// Farther from the chord, a point belongs to another branch.  A tenth of the chord is what an arc
+// of 45 degrees rises.
+double QvgIntersectionCurve::Reach(int segment) const {
+  return std::max(m_chordTolerance, Chord(segment).length() / 10);
+}
+
+static void stSetSurfaces(const QvCstPtr<QvgSurface> (&surfaces)[2], QvgThreeSurfaces& what) {
+  for (int i = 0; i < 2; ++i) what.surfaces[i] = surfaces[i];
+}
+
+enum_QvStatus QvgIntersectionCurve::SolveOnSegment(int segment, double s, double tol,
+                                                   QvgThreeSurfacePoint& found) const {
+  const QvgChartPoint &from = m_chart[segment], &to = m_chart[segment + 1];
+  const double ratio = (s - from.parameter) / (to.parameter - from.parameter);
+  const QvgVector3d chord = Chord(segment);
+  QvgThreeSurfaces what;
+  stSetSurfaces(m_surfaces, what);
+  what.planePoint = from.point + ratio * chord;
+  what.planeNormal = chord / chord.length();
+  if (from.InitialPoint() && to.InitialPoint()) what.reach = Reach(segment);
+  const QvgChartPoint& nearer = ratio < 0.5 ? from : to;
+  what.linePoint = nearer.point;
+  what.lineDirection = nearer.tangent;
+  if (IsSurfaceReversed(0, segment) || IsSurfaceReversed(1, segment)) {
+    return SolveFromBothEnds(segment, what, tol, found);
+  }
+
+  QvgGuessInterval known = {from.parameter, to.parameter, {from.uv[0], from.uv[1]},
+                            {to.uv[0], to.uv[1]}, 0.0};
+  from.FindParametricGuessInterval(s, known);
+  QvgThreeSurfacePoint start;
+  start.point = what.planePoint;
+  for (int i = 0; i < 2; ++i) {
+    start.uv[i] = QvgFindGuessPoint(m_surfaces[i]->GetDomain(), known.uvLow[i], known.uvHigh[i],
+                                    known.ratio, *m_surfaces[i]);
+  }
+  found = start;
+  bool isAgainst = false;
+  if (!QvFailed(QvgSolveThreeSurfaces(what, tol, found)) &&
+      (QvFailed(RunsAgainstNormals(tol, isAgainst)) ||
+       isAgainst == (found.tangent.dot(chord) < 0.0))) {
+    return kStatusOk;
+  }
+
+  // Nothing, or a branch that runs the other way.
+  const QvgVector3d onTangent =
+      from.point + ratio * chord.lengthSqr() / from.tangent.dot(chord) * from.tangent;
+  found = start;
+  QV_RETURN_IF_FAILED(QvgScanAcross(what, Reach(segment), onTangent, found));
+  QV_RETURN_IF_FAILED(QvgSolveThreeSurfaces(what, tol, found));
+  m_chart[segment].AddGuess({found.point, {found.uv[0], found.uv[1]}, s});
+  return kStatusOk;
+}
+
+// Between the two ends u and v turn round, so that no place between them is a start.  Of the points
+// found from either end, the one nearer to the tangent counts.
+enum_QvStatus QvgIntersectionCurve::SolveFromBothEnds(int segment, const QvgThreeSurfaces& what,
+                                                      double tol,
+                                                      QvgThreeSurfacePoint& found) const {
+  const QvgChartPoint& from = m_chart[segment];
+  double nearest = DBL_MAX;
+  for (int end = 0; end < 2; ++end) {
+    const QvgChartPoint& start = m_chart[segment + end];
+    QvgThreeSurfacePoint point = {what.planePoint, {start.uv[0], start.uv[1]}, {}};
+    double away = 0.0;
+    if (QvFailed(QvgSolveThreeSurfaces(what, tol, point))) continue;
+    QV_RETURN_IF_FAILED(QvgGeomDistance_LinePoint(from.point, from.tangent, point.point, away));
+    if (!(away < nearest)) continue;
+    nearest = away;
+    found = point;
+  }
+  return nearest == DBL_MAX ? kStatusSevere : kStatusOk;
+}
+
+bool QvgIntersectionCurve::IsSurfaceReversed(int surface, int segment) const {
+  QvgChartPoint& from = m_chart[segment];
+  if (from.IsSurfReversedTested(surface)) return from.IsSurfReversed(surface);
+  constexpr double kTurnedOver = -0.7;
+  bool isReversed = true;
+  QvgVector3d d[2][QvgDerivatives::Count(1, 1)];
+  for (int end = 0; end < 2; ++end) {
+    isReversed = isReversed && !QvFailed(m_surfaces[surface]->Evaluate(
+                                   m_chart[segment + end].uv[surface], /*order=*/1,
+                                   QvgMath::TolEvalPt(), /*onExtension=*/true, d[end],
+                                   /*uSide=*/false, /*vSide=*/false));
+    d[end][1].normalize();
+    d[end][2].normalize();
+  }
+  isReversed = isReversed && d[0][1].dot(d[1][1]) < kTurnedOver &&
+               d[0][2].dot(d[1][2]) < kTurnedOver;
+  from.SetIsSurfReversed(surface, isReversed);
+  return isReversed;
+}
+
+// ---- Beyond the ends ----------------------------------------------------------------------------
+
+enum_QvStatus QvgIntersectionCurve::MarchTo(double s) const {
+  constexpr int kMostSteps = 1001;
+  const bool atStart = s < m_chart[0].parameter;
+  const auto end = [&] { return m_chart[atStart ? 0 : LastIndex()].parameter; };
+  if (std::fabs(s - end()) > QvgMath::Infinite()) return kStatusSevere;
+  bool isClosed = false;
+  for (int step = 0; step < kMostSteps; ++step) {
+    QV_RETURN_IF_FAILED(MarchOneStep(atStart, isClosed));
+    if (isClosed || (atStart ? s >= end() : s <= end())) return kStatusOk;
+  }
+  // It does not get there, and is not to try again.
+  (atStart ? m_startLimit : m_endLimit).SetType(kLimitSingular);
+  return QvReported(kStatusSevere);
+}
+
+// Adds the next chart point, along the tangent of the last one.  The step is small beside the
+// radius of the curve and at most twice the last one; where it leads nowhere, a shorter one may.
+enum_QvStatus QvgIntersectionCurve::MarchOneStep(bool atStart, bool& isClosed) const {
+  constexpr double kPartOfRadius = 0.45;  // 2 cos(77 degrees)
+  constexpr int kMostTrials = 5;
+  const QvgChartPoint end = m_chart[atStart ? 0 : LastIndex()];
+  const double sign = atStart ? -1.0 : 1.0;
+  double length = kPartOfRadius * end.curvatureRadius;
+  if (LastIndex() > 0) {
+    length = std::min(length, 2.0 * Chord(atStart ? 0 : LastIndex() - 1).length());
+  }
+
+  QvgThreeSurfaces what;
+  stSetSurfaces(m_surfaces, what);
+  what.planeNormal = what.lineDirection = end.tangent;
+  what.linePoint = end.point;
+  QvgThreeSurfacePoint found;
+  for (int trial = 0;; ++trial, length /= 4) {
+    if (trial == kMostTrials) return QvReported(kStatusSevere);
+    what.planePoint = end.point + sign * length * end.tangent;
+    what.reach = length;
+    found = {what.planePoint, {end.uv[0], end.uv[1]}, {}};
+    if (!QvFailed(QvgSolveThreeSurfaces(what, 1e-8, found))) break;
+  }
+
+  QvgChartPoint next;
+  next.SetInitialPoint(false);
+  next.SetOnSurface1(true);
+  next.SetOnSurface2(true);
+  next.parameter = end.parameter + sign * length;
+  next.point = found.point;
+  std::copy_n(found.uv, 2, next.uv);
+  isClosed = MeetsOtherEnd(atStart, what, next, found);
+  const QvgVector3d way = sign * (next.point - end.point);
+  next.tangent = found.tangent.lengthSqr() < QvgMath::ZeroTolSq() ? way : found.tangent;
+  if (QvFailed(next.tangent.normalize()) || !(way.length() > 0.0)) return QvReported(kStatusSevere);
+  if (next.tangent.dot(way) < 0.0) next.tangent = -next.tangent;
+  next.curvatureRadius = next.CurvatureRadiusTo(end);
+
+  m_chart.InsertAt(atStart ? 0 : LastIndex() + 1, next);
+  m_memory.last.parameter = kNowhere;
+  m_chordTolerance = std::max(m_chordTolerance, SegmentBend(atStart ? 0 : LastIndex() - 1));
+  return isClosed ? CloseParam() : kStatusOk;
+}
+
+// Whether the other end of the chart lies on the way to the next point, which then moves there.
+bool QvgIntersectionCurve::MeetsOtherEnd(bool atStart, QvgThreeSurfaces what, QvgChartPoint& next,
+                                         QvgThreeSurfacePoint& found) const {
+  const QvgChartPoint &end = m_chart[atStart ? 0 : LastIndex()],
+                      &other = m_chart[atStart ? LastIndex() : 0];
+  const QvgVector3d way = next.point - end.point, toOther = other.point - end.point;
+  const double part = toOther.dot(way) / way.lengthSqr();
+  if (!(0.0 < part && part < 1.0) || !((toOther - part * way).length() < 0.5 * way.length())) {
+    return false;
+  }
+  const double length = toOther.dot(end.tangent);
+  what.planePoint = end.point + length * end.tangent;
+  QvgThreeSurfacePoint there = {what.planePoint, {end.uv[0], end.uv[1]}, {}};
+  if (QvFailed(QvgSolveThreeSurfaces(what, 1e-8, there)) ||
+      !(there.point.Distance(other.point) < QvgMath::TolEvalPt())) {
+    return false;
+  }
+  found = there;
+  next.point = other.point;
+  std::copy_n(there.uv, 2, next.uv);
+  next.parameter = end.parameter + length;
+  return true;
+}
+
+// From now on s goes round, and t with it, as fast and the same way as before.  A curve that was
+// not trimmed covers the whole turn.
+enum_QvStatus QvgIntersectionCurve::CloseParam() const {
+  const QvgInterval whole(m_chart[0].parameter, m_chart[LastIndex()].parameter);
+  if (!GetParam()) return QvReported(kStatusNullPointer);
+  int first = 0, last = LastIndex();
+  while (first < last && !m_chart[first].InitialPoint()) ++first;
+  while (last > first && !m_chart[last].InitialPoint()) --last;
+  QvgInterval covered;
+  bool isSplit = false;
+  QV_RETURN_IF_FAILED(GetParam()->ConvIntervalToAnalyticHull(GetInterval(), covered, isSplit));
+  const bool isTrimmed = !covered.IncludesTol({m_chart[first].parameter, m_chart[last].parameter},
+                                              /*strict=*/false);
+  QvPtr<QvgParam1d> closed;
+  QV_RETURN_IF_FAILED(GetParam()->ReconstructFromType(kTypePeriodicParam1d, whole.Min(),
+                                                      whole.Length(), QvOut(closed)));
+  if (!isTrimmed) {
+    QvTStructArray<QvgInterval> turn;
+    QV_RETURN_IF_FAILED(GetParam()->ConvAnalyticIntervalToInterval(whole, turn));
+    QV_RETURN_IF_FAILED(closed->SetTrimInterval(turn[0]));
+  }
+  m_memory.openParam = ExchangeParam(std::unique_ptr<QvgParam1d>(closed.Release()));
+  return kStatusOk;
+}
