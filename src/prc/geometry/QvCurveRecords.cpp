@@ -12,6 +12,7 @@
 #include "geometry/analytic/QvgParabola.h"
 #include "geometry/analytic/QvgPolyLine.h"
 #include "geometry/analytic/QvgTransfoCurve.h"
+#include "geometry/intersections/QvgIntersectionCurve.h"
 #include "geometry/intersections/QvgSatCrvOnSurf.h"
 #include "geometry/intersections/QvgSatOffIntCur.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
@@ -262,30 +263,63 @@ int ReadCurveOnSurface(CurveRecord& record, CurvePtr& curve) {
   return 1;
 }
 
+// ---- Intersections -----------------------------------------------------------------------------
+
+int ReadChartPoint(CurveRecord& record, QvgChartPoint& point) {
+  double parameterPerLength = 0.0;  // follows from the points
+  char flags = 0;
+  if (!record.Read(point.point, point.uv[0], point.uv[1], point.tangent, point.parameter,
+                   parameterPerLength, flags)) {
+    return 0;
+  }
+  point.SetFlags(static_cast<unsigned char>(flags));
+  return 1;
+}
+
+int ReadLimit(CurveRecord& record, QvgIntersectionCurveLimit& limit) {
+  QvgVector3d point;
+  unsigned int type = 0;
+  if (!record.Read(point, type)) return 0;
+  limit = {point, type > 3 ? kLimitPlain : EIntersectionLimitType(type)};
+  return 1;
+}
+
+int ReadIntersectionCurve(CurveRecord& record, CurvePtr& curve) {
+  QvPtr<QvgSurface> surface1, surface2;
+  bool sense1 = false, sense2 = false, flag = false, hasGivenParameters = false;
+  if (!record.Read(record.param, surface1, surface2, sense1, sense2)) return 0;
+  if (record.Reader().FileVersion() > kLastVersionWithoutFlags && !record.Read(flag)) return 0;
+  QvSArray<QvgChartPoint> chart;
+  const auto readPoint = [&] {
+    QvgChartPoint point;
+    if (!ReadChartPoint(record, point)) return 0;
+    chart.Add(point);
+    return 1;
+  };
+  QvgIntersectionCurveLimit start, end;
+  double chordTolerance = 0.0, angleTolerance = 0.0;
+  if (!record.Reader().ReadList(readPoint) || !ReadLimit(record, start) ||
+      !ReadLimit(record, end) || !record.Read(chordTolerance, angleTolerance, hasGivenParameters)) {
+    return 0;
+  }
+  if (!surface1 || !surface2 || chart.GetSize() < 2) return 1;
+  const auto made = record.Make<QvgIntersectionCurve>(kTypeParam1d, surface1, surface2, sense1,
+                                                      sense2);
+  if (!made) return 1;
+  made->ChartPoint() = std::move(chart);
+  made->SetLimits(start, end);
+  made->SetTolerances(chordTolerance, angleTolerance);
+  made->SetGivenParametrisation(hasGivenParameters);
+  if (!QvFailed(made->SetChartParam(record.param))) curve = made;
+  return 1;
+}
+
 // ---- Read past ---------------------------------------------------------------------------------
 
 int SkipLimit(CurveRecord& record) {
   QvgVector3d point;
   unsigned int type = 0;
   return record.Read(point, type);
-}
-
-int SkipChartPoint(CurveRecord& record) {
-  QvgVector3d point, tangent;
-  QvgVector2d uv1, uv2;
-  double parameter = 0.0, step = 0.0;
-  char flags = 0;
-  return record.Read(point, uv1, uv2, tangent, parameter, step, flags);
-}
-
-int SkipIntersectionCurve(CurveRecord& record, CurvePtr&) {
-  QvPtr<QvgSurface> surface1, surface2;
-  bool flag = false;
-  double tolerance1 = 0.0, tolerance2 = 0.0;
-  if (!record.Read(record.param, surface1, surface2, flag, flag)) return 0;
-  if (record.Reader().FileVersion() > kLastVersionWithoutFlags && !record.Read(flag)) return 0;
-  return record.Reader().ReadList([&] { return SkipChartPoint(record); }) && SkipLimit(record) &&
-         SkipLimit(record) && record.Read(tolerance1, tolerance2, flag);
 }
 
 int SkipBlendBoundary(CurveRecord& record, CurvePtr&) {
@@ -314,7 +348,7 @@ const struct CurveRow {
     {kPrcGeomEquationCurve, ReadEquationCurve},
     {kPrcGeomHelix, ReadHelix},
     {kPrcGeomHyperbola, ReadHyperbola},
-    {kPrcGeomIntersectionCurve, SkipIntersectionCurve},
+    {kPrcGeomIntersectionCurve, ReadIntersectionCurve},
     {kPrcGeomLine, ReadLine},
     {kPrcGeomSatOffIntCur, ReadOffsetCurve},
     {kPrcGeomParabola, ReadParabola},
