@@ -2,7 +2,8 @@
 
 #include <cfloat>
 
-#include "geometry/shape/QvgCurve.h"
+#include "geometry/intersections/QvgIntersectionCurve.h"
+#include "geometry/shape/QvgSurface.h"
 #include "geometry/solvers/QvgTimeControl.h"
 
 namespace {
@@ -123,6 +124,13 @@ class CurveSolve {
     return m_goesRound;
   }
 
+  // Beyond a singular end there is nothing but the end.
+  bool IsSingular(bool atEnd) const {
+    const auto* const curve = QvCast<QvgIntersectionCurve>(&m_curve);
+    if (!curve) return false;
+    return (atEnd != curve->IsReversed() ? curve->EndLimit() : curve->StartLimit()).IsSingular();
+  }
+
   // False when the way leads out of an end where t already stands.
   bool Move(double step) {
     m_last = step;
@@ -132,7 +140,7 @@ class CurveSolve {
       if (!passes) continue;
       if (GoesRound()) {
         m_t += atEnd ? -m_range.Length() : m_range.Length();
-      } else if (!m_extend) {
+      } else if (!m_extend || IsSingular(atEnd)) {
         if (m_t == end) return false;
         m_last = end - m_t;
         m_t = end;
