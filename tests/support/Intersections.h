@@ -1,5 +1,5 @@
-/// An intersection curve through points that lie on both surfaces, as files state it: parameters are
-/// lengths of chords, from 0 to 1.
+/// An intersection curve through points that lie on both surfaces, as files state it: parameters
+/// are lengths of chords, from 0 to 1.
 ///
 ///     const QvPtr<QvgIntersectionCurve> curve = IntersectionThrough(cylinder, plane, points);
 #pragma once
