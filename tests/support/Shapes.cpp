@@ -30,6 +30,7 @@
 #include "geometry/nurbs/QvgBSplineSurface.h"
 #include "tests/support/FilletSamples.h"
 #include "tests/support/FormulaShapes.h"
+#include "tests/support/Intersections.h"
 #include "tests/support/Random.h"
 
 namespace {
@@ -277,6 +278,19 @@ QvgSurface* MakeCirclesAlongCurves(bool hasTangent) {
   return surface;
 }
 
+// Where a pipe meets a wider one that lies across it, most of the way round.
+QvgCurve* MakeIntersection() {
+  QvPtr<QvgCylinder> thin, wide;
+  QvgCylinder::Create({{}, {0, 0, 1}, {1, 0, 0}}, 4, QvOut(thin));
+  QvgCylinder::Create({{}, {1, 0, 0}, {0, 1, 0}}, 6, QvOut(wide));
+  std::vector<QvgVector3d> points;
+  for (int i = 0; i < 9; ++i) {
+    const double angle = 0.6 * i, y = 4 * std::sin(angle);
+    points.push_back({4 * std::cos(angle), y, std::sqrt(36 - y * y)});
+  }
+  return IntersectionThrough(thin, wide, points);
+}
+
 // The exact B-splines of conics run with another speed than the conics themselves.
 constexpr unsigned kConic = kEverything & ~kConverted;
 
@@ -310,6 +324,7 @@ std::vector<CurveKind> EveryCurve() {
        kConic},
       {"QvgHyperbolaByHeight", [] { return MakeHyperbola(kHyperbolaByHeight, {-20, 10}); },
        kConic},
+      {"QvgIntersectionCurve", MakeIntersection},
       {"QvgLine",
        [] {
          QvgLine* line = nullptr;

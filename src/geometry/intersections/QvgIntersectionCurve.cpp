@@ -222,6 +222,16 @@ enum_QvStatus QvgIntersectionCurve::AnalyticBoundingBox(const QvgInterval& inter
   return kStatusOk;
 }
 
+enum_QvStatus QvgIntersectionCurve::AnalyticGetBreaks(const QvgInterval& interval, bool kinksOnly,
+                                                      QvTArray<double>& breaks) const {
+  for (const QvgChartPoint& point : m_chart) {
+    if (!kinksOnly && interval.IsPointIn(point.parameter, /*strict=*/false)) {
+      breaks.Add(point.parameter);
+    }
+  }
+  return kStatusOk;
+}
+
 // ---- What it is made from -----------------------------------------------------------------------
 
 enum_QvStatus QvgIntersectionCurve::GetSubGeometry(QvTArray<const QvgGeometry*>& parts) const {

@@ -125,8 +125,27 @@ class QvgIntersectionCurve
                                  bool onExtension, QvgVector3d* out) const override;
   enum_QvStatus AnalyticBoundingBox(const QvgInterval& interval,
                                     QvgOrientedBox& box) const override;
+  /// The chart points, none of which is a kink.
+  enum_QvStatus AnalyticGetBreaks(const QvgInterval& interval, bool kinksOnly,
+                                  QvTArray<double>& breaks) const override;
   enum_QvStatus ConvertToNurbSubGeometry(const QvgApproxParameters& settings,
                                          double& error) override;
+
+  // --- Projection -------------------------------------------------------------------------------
+
+  /// Starts from the place of the chart's polygon that is nearest to the guess.
+  enum_QvStatus ProjectPointWithGuess(const QvgInterval& interval, const QvgVector3d& point,
+                                      double guess, bool closestOnly, double tol, bool onExtension,
+                                      bool& found, QvgProjPtOnCrv& result,
+                                      bool overSeam = true) const override;
+  /// With a precision of exactly 1e-8 the place on the polygon does, when it is the only one.
+  enum_QvStatus ProjectPointCurve(const QvgInterval& interval, const QvgVector3d& point,
+                                  double precision, double tol, const double* distance,
+                                  bool onExtension,
+                                  QvTStructArray<QvgProjPtOnCrv>& results) const override;
+  enum_QvStatus AnalyticPointSolve(bool closestOnly, const QvgVector3d& point, double tol,
+                                   bool onExtension, QvTArray<double>& solutions,
+                                   const double* distance, const double* limit) const override;
 
  private:
   // Parameter of a last point that there is not: no curve has it.
@@ -163,7 +182,13 @@ class QvgIntersectionCurve
   enum_QvStatus SolveFromBothEnds(int segment, const QvgThreeSurfaces& what, double tol,
                                   QvgThreeSurfacePoint& found) const;
   bool IsSurfaceReversed(int surface, int segment) const;
-  double Reach(int segment) const;
+  double Reach(double chordLength) const;
+
+  // Feet.
+  bool FindFoot(const QvgVector3d& point, double& s, double tol) const;
+  enum_QvStatus ProjectFrom(const QvgInterval& interval, const QvgVector3d& point, double s,
+                            bool closestOnly, double tol, bool onExtension, bool& found,
+                            QvgProjPtOnCrv& result, bool overSeam) const;
 
   // Beyond the ends.
   enum_QvStatus MarchTo(double s) const;

@@ -7,6 +7,7 @@
 #include "geometry/analytic/QvgCylinder.h"
 #include "geometry/analytic/QvgPlane.h"
 #include "geometry/analytic/QvgSphere.h"
+#include "geometry/core/QvgOrientedBox.h"
 #include "geometry/nurbs/QvgBSplineSurface.h"
 #include "tests/support/Intersections.h"
 
@@ -27,6 +28,8 @@ QvCstPtr<QvgSurface> New(Argument... arguments) {
   Surface::Create(arguments..., surface);
   return surface;
 }
+
+const QvgAxis2Placement kAlongX({}, {1, 0, 0}, {0, 1, 0}), kAlongZ({}, {0, 0, 1}, {1, 0, 0});
 
 // The way around a cylinder about z whose height depends on x and y.
 Meeting AroundCylinder(const char* name, double radius, double shift,
@@ -98,14 +101,14 @@ std::vector<Meeting> Meetings() {
   for (const double r : {2.0, 2000.0}) {
     const double wide = 1.5 * r;
     all.push_back(AroundCylinder("cylinders", r, 0,
-                                 New<QvgCylinder>(QvgAxis2Placement({}, {1, 0, 0}, {0, 1, 0}), wide),
+                                 New<QvgCylinder>(kAlongX, wide),
                                  [=](double, double y) { return std::sqrt(wide * wide - y * y); }));
     all.push_back(AroundCylinder("plane and cylinder", r, 0,
                                  New<QvgPlane>(QvgAxis2Placement({}, {-1, 0, 1}, {0, 1, 0})),
                                  [](double x, double) { return x; }));
     all.push_back(AroundCylinder(
         "sphere and cylinder", r, 0.3 * r,
-        New<QvgSphere>(QvgAxis2Placement({}, {0, 0, 1}, {1, 0, 0}), wide),
+        New<QvgSphere>(kAlongZ, wide),
         [=](double x, double y) { return std::sqrt(wide * wide - x * x - y * y); }));
   }
   return all;
@@ -145,7 +148,8 @@ TEST(QvgIntersectionCurve, HasItsPointsOnBothSurfacesWhereTheChordSays) {
         offOnSurface = std::max(offOnSurface, there.Distance(point));
       }
       const int segment = curve.GetChartInterval(t);
-      const QvgChartPoint &from = curve.ChartPoint()[segment], &to = curve.ChartPoint()[segment + 1];
+      const QvgChartPoint& from = curve.ChartPoint()[segment];
+      const QvgChartPoint& to = curve.ChartPoint()[segment + 1];
       const QvgVector3d chord = to.point - from.point;
       const double part = (t - from.parameter) / (to.parameter - from.parameter);
       besideChord = std::max(besideChord, std::fabs((point - from.point).dot(chord) -
@@ -175,4 +179,192 @@ TEST(QvgIntersectionCurve, HasTheDerivativesOfItsPoints) {
     EXPECT_LT(off[0], 1e-6);
     EXPECT_LT(off[1], 1e-6);
   });
+}
+
+// A plane cuts a cylinder in an ellipse.
+TEST(QvgIntersectionCurve, BendsAsTheClosedFormDoes) {
+  const Meeting meeting = Meetings()[2];
+  const QvPtr<QvgIntersectionCurve> curve = MakeCurve(meeting, 9);
+  const double b = meeting.size, a = b * std::sqrt(2.0);
+  for (int i = 0; i < 50; ++i) {
+    QvgVector3d at[3];
+    ASSERT_EQ(kStatusOk, curve->Evaluate((i + 0.5) / 50, 2, 1e-12, /*onExtension=*/false, at));
+    const double c = at[0].x / b, s = at[0].y / b;
+    EXPECT_NEAR(a * b / std::pow(a * a * s * s + b * b * c * c, 1.5),
+                (at[1] * at[2]).length() / std::pow(at[1].length(), 3), 1e-6);
+  }
+}
+
+// Feet of points that stand off at a right angle, also where the search has to pass the seam.
+TEST(QvgIntersectionCurve, TakesPointsBackToWhereTheyStandUpright) {
+  ForEachCurve([](const Meeting& meeting, const QvgIntersectionCurve& curve) {
+    const QvgInterval range = curve.GetInterval();
+    for (int i = 0; i < 50; ++i) {
+      const double t = (i + 0.5) / 50;
+      QvgVector3d at[2];
+      ASSERT_EQ(kStatusOk, curve.Evaluate(t, 1, 1e-10, /*onExtension=*/false, at));
+      QvgVector3d aside = at[1] * QvgVector3d(0.3, 0.5, 0.8);
+      aside.normalize();
+      const QvgVector3d point = at[0] + 0.05 * meeting.size * aside;
+      QvTStructArray<QvgProjPtOnCrv> feet;
+      ASSERT_EQ(kStatusOk, curve.ProjectPoint(range, point, /*closestOnly=*/true, nullptr, 1e-7,
+                                              /*onExtension=*/false, feet));
+      ASSERT_LT(0u, feet.GetSize()) << t;
+      EXPECT_NEAR(t, feet[0].parameter, 1e-7);
+      bool found = false;
+      QvgProjPtOnCrv foot;
+      double guess = t + 0.03;
+      if (guess > 1) guess = curve.IsPeriodic() ? guess - 1 : 1;
+      ASSERT_EQ(kStatusOk, curve.ProjectPointWithGuess(range, point, guess, /*closestOnly=*/true,
+                                                       1e-7, /*onExtension=*/false, found, foot));
+      ASSERT_TRUE(found) << t;
+      EXPECT_NEAR(t, foot.parameter, 1e-7);
+    }
+  });
+}
+
+// Half of a closed way is given.  The rest is found, and its end is the start.
+TEST(QvgIntersectionCurve, GoesOnBeyondItsEndsUntilItCloses) {
+  for (const Meeting& meeting : Meetings()) {
+    if (meeting.name == "patches") continue;
+    for (const double way : {-0.3, 0.3, 0.9}) {
+      SCOPED_TRACE(testing::Message() << meeting.name << ", size " << meeting.size << ", " << way);
+      const QvPtr<QvgIntersectionCurve> curve = MakeCurve(meeting, 9, /*part=*/0.5);
+      curve->Reverse();  // the sense stays when it closes
+      QvgVector3d first, again, beyond;
+      ASSERT_EQ(kStatusOk, curve->EvaluatePoint(0.2, 1e-9, /*onExtension=*/false, first));
+      EXPECT_FALSE(curve->IsPeriodic());
+      const double turn = QvgMath::Pi2() * meeting.size;
+      ASSERT_EQ(kStatusOk, curve->EvaluatePoint(way * turn, 1e-9, /*onExtension=*/true, beyond));
+      EXPECT_LT(meeting.offBy(beyond), 1e-8);
+      EXPECT_EQ(way > 0.5, curve->IsPeriodic());
+      EXPECT_EQ(way > 0.5, curve->IsClosed());
+      ASSERT_EQ(kStatusOk, curve->EvaluatePoint(0.2, 1e-9, /*onExtension=*/false, again));
+      EXPECT_LT(first.Distance(again), 1e-9);
+    }
+  }
+}
+
+// What was asked before changes nothing, neither inside nor beyond the ends.
+TEST(QvgIntersectionCurve, GivesTheSamePointsInAnyOrder) {
+  const Meeting meeting = Meetings()[1];
+  const std::vector<double> parameters = {0.7, 2.5, 0.01, -1.5, 0.33, 3.5, 0.7, -0.2, 1.0, 0.0};
+  std::vector<QvgVector3d> points(parameters.size());
+  const QvPtr<QvgIntersectionCurve> forwards = MakeCurve(meeting, 9, /*part=*/0.5),
+                                    backwards = MakeCurve(meeting, 9, /*part=*/0.5);
+  for (std::size_t i = 0; i < parameters.size(); ++i) {
+    forwards->EvaluatePoint(parameters[i], 1e-9, /*onExtension=*/true, points[i]);
+  }
+  for (std::size_t i = parameters.size(); i-- > 0;) {
+    QvgVector3d point;
+    backwards->EvaluatePoint(parameters[i], 1e-9, /*onExtension=*/true, point);
+    EXPECT_LT(point.Distance(points[i]), 1e-9) << parameters[i];
+  }
+}
+
+// Two balls that all but touch share a small ring.
+TEST(QvgIntersectionCurve, FindsWhereSurfacesHardlyCross) {
+  for (const double angle : {1e-2, 1e-3, 1e-4}) {
+    const double r = 10, ring = r * std::sin(angle), height = r * std::cos(angle);
+    const QvgVector3d centre(0, 0, 2 * height);
+    std::vector<QvgVector3d> points;
+    for (int i = 0; i <= 8; ++i) {
+      points.push_back({ring * std::cos(i * QvgMath::Pi() / 4),
+                        ring * std::sin(i * QvgMath::Pi() / 4), height});
+    }
+    const QvPtr<QvgIntersectionCurve> curve = IntersectionThrough(
+        New<QvgSphere>(kAlongZ, r),
+        New<QvgSphere>(QvgAxis2Placement(centre, {0, 0, 1}, {1, 0, 0}), r), points);
+    for (int i = 0; i < 100; ++i) {
+      QvgVector3d point;
+      ASSERT_EQ(kStatusOk, curve->EvaluatePoint((i + 0.5) / 100, 1e-9, false, point)) << angle;
+      EXPECT_NEAR(r, point.length(), 1e-8);
+      EXPECT_NEAR(r, point.Distance(centre), 1e-8);
+    }
+  }
+}
+
+// Files may state anything about a chart.
+TEST(QvgIntersectionCurve, HoldsWhatIsStatedAgainstTheChart) {
+  using Curve = QvgIntersectionCurve;
+  const struct {
+    const char* what;
+    std::function<void(Curve&)> change;
+    enum_QvStatus status;
+  } cases[] = {
+      {"no change", [](Curve&) {}, kStatusOk},
+      {"no tangents", [](Curve& c) { for (auto& p : c.ChartPoint()) p.tangent = {}; }, kStatusOk},
+      {"one point twice", [](Curve& c) { c.ChartPoint().InsertAt(3, c.ChartPoint()[3]); },
+       kStatusOk},
+      {"the last point twice", [](Curve& c) { c.ChartPoint().Add(c.ChartPoint()[8]); }, kStatusOk},
+      {"a chord tolerance of 0", [](Curve& c) { c.SetTolerances(0, 0); }, kStatusOk},
+      {"of -1", [](Curve& c) { c.SetTolerances(-1, -1); }, kStatusOk},
+      {"of 1e300", [](Curve& c) { c.SetTolerances(1e300, 1e300); }, kStatusOk},
+      {"that is no number", [](Curve& c) { c.SetTolerances(NAN, NAN); }, kStatusOk},
+      {"parameters that fall", [](Curve& c) { c.ChartPoint()[4].parameter = 0; },
+       kStatusInvalidInput},
+      {"an endless point", [](Curve& c) { c.ChartPoint()[4].point.y = HUGE_VAL; },
+       kStatusInvalidInput},
+      {"no points", [](Curve& c) { c.ChartPoint().ReSet(); }, kStatusNullPointer},
+  };
+  const Meeting meeting = Meetings()[1];
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    const QvPtr<Curve> curve = MakeCurve(meeting, 9);
+    c.change(*curve);
+    ASSERT_EQ(c.status, curve->SetChartParam(QvgParam1d({0, 1}, 1, 0)));
+    for (int i = 0; i < 20 && c.status == kStatusOk; ++i) {
+      QvgVector3d point;
+      ASSERT_EQ(kStatusOk, curve->EvaluatePoint((i + 0.5) / 20, 1e-9, false, point));
+      EXPECT_LT(meeting.offBy(point), 1e-8);
+    }
+  }
+}
+
+TEST(QvgIntersectionCurve, AnswersAStatusWhereThereIsNoCurve) {
+  QvgVector3d at[3];
+  QvTStructArray<QvgProjPtOnCrv> feet;
+  QvgOrientedBox box;
+  const QvPtr<QvgIntersectionCurve> empty = new QvgIntersectionCurve;
+  empty->SetParam(QvgParam1d({0, 1}, 1, 0));
+  EXPECT_EQ(kStatusNullPointer, empty->Evaluate(0.5, 1, 1e-9, false, at));
+  EXPECT_EQ(kStatusNullPointer, empty->GetAOBox({0, 1}, box));
+  EXPECT_EQ(kStatusOk, empty->ProjectPoint({0, 1}, {}, true, nullptr, 1e-6, false, feet));
+  EXPECT_EQ(0u, feet.GetSize());
+
+  // Planes one above the other share nothing, and a chart between them is on neither.
+  const QvPtr<QvgIntersectionCurve> apart = IntersectionThrough(
+      New<QvgPlane>(kAlongZ), New<QvgPlane>(QvgAxis2Placement({0, 0, 1}, {0, 0, 1}, {1, 0, 0})),
+      {{0, 0, 0.5}, {1, 0, 0.5}, {2, 0, 0.5}});
+  EXPECT_TRUE(QvFailed(apart->Evaluate(0.3, 1, 1e-9, false, at)));
+  EXPECT_TRUE(QvFailed(apart->Evaluate(3, 1, 1e-9, /*onExtension=*/true, at)));
+}
+
+// A ball and a pipe of half its radius that touches it from inside: at that point the curve crosses
+// itself, and a file lets it end there.
+TEST(QvgIntersectionCurve, EndsWhereItsSurfacesTouch) {
+  const double r = 10;
+  const auto at = [&](double a) {
+    return r * QvgVector3d(std::cos(a) * std::cos(a), std::cos(a) * std::sin(a), std::sin(a));
+  };
+  std::vector<QvgVector3d> points;
+  for (int i = 0; i <= 8; ++i) points.push_back(at(i * QvgMath::Pi() / 16));
+  const QvPtr<QvgIntersectionCurve> curve = IntersectionThrough(
+      New<QvgSphere>(kAlongZ, r),
+      New<QvgCylinder>(QvgAxis2Placement({r / 2, 0, 0}, {0, 0, 1}, {1, 0, 0}), r / 2), points);
+  curve->SetLimits({points[0], kLimitSingular}, {points[8], kLimitPlain});
+  ASSERT_EQ(kStatusOk, curve->SetChartParam(QvgParam1d({0, 1}, 1, 0)));
+  EXPECT_TRUE(curve->IsSegmentDegenerated(0));
+  QvgVector3d point;
+  ASSERT_EQ(kStatusOk, curve->EvaluatePoint(-5, 1e-9, /*onExtension=*/true, point));
+  EXPECT_EQ(points[0], point);
+  const double half = curve->ChartPoint()[1].parameter / 2;
+  ASSERT_EQ(kStatusOk, curve->EvaluatePoint(half, 1e-9, /*onExtension=*/false, point));
+  EXPECT_LT(point.Distance((points[0] + points[1]) / 2), 1e-12);  // there its chord stands for it
+  bool found = false;
+  QvgProjPtOnCrv foot;
+  ASSERT_EQ(kStatusOk, curve->ProjectPointWithGuess({0, 1}, point, 0.3, true, 1e-6,
+                                                    /*onExtension=*/true, found, foot));
+  EXPECT_TRUE(found);
+  EXPECT_NEAR(half, foot.parameter, 1e-7);
 }

@@ -85,8 +85,8 @@ enum_QvStatus QvgIntersectionCurve::FindPoint(double s, double tol,
 
 // Farther from the chord, a point belongs to another branch.  A tenth of the chord is what an arc
 // of 45 degrees rises.
-double QvgIntersectionCurve::Reach(int segment) const {
-  return std::max(m_chordTolerance, Chord(segment).length() / 10);
+double QvgIntersectionCurve::Reach(double chordLength) const {
+  return std::max(m_chordTolerance, chordLength / 10);
 }
 
 static void stSetSurfaces(const QvCstPtr<QvgSurface> (&surfaces)[2], QvgThreeSurfaces& what) {
@@ -98,11 +98,12 @@ enum_QvStatus QvgIntersectionCurve::SolveOnSegment(int segment, double s, double
   const QvgChartPoint &from = m_chart[segment], &to = m_chart[segment + 1];
   const double ratio = (s - from.parameter) / (to.parameter - from.parameter);
   const QvgVector3d chord = Chord(segment);
+  const double length = chord.length();
   QvgThreeSurfaces what;
   stSetSurfaces(m_surfaces, what);
   what.planePoint = from.point + ratio * chord;
-  what.planeNormal = chord / chord.length();
-  if (from.InitialPoint() && to.InitialPoint()) what.reach = Reach(segment);
+  what.planeNormal = chord / length;
+  if (from.InitialPoint() && to.InitialPoint()) what.reach = Reach(length);
   const QvgChartPoint& nearer = ratio < 0.5 ? from : to;
   what.linePoint = nearer.point;
   what.lineDirection = nearer.tangent;
@@ -131,7 +132,7 @@ enum_QvStatus QvgIntersectionCurve::SolveOnSegment(int segment, double s, double
   const QvgVector3d onTangent =
       from.point + ratio * chord.lengthSqr() / from.tangent.dot(chord) * from.tangent;
   found = start;
-  QV_RETURN_IF_FAILED(QvgScanAcross(what, Reach(segment), onTangent, found));
+  QV_RETURN_IF_FAILED(QvgScanAcross(what, Reach(length), onTangent, found));
   QV_RETURN_IF_FAILED(QvgSolveThreeSurfaces(what, tol, found));
   m_chart[segment].AddGuess({found.point, {found.uv[0], found.uv[1]}, s});
   return kStatusOk;

@@ -9,6 +9,15 @@
 #include "geometry/solvers/QvgLocalPointSolve.h"
 #include "geometry/solvers/QvgTimeControl.h"
 
+// Of any length.
+static enum_QvStatus stFindNormal(const QvgSurface& surface, const QvgVector2d& uv,
+                                  double tolerance, const QvgVector3d* derivatives,
+                                  QvgVector3d& normal) {
+  normal = derivatives[2] * derivatives[1];
+  if (!(normal.lengthSqr() < QvgMath::ZeroTolSq())) return kStatusOk;
+  return surface.EvaluateNormal(uv, tolerance, /*onExtension=*/true, normal);
+}
+
 enum_QvStatus QvgUnitNormal(const QvgSurface& surface, const QvgVector2d& uv, double tolerance,
                             QvgVector3d& normal, const QvgVector3d* derivatives) {
   QvgVector3d own[QvgDerivatives::Count(1, 1)];
@@ -16,10 +25,7 @@ enum_QvStatus QvgUnitNormal(const QvgSurface& surface, const QvgVector2d& uv, do
     QV_RETURN_IF_FAILED(surface.Evaluate(uv, /*order=*/1, tolerance, /*onExtension=*/true, own));
     derivatives = own;
   }
-  normal = derivatives[2] * derivatives[1];
-  if (normal.lengthSqr() < QvgMath::ZeroTolSq()) {
-    QV_RETURN_IF_FAILED(surface.EvaluateNormal(uv, tolerance, /*onExtension=*/true, normal));
-  }
+  QV_RETURN_IF_FAILED(stFindNormal(surface, uv, tolerance, derivatives, normal));
   return normal.normalize();
 }
 
@@ -51,7 +57,7 @@ class Solve {
     QvgVector2d uv;
     bool sideU = true, sideV = true;  // from which side of a crease derivatives are taken
     QvgVector3d d[QvgDerivatives::Count(1, 1)];
-    QvgVector3d normal;
+    QvgVector3d normal;  // of any length
     QvgVector2d lastUV;
     QvgVector3d lastPoint;
 
@@ -105,7 +111,7 @@ enum_QvStatus Solve::MeetTangentPlanes() {
     sides[i].uv = m_start.uv[i];
   }
   QvgVector3d target = m_start.point;
-  double away = DBL_MAX;
+  double awaySqr = DBL_MAX;
   bool isClipped = false;
   for (int step = 0; step < kMostSteps; ++step) {
     if (!theSearchEffort.Spend(kEffortOfStep)) return kStatusSevere;
@@ -116,21 +122,25 @@ enum_QvStatus Solve::MeetTangentPlanes() {
         QV_RETURN_IF_FAILED(GoBackOnLastStep(side, target));
       }
       QV_RETURN_IF_FAILED(
-          QvgUnitNormal(*side.surface, side.uv, m_tolerance / 2, side.normal, side.d));
+          stFindNormal(*side.surface, side.uv, m_tolerance / 2, side.d, side.normal));
       side.lastUV = side.uv;
       side.lastPoint = side.Point();
     }
     QV_RETURN_IF_FAILED(FindTarget(sides, target));
 
-    const double wasAway = away;
-    away = sides[0].Point().Distance(target) + sides[1].Point().Distance(target);
-    if (away < m_tolerance) {
+    // At least the square of both distances' sum.
+    const double wasAwaySqr = awaySqr;
+    awaySqr = 2.0 * (sides[0].Point().SquareDistance(target) +
+                     sides[1].Point().SquareDistance(target));
+    if (awaySqr < m_tolerance * m_tolerance) {
       if (IsTooFar(target)) return kStatusSevere;
-      m_found = {target, {sides[0].uv, sides[1].uv}, sides[0].normal * sides[1].normal};
+      const QvgVector3d &n1 = sides[0].normal, &n2 = sides[1].normal;
+      m_found = {target, {sides[0].uv, sides[1].uv},
+                 n1 * n2 / std::sqrt(n1.lengthSqr() * n2.lengthSqr())};
       return kStatusOk;
     }
     // A step that an edge has cut short may lead away for once.
-    if (!isClipped && !(away < wasAway)) return kStatusSevere;
+    if (!isClipped && !(awaySqr < wasAwaySqr)) return kStatusSevere;
     isClipped = false;
     for (Side& side : sides) QV_RETURN_IF_FAILED(StepTowards(target, side, isClipped));
   }
@@ -139,8 +149,9 @@ enum_QvStatus Solve::MeetTangentPlanes() {
 
 // The surface may have been left for another of its parts, while the target is still near.
 enum_QvStatus Solve::ReturnFromAfar(Side& side, const QvgVector3d& target) const {
-  if (!(side.Point().Distance(m_what.planePoint) > m_what.reach) ||
-      !(target.Distance(m_what.planePoint) < m_what.reach)) {
+  const double reachSqr = m_what.reach * m_what.reach;
+  if (!(side.Point().SquareDistance(m_what.planePoint) > reachSqr) ||
+      !(target.SquareDistance(m_what.planePoint) < reachSqr)) {
     return kStatusOk;
   }
   QvTStructArray<QvgProjPtOnSurf> feet;
@@ -177,7 +188,7 @@ enum_QvStatus Solve::FindTarget(const Side (&sides)[2], QvgVector3d& target) con
   const QvgVector3d &n1 = sides[0].normal, &n2 = sides[1].normal, &d = m_what.planeNormal;
   const QvgVector3d& g = m_what.planePoint;
   const double det = n1.dot(n2 * d);
-  if (std::fabs(det) >= 1e-6) {
+  if (det * det >= 1e-12 * n1.lengthSqr() * n2.lengthSqr()) {
     target = g + ((sides[0].Point() - g).dot(n1) * (n2 * d) +
                   (sides[1].Point() - g).dot(n2) * (d * n1)) / det;
     return kStatusOk;
@@ -208,10 +219,13 @@ enum_QvStatus Solve::StepTowards(const QvgVector3d& target, Side& side, bool& is
   } else {
     return kStatusSevere;
   }
-  bool isCut = false;
-  QV_RETURN_IF_FAILED(QvgDontCrossLimits(side.surface->GetDomain(), side.uv, step.x, step.y, isCut,
-                                         side.sideU, side.sideV));
-  isClipped = isClipped || isCut;
+  // A blend goes on smoothly beyond its edges.
+  if (!side.surface->IsKindOf(kTypeGeomBlendXt)) {
+    bool isCut = false;
+    QV_RETURN_IF_FAILED(QvgDontCrossLimits(side.surface->GetDomain(), side.uv, step.x, step.y,
+                                           isCut, side.sideU, side.sideV));
+    isClipped = isClipped || isCut;
+  }
   side.uv += step;
   return kStatusOk;
 }

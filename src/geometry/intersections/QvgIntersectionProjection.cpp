@@ -1,0 +1,333 @@
+#include <algorithm>
+#include <vector>
+
+#include "foundation/QvBudget.h"
+#include "geometry/core/QvgMatrix.h"
+#include "geometry/intersections/QvgIntersectionCurve.h"
+#include "geometry/shape/QvgDerivatives.h"
+#include "geometry/shape/QvgGeom.h"
+#include "geometry/shape/QvgSurface.h"
+#include "geometry/solvers/QvgLocalPointSolve.h"
+
+// The nearest points of an intersection curve.  They are looked for on the polygon through its
+// chart points first, by s in the canonical frame, and then on both surfaces.
+
+namespace {
+
+// ---- On the polygon -----------------------------------------------------------------------------
+
+struct Place {
+  double s;
+  double distance;
+};
+
+bool IsNearer(const Place& a, const Place& b) { return a.distance < b.distance; }
+
+// Of places in a row, those that are nearer than the ones around them.
+std::vector<Place> NearestAmong(const std::vector<Place>& all) {
+  std::vector<Place> nearest;
+  double before = DBL_MAX;  // the last distance that was another one
+  for (std::size_t i = 0; i < all.size(); ++i) {
+    const double here = all[i].distance;
+    const double behind = i + 1 < all.size() ? all[i + 1].distance : DBL_MAX;
+    if (before > here && behind > here) nearest.push_back(all[i]);
+    if (behind != here) before = here;
+  }
+  return nearest;
+}
+
+// The same on the polygon, of each of its segments as far as it lies in `part`.
+std::vector<Place> FindPlaces(const QvgIntersectionCurve& curve, const QvgInterval& part,
+                              const QvgVector3d& point) {
+  const QvSArray<QvgChartPoint>& chart = curve.ChartPoint();
+  const int last = static_cast<int>(chart.GetSize()) - 1;
+  std::vector<Place> all;
+  for (int i = curve.GetChartInterval(part.Min()); i < last; ++i) {
+    const double from = chart[i].parameter, step = chart[i + 1].parameter - from;
+    if (from > part.Max()) break;
+    const QvgVector3d chord = chart[i + 1].point - chart[i].point;
+    const QvgInterval ratios(std::max((part.Min() - from) / step, 0.0),
+                             std::min((part.Max() - from) / step, 1.0));
+    const double ratio =
+        ratios.ClosestPoint((point - chart[i].point).dot(chord) / chord.lengthSqr());
+    all.push_back({from + ratio * step, (chart[i].point + ratio * chord).Distance(point)});
+  }
+  if (all.empty()) {
+    const QvgChartPoint& only = chart[curve.GetChartInterval(part.Min())];
+    return {{only.parameter, only.point.Distance(point)}};
+  }
+  // Round a closed one, beginning where it is farthest away.
+  if (curve.GetParam()->IsPeriodic() && part.Max() >= chart[last].parameter &&
+      part.Min() <= chart[0].parameter) {
+    std::rotate(all.begin(), std::max_element(all.begin(), all.end(), IsNearer), all.end());
+  }
+  return NearestAmong(all);
+}
+
+// The same for an interval of t, or `onExtension` for all that is known of the curve.
+std::vector<Place> FindPlaces(const QvgIntersectionCurve& curve, const QvgInterval& interval,
+                              bool onExtension, const QvgVector3d& point) {
+  const QvSArray<QvgChartPoint>& chart = curve.ChartPoint();
+  QvTStructArray<QvgInterval> parts;
+  if (onExtension ||
+      QvFailed(curve.GetParam()->ConvIntervalToAnalyticInterval(interval, parts))) {
+    parts.ReSet();
+    parts.Add({chart[0].parameter, chart[chart.GetSize() - 1].parameter});
+  }
+  std::vector<Place> places;
+  for (const QvgInterval& part : parts) {
+    const std::vector<Place> more = FindPlaces(curve, part, point);
+    places.insert(places.end(), more.begin(), more.end());
+  }
+  return places;
+}
+
+// ---- On both surfaces ---------------------------------------------------------------------------
+
+// The foot of a point X on the curve along which two surfaces meet.  With P1 and P2 on the
+// surfaces, F half way between them and W = N1 x N2 along the curve, it is where
+//
+//     P1 - P2 = 0    and    W . (X - F) = 0
+//
+// Newton's steps change all four parameters at once.  By a parameter of the first surface the last
+// equation changes by  (N1' x N2) . (X - F) - W . P1' / 2,  where N1' is the change of Su x Sv.
+class FootSearch {
+ public:
+  FootSearch(const QvgSurface* surface1, const QvgSurface* surface2, const QvgVector3d& point,
+             double tolerance)
+      : m_surfaces{surface1, surface2}, m_point(point), m_tolerance(tolerance) {}
+
+  bool Run(const QvgVector2d* start) {
+    constexpr int kMostSteps = 30;
+    m_uv[0] = start[0];
+    m_uv[1] = start[1];
+    for (int step = 0; step < kMostSteps; ++step) {
+      if (!theSearchEffort.Spend(20) || !Evaluate()) return false;
+      const QvgVector3d apart = m_d[0][0] - m_d[1][0], along = Normal(0) * Normal(1);
+      m_foot = (m_d[0][0] + m_d[1][0]) / 2;
+      const double length = along.length();
+      if (!(length > 0.0)) return false;
+      if (std::fabs(along.dot(m_point - m_foot)) < m_tolerance / 2 * length &&
+          apart.length() < m_tolerance / 2) {
+        return true;
+      }
+      if (!Step(apart, along, length)) return false;
+    }
+    return false;
+  }
+
+  const QvgVector3d& Foot() const { return m_foot; }
+
+ private:
+  const QvgVector3d& By(int i, int u, int v) const {
+    return m_d[i][QvgDerivatives::Index(u, v, 2)];
+  }
+  QvgVector3d Normal(int i) const { return By(i, 1, 0) * By(i, 0, 1); }
+
+  bool Evaluate() {
+    for (int i = 0; i < 2; ++i) {
+      if (QvFailed(m_surfaces[i]->Evaluate(m_uv[i], /*order=*/2, m_tolerance / 4,
+                                           /*onExtension=*/true, m_d[i], m_sideU[i],
+                                           m_sideV[i]))) {
+        return false;
+      }
+    }
+    return true;
+  }
+
+  bool Step(const QvgVector3d& apart, const QvgVector3d& along, double length) {
+    const QvgVector3d way = m_point - m_foot, normals[2] = {Normal(0), Normal(1)};
+    QvgMatrix system(0, 3, 0, 3);
+    QvgVector aim(0, 3), step(0, 3);
+    for (int column = 0; column < 4; ++column) {
+      const int i = column / 2, u = column % 2 == 0, v = 1 - u;
+      const QvgVector3d &tangent = By(i, u, v), &su = By(i, 1, 0), &sv = By(i, 0, 1);
+      const QvgVector3d turn = By(i, 1 + u, v) * sv + su * By(i, u, 1 + v);
+      const QvgVector3d change = i == 0 ? turn * normals[1] : normals[0] * turn;
+      for (int row = 0; row < 3; ++row) system(row, column) = i == 0 ? tangent[row] : -tangent[row];
+      system(3, column) = (change.dot(way) - along.dot(tangent) / 2) / length;
+    }
+    for (int row = 0; row < 3; ++row) aim(row) = -apart[row];
+    aim(3) = -along.dot(way) / length;
+    if (QvFailed(system.Gauss_Solve(aim, step))) return false;
+    for (int i = 0; i < 2; ++i) {
+      bool isClipped = false;
+      double du = step(2 * i), dv = step(2 * i + 1);
+      QvgDontCrossLimits(m_surfaces[i]->GetDomain(), m_uv[i], du, dv, isClipped, m_sideU[i],
+                         m_sideV[i]);
+      m_uv[i] += QvgVector2d(du, dv);
+    }
+    return true;
+  }
+
+  const QvgSurface* const m_surfaces[2];
+  const QvgVector3d m_point;
+  const double m_tolerance;
+  QvgVector2d m_uv[2];
+  bool m_sideU[2] = {true, true}, m_sideV[2] = {true, true};
+  QvgVector3d m_d[2][QvgDerivatives::Count(2, 2)];
+  QvgVector3d m_foot;
+};
+
+}  // namespace
+
+// The foot next to s, by steps on both surfaces.  It counts when the curve itself passes there.
+bool QvgIntersectionCurve::FindFoot(const QvgVector3d& point, double& s, double tol) const {
+  QvgIntersectionPoint at;
+  if (QvFailed(EvaluatePointThreeSurfaces(s, /*onExtension=*/false, tol, at))) return false;
+  const int last = LastIndex() - 1, segment = std::min(at.chartIndex, last);
+  // The curve may be a chord there.
+  if ((segment <= 0 && m_startLimit.IsSingular()) || (segment >= last && m_endLimit.IsSingular())) {
+    return false;
+  }
+  FootSearch search(m_surfaces[0], m_surfaces[1], point, tol);
+  if (!search.Run(at.uv)) return false;
+  // From an end, steps may lead to another foot far away.
+  if (search.Foot().Distance(point) > at.point.Distance(point) + tol) return false;
+
+  // Several segments may pass by: the one nearest to where the search began comes first.
+  const QvgVector3d& foot = search.Foot();
+  for (int i = 0; i <= 2 * last + 1; ++i) {
+    const int near = segment + (i % 2 ? -(i + 1) / 2 : i / 2);
+    if (near < 0 || near > last) continue;
+    const QvgVector3d chord = Chord(near), way = foot - m_chart[near].point;
+    const double part = way.dot(chord) / chord.lengthSqr();
+    if (!(std::fabs(part - 0.5) <= 0.5 + 1e-9) ||
+        (way - part * chord).length() > Reach(chord.length())) {
+      continue;
+    }
+    const double found = m_chart[near].parameter +
+                         part * (m_chart[near + 1].parameter - m_chart[near].parameter);
+    if (QvFailed(EvaluatePointThreeSurfaces(found, /*onExtension=*/false, tol, at)) ||
+        at.point.Distance(foot) > 2.0 * tol) {
+      continue;
+    }
+    s = at.parameter;
+    return true;
+  }
+  return false;
+}
+
+// ---- What callers ask ---------------------------------------------------------------------------
+
+// Uneven factors leave no right angle as it is.
+static bool stKeepsAngles(const QvgTransform& transform) {
+  const QvgVector3d& s = transform.GetScale();
+  return QvgMath::IsEqual(std::fabs(s.x), std::fabs(s.y)) &&
+         QvgMath::IsEqual(std::fabs(s.y), std::fabs(s.z));
+}
+
+enum_QvStatus QvgIntersectionCurve::ProjectFrom(const QvgInterval& interval,
+                                                const QvgVector3d& point, double s,
+                                                bool closestOnly, double tol, bool onExtension,
+                                                bool& found, QvgProjPtOnCrv& result,
+                                                bool overSeam) const {
+  QvgVector3d canonical;
+  GetTransform().InvTransformAnalyticPoint(point, canonical);
+  const double guess = ConvAnalyticParamToParam(s);
+  const double near = QvgMath::TolEvalPt() * GetTransform().GetCanonicalLengthFactor();
+  if (stKeepsAngles(GetTransform()) && FindFoot(canonical, s, near)) {
+    const double t = GetParam()->ConvAnalyticParamToParam(s, &guess);
+    if (onExtension || interval.IsPointIn(t, /*strict=*/false)) {
+      QV_RETURN_IF_FAILED(EvaluatePoint(t, tol, onExtension, result.derivatives[0]));
+      result.kind = 1;
+      result.parameter = t;
+      result.distance = result.Point().Distance(point);
+      found = true;
+      return kStatusOk;
+    }
+  }
+  return QvgCurve::ProjectPointWithGuess(interval, point, guess, closestOnly, tol, onExtension,
+                                         found, result, overSeam);
+}
+
+enum_QvStatus QvgIntersectionCurve::ProjectPointWithGuess(const QvgInterval& interval,
+                                                          const QvgVector3d& point, double guess,
+                                                          bool closestOnly, double tol,
+                                                          bool onExtension, bool& found,
+                                                          QvgProjPtOnCrv& result,
+                                                          bool overSeam) const {
+  found = false;
+  if (!IsComplete() || !GetParam()) return QvReported(kStatusNullPointer);
+  const double wanted = ConvParamToAnalyticParam(guess);
+  if (wanted != MoveIntoChart(wanted)) {  // beyond the chart
+    return QvgCurve::ProjectPointWithGuess(interval, point, guess, closestOnly, tol, onExtension,
+                                           found, result, overSeam);
+  }
+  double s = wanted;
+  if (s != m_memory.last.parameter) {
+    QvgVector3d canonical;
+    GetTransform().InvTransformAnalyticPoint(point, canonical);
+    double nearest = DBL_MAX;
+    for (const Place& place : FindPlaces(*this, interval, onExtension, canonical)) {
+      if (!(std::fabs(place.s - wanted) < nearest)) continue;
+      nearest = std::fabs(place.s - wanted);
+      s = place.s;
+    }
+  }
+  return ProjectFrom(interval, point, s, closestOnly, tol, onExtension, found, result, overSeam);
+}
+
+enum_QvStatus QvgIntersectionCurve::AnalyticPointSolve(bool closestOnly, const QvgVector3d& point,
+                                                       double tol, bool onExtension,
+                                                       QvTArray<double>& solutions,
+                                                       const double* distance,
+                                                       const double*) const {
+  solutions.ReSet();
+  if (!IsComplete() || !GetParam()) return QvReported(kStatusNullPointer);
+  std::vector<Place> places = FindPlaces(*this, GetInterval(), onExtension, point);
+  if (places.empty()) return QvReported(kStatusInvalidInput);  // the point is no point
+
+  // The curve runs beside the polygon, so that another place may turn out nearer.
+  const double factor = GetTransform().GetCanonicalLengthFactor();
+  const double aside = 2.0 * m_chordTolerance + tol;
+  const double expected = distance ? *distance * factor : 0.0;
+  double farthest = distance && places.size() > 1 ? expected + aside : DBL_MAX;
+  if (closestOnly) {
+    const auto best = std::min_element(places.begin(), places.end(), IsNearer);
+    farthest = std::min(farthest, best->distance + aside);
+  }
+  std::stable_sort(places.begin(), places.end(), [&](const Place& a, const Place& b) {
+    return std::fabs(a.distance - expected) < std::fabs(b.distance - expected);
+  });
+
+  QvgVector3d inModel;
+  GetTransform().TransformAnalyticPoint(point, inModel);
+  for (const Place& place : places) {
+    bool found = false;
+    QvgProjPtOnCrv foot;
+    if (place.distance > farthest ||
+        QvFailed(ProjectFrom(GetInterval(), inModel, place.s, closestOnly, tol / factor,
+                             onExtension, found, foot, /*overSeam=*/true)) ||
+        !found) {
+      continue;
+    }
+    solutions.Add(ConvParamToAnalyticParam(foot.parameter));
+    if (closestOnly && foot.distance * factor < tol) break;
+  }
+  return kStatusOk;
+}
+
+enum_QvStatus QvgIntersectionCurve::ProjectPointCurve(
+    const QvgInterval& interval, const QvgVector3d& point, double precision, double tol,
+    const double* distance, bool onExtension, QvTStructArray<QvgProjPtOnCrv>& results) const {
+  results.ReSet();
+  if (!IsComplete() || !GetParam()) return QvReported(kStatusNullPointer);
+  if (!onExtension && precision == 1e-8) {
+    QvgVector3d canonical;
+    GetTransform().InvTransformAnalyticPoint(point, canonical);
+    const std::vector<Place> places = FindPlaces(*this, interval, onExtension, canonical);
+    QvgProjPtOnCrv only;
+    if (places.size() == 1) only.parameter = ConvAnalyticParamToParam(places[0].s);
+    if (places.size() == 1 &&
+        !QvFailed(EvaluatePoint(only.parameter, precision, onExtension, only.derivatives[0]))) {
+      only.distance = only.Point().Distance(point);
+      if (only.distance <= std::max(tol, precision)) {
+        results.Add(only);
+        return kStatusOk;
+      }
+    }
+  }
+  return QvgCurve::ProjectPointCurve(interval, point, precision, tol, distance, onExtension,
+                                     results);
+}
