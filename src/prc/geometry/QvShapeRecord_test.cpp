@@ -160,6 +160,41 @@ TEST(ShapeRecords, OffsetCurvesRunWithTheirOwnParameter) {
   ExpectPoints(read.Curve(3), kCircle);
 }
 
+// A circle, where a cylinder stands on a plane; t runs back.  A damaged one costs itself alone.
+TEST(ShapeRecords, IntersectionCurvesFollowBothSurfaces) {
+  const PrcExact::Domain domain{{-100, -100}, {100, 100}};
+  PrcExact::IntersectionCurve sound;
+  sound.surface1 = PrcExact::Plane(domain);
+  sound.surface2 = PrcExact::Cylinder(5, {{0, -100}, {PrcExact::kTurn, 100}});
+  for (int i = 0; i <= 8; ++i) {
+    const double angle = PrcExact::kTurn * i / 8, x = 5 * std::cos(angle), y = 5 * std::sin(angle);
+    sound.chart.push_back({{x, y, 0}, {x, y}, {angle, 0}, {-y / 5, x / 5, 0}, i / 8.0, 1, 7});
+  }
+  sound.range = {0, 1, -1, 1};
+  std::vector<PrcExact::IntersectionCurve> others(4, sound);
+  others[0].surface2 = {};
+  others[1].chart.clear();
+  others[2].chart.resize(1);
+  others[3].chart[5].parameter = 0;
+
+  std::vector<Ptr> curves = {sound.Make()};
+  for (const PrcExact::IntersectionCurve& other : others) curves.push_back(other.Make());
+  curves.push_back(PrcExact::Circle(5));
+  for (const unsigned version : {7053u, 7054u}) {
+    const ReadShapes read(curves, version);
+    for (int i = 1; i <= 4; ++i) EXPECT_FALSE(read.Curve(i)) << i;
+    ExpectPoints(read.Curve(5), kCircle);
+    const QvgCurve* const curve = read.Curve(0);
+    ASSERT_TRUE(curve);
+    EXPECT_TRUE(curve->IsPeriodic());
+    for (int i = 0; i <= 16; ++i) {
+      QvgVector3d point;
+      ASSERT_EQ(kStatusOk, curve->EvaluatePoint(i / 16.0, 1e-9, /*onExtension=*/false, point));
+      EXPECT_LT(point.Distance(kCircle(-PrcExact::kTurn * i / 16)), 1e-9);
+    }
+  }
+}
+
 // Each of them asks the one before it twice.
 TEST(ShapeRecords, OffsetsOfOffsetsEndInTime) {
   std::vector<Ptr> curves = {PrcExact::Circle(5)};
