@@ -1,6 +1,9 @@
 #pragma once
 
+#include <memory>
+
 #include "foundation/QvArrays.h"
+#include "geometry/intersections/QvgSatIntcurEvalData.h"
 #include "geometry/shape/QvgCurve.h"
 
 class QvgSurface;
@@ -38,6 +41,12 @@ class QvgSatIntCur : public QvKind<QvgSatIntCur, QvgCurve, kTypeGeomSatIntCur> {
   /// Answers what holds from now on.
   bool SetUseApprox(bool use);
 
+  /// What a caller has noted about a point; null until one has.
+  const QvgSatIntcurEvalData* GetLastEvaluatedData() const { return m_lastEvaluatedData.get(); }
+  void SetLastEvaluatedData(const QvgSatIntcurEvalData& data) {
+    m_lastEvaluatedData = std::make_shared<const QvgSatIntcurEvalData>(data);
+  }
+
   /// Notes which surfaces are planes, cylinders, tori or spheres.
   void InitSurfaceAnalytic();
   bool IsSurfaceAnalytic(int index) const { return m_isSurfaceAnalytic[index]; }
@@ -74,4 +83,5 @@ class QvgSatIntCur : public QvKind<QvgSatIntCur, QvgCurve, kTypeGeomSatIntCur> {
   mutable QvCstPtr<QvgBSplineCurve> m_approximation;
   double m_tolerance = 0.0;
   QvTArray<double> m_parameters;
+  std::shared_ptr<const QvgSatIntcurEvalData> m_lastEvaluatedData;
 };
