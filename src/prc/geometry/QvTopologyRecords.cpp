@@ -111,8 +111,8 @@ static int stReadCoEdge(QvDeserialization& reader, QvCoEdge& coedge) {
   QvSense sense = QvSense::kUnknown, senseUV = QvSense::kUnknown;
   if (!QvReadTopoItem(reader, coedge) || !stReadNeeded(reader, edge)) return 0;
   if (!reader.DeserializePtrCurve(curve)) return 0;
+  // Of another kind it is left out: the face finds its places from the edge.
   auto* const curveUV = QvCast<QvgBSplineCurve>(curve.Value());
-  if (curve && !curveUV) return reader.Fail();
   if (!stReadSense(reader, sense) || !stReadSense(reader, senseUV)) return 0;
   coedge.SetEdge(edge);
   coedge.SetCurveUV(curveUV);

@@ -119,22 +119,46 @@ enum_QvStatus stTessellateWholeDomain(const QvgSurface& surface,
   return kStatusOk;
 }
 
+// Whether the surface has a tip or a pole where the loop has its only vertex.  `place` lies on the
+// line of the parameter plane that belongs to it.
+bool IsAtTip(const QvgSurface& surface, const QvLoop& loop, double tolerance, QvgVector2d& place,
+             bool& alongU) {
+  const QvPtr<QvVertex> vertex = loop.CoEdges()[0]->Start();
+  QvTStructArray<QvgVector2d> places;
+  bool singular = false;
+  if (!vertex || QvFailed(qvstep_ProjectPoint(surface, vertex->Point3d(), 1e-8, nullptr,
+                                              /*seamCrossing=*/true, places))) {
+    return false;
+  }
+  place = places[0];
+  return !QvFailed(surface.IsSingularity(place, tolerance, alongU, singular)) && singular;
+}
+
+// Whether nothing tells where the face ends: a closed edge without a curve is no outline, and where
+// it is no tip either, a plane would be shown as far as it reaches.
+bool IsBoundless(const QvFace& face, double tolerance) {
+  const QvgSurface& surface = *face.Surface();
+  const auto saysNothing = [&](const QvPtr<QvLoop>& loop) {
+    QvgVector2d place;
+    bool alongU = false;
+    return loop->IsSingleVertexLoop() && !IsAtTip(surface, *loop, tolerance, place, alongU);
+  };
+  const auto& loops = face.Loops();
+  return loops.GetSize() > 0 && std::all_of(loops.begin(), loops.end(), saysNothing) &&
+         (surface.IsInfinite() || !surface.IsClosed(/*inU=*/true));
+}
+
 // A tip or a pole is a whole line of the parameter plane.  The mesher gets it as a loop, whose two
 // points are one in space.
 void stAddSingularVertexLoops(const QvFace& face, double tolerance, QvSolidFaceTessData& record) {
   const QvgSurface& surface = *face.Surface();
   for (const QvPtr<QvLoop>& loop : face.Loops()) {
-    if (!loop->IsSingleVertexLoop()) continue;
+    QvgVector2d place;
+    bool alongU = false;
+    if (!loop->IsSingleVertexLoop() || !IsAtTip(surface, *loop, tolerance, place, alongU)) continue;
     const QvgVector3d point = loop->CoEdges()[0]->Start()->Point3d();
-    QvTStructArray<QvgVector2d> places;
-    bool alongU = false, singular = false;
-    if (QvFailed(qvstep_ProjectPoint(surface, point, 1e-8, nullptr, /*seamCrossing=*/true,
-                                     places)) ||
-        QvFailed(surface.IsSingularity(places[0], tolerance, alongU, singular)) || !singular) {
-      continue;
-    }
     const QvgInterval range = surface.GetDomain().Range(alongU ? 0 : 1);
-    QvgVector2d from = places[0], to = places[0];
+    QvgVector2d from = place, to = place;
     from[alongU ? 0 : 1] = range.Min();
     to[alongU ? 0 : 1] = range.Max();
     const QvPtr<QvStripe> stripe = new QvStripe;
@@ -250,6 +274,7 @@ class BodyTessellation {
     const bool hasOutline = std::any_of(loops.begin(), loops.end(), [](const QvPtr<QvLoop>& loop) {
       return !loop->IsSingleVertexLoop() && !loop->IsKindOf(kTypeOuterLoop);
     });
+    if (IsBoundless(face, m_body.GetTolerance())) return QvReported(kStatusSevere);
     if (!hasOutline || IsWholeClosedSurface(face)) {
       QV_RETURN_IF_FAILED(stTessellateWholeDomain(*face.Surface(), m_settings,
                                                   /*hasSeamEdges=*/hasOutline, *record));
