@@ -21,11 +21,26 @@ bool QvWireEdge::SameIntervalAsCurve() const {
          QvgMath::IsZero(whole.Max() - m_interval.Max());
 }
 
+// Whether the parameter runs on over the curve's ends, which meet.
+static bool stGoesRound(const QvgCurve& curve) {
+  return curve.GetParam() && curve.GetParam()->IsPeriodic() && curve.IsPeriodic();
+}
+
 enum_QvStatus QvWireEdge::SetInterval(const QvgInterval& interval) {
   const QvgInterval whole = m_curve ? m_curve->GetInterval() : interval;
   if (!m_curve || whole.IncludesStrict(interval, /*strict=*/false)) {
     m_interval = interval;
     return kStatusOk;
   }
-  return interval.IncludesStrict(whole, /*strict=*/false) ? kStatusOk : kStatusSevere;
+  if (interval.IncludesStrict(whole, /*strict=*/false)) return kStatusOk;
+
+  QvgInterval part = interval;
+  if (!stGoesRound(*m_curve)) {
+    part.Intersection(whole);
+  } else if (part.Length() > whole.Length()) {
+    part.Init(part.Min(), part.Min() + whole.Length());
+  }
+  if (!(part.Length() > 0.0 && std::isfinite(part.Length()))) return kStatusSevere;
+  m_interval = part;
+  return kStatusOk;
 }

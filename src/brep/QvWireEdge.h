@@ -21,8 +21,8 @@ class QvWireEdge : public QvKind<QvWireEdge, QvTopoItem, kTypeWireEdge, kPrcWire
   /// The stored interval; empty while it stands for the whole curve.
   const QvgInterval& GetInternalInterval() const { return m_interval; }
   bool SameIntervalAsCurve() const;
-  /// Stores an interval that lies on the curve.  One that covers the curve is accepted (0), but
-  /// not stored: the edge keeps what it had.  -1 for any other.
+  /// Stores the part that lies on the curve: up to a turn, wherever it begins, on one that goes
+  /// round.  What covers the curve is accepted (0), but not stored.  -1 for what misses it.
   enum_QvStatus SetInterval(const QvgInterval& interval);
 
  private:

@@ -32,7 +32,9 @@ TEST(ExactBodies, ShowFacesInColorsOfTheirOwn) {
 }
 
 // A cylinder without seams or parameter curves, on surfaces that end at 12345 in either direction.
-static PrcExact::Ptr Cylinder(double radius) {
+// `turn` is that of the wall, and the rims begin at the angle `start`.
+static PrcExact::Ptr Cylinder(double radius, const PrcExact::Range& turn = {0, PrcExact::kTurn},
+                              double start = 0) {
   using namespace PrcExact;
   const Domain endless{{-12345, -12345}, {12345, 12345}};
   const auto lifted = [](Ptr record, double height) {
@@ -42,15 +44,35 @@ static PrcExact::Ptr Cylinder(double radius) {
   const double height = 3 * radius;
   std::vector<Ptr> caps, rings;
   for (const double z : {0.0, height}) {
-    const Ptr vertex = Vertex({radius, 0, z});
-    const Ptr rim = Edge(lifted(Circle(radius), z), vertex, vertex);
+    const Ptr vertex = Vertex({radius * std::cos(start), radius * std::sin(start), z});
+    const Ptr rim = Edge(lifted(Circle(radius, {start, start + kTurn}), z), vertex, vertex);
     const Ptr onCap = CoEdge(rim, {}, z > 0);
     caps.push_back(Face(lifted(Plane(endless), z), {Loop({onCap})}));
     rings.push_back(Loop({{CoEdge(rim, {}, z == 0), onCap}}));
   }
-  const Ptr wall = Face(Cylinder(radius, {{0, -12345}, {kTurn, 12345}}), rings);
+  const Domain domain{{turn.min, -12345}, {turn.max, 12345}, {turn.a, 1}, {turn.b, 0}};
+  const Ptr wall = Face(Cylinder(radius, domain), rings);
   return Brep({Connex({Shell({{caps[0], 0}, {caps[1], 1}, {wall, 1}}, /*isClosed=*/true)})});
 }
+
+namespace {
+
+struct Measure {
+  Measure(const headless::Mesh& mesh, double scale) {
+    for (int i = 0; i < mesh.faceCount; ++i) {
+      QvgVector3d p[3];
+      for (int k = 0; k < 3; ++k) {
+        const plain::POINT3D& point = mesh.vertices[mesh.faces[i].points[k]];
+        p[k] = QvgVector3d(point.x, point.y, point.z) * scale;
+      }
+      volume += p[0].dot(p[1] * p[2]) / 6;
+      area += ((p[1] - p[0]) * (p[2] - p[0])).length() / 2;
+    }
+  }
+  double volume = 0, area = 0;
+};
+
+}  // namespace
 
 // Files in metres state tolerances that are large beside their smallest parts, and others none.
 TEST(ExactBodies, AreWholeAtAnySize) {
@@ -69,16 +91,70 @@ TEST(ExactBodies, AreWholeAtAnySize) {
       const ImportedScene scene(model.Write());
       ASSERT_EQ(1u, scene.Meshes().size());
       const headless::Mesh& mesh = *scene.Meshes()[0];
-      double volume = 0;
-      for (int i = 0; i < mesh.faceCount; ++i) {
-        QvgVector3d p[3];
-        for (int k = 0; k < 3; ++k) {
-          const plain::POINT3D& point = mesh.vertices[mesh.faces[i].points[k]];
-          p[k] = QvgVector3d(point.x, point.y, point.z) * (1 / radius);
-        }
-        volume += p[0].dot(p[1] * p[2]) / 6;
-      }
-      EXPECT_NEAR(1.5 * PrcExact::kTurn, volume, 0.02);
+      EXPECT_NEAR(1.5 * PrcExact::kTurn, Measure(mesh, 1 / radius).volume, 0.02);
     }
   }
+}
+
+// Authors round what is a turn, and let it begin anywhere.
+TEST(ExactBodies, AreWholeWithRoundedTurns) {
+  using PrcExact::kTurn;
+  const struct {
+    const char* what;
+    PrcExact::Range turn;
+    double start;
+  } cases[] = {
+      {"exact", {0, kTurn}, 0},
+      {"four digits", {0, 6.2832}, 0},
+      {"about zero", {-3.1415926536, 3.1415926536}, 0},
+      {"degrees with a rounded factor", {0, 360, 0.01745329252}, 0},
+      {"a hair beyond zero", {-kTurn, 2e-9}, 0},
+      {"rims that begin elsewhere", {0, 6.2832}, 1},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    const ImportedScene scene(PrcExact::FileOf({Cylinder(1, c.turn, c.start)}));
+    ASSERT_EQ(1u, scene.Meshes().size());
+    const Measure measured(*scene.Meshes()[0], 1);
+    EXPECT_NEAR(1.5 * kTurn, measured.volume, 0.02);
+    EXPECT_NEAR(4 * kTurn, measured.area, 0.02);
+  }
+}
+
+// Bounded by a diameter and the piece of a whole circle between two angles.
+static PrcExact::Ptr HalfDisc(const std::array<double, 2>& piece,
+                              const PrcExact::Ptr& diameterIn2d = {}) {
+  using namespace PrcExact;
+  const auto at = [](double t) { return PrcPoint{std::cos(t), std::sin(t), 0}; };
+  const Ptr start = Vertex(at(piece[0])), end = Vertex(at(piece[1]));
+  const Ptr arc = Edge(Circle(1), start, end, piece);
+  const Ptr diameter = Edge(Polyline({at(piece[1]), at(piece[0])}), end, start);
+  return Face(Plane({{-2, -2}, {2, 2}}), {Loop({{CoEdge(arc)}, {CoEdge(diameter, diameterIn2d)}})});
+}
+
+static double AreaOfSheet(const std::vector<PrcExact::Ptr>& faces) {
+  const ImportedScene scene(PrcExact::FileOf({PrcExact::Sheet(faces)}));
+  return scene.Meshes().size() == 1 ? Measure(*scene.Meshes()[0], 1).area : NAN;
+}
+
+// An edge may begin and end anywhere on its circle, and pass the place where that begins.
+TEST(ExactBodies, AreBoundedByPiecesOfClosedCurves) {
+  const double half = PrcExact::kTurn / 2;
+  const std::array<double, 2> pieces[] = {{half, 2 * half},
+                                          {half, std::nextafter(2 * half, 7)},
+                                          {-1e-17, half},
+                                          {1.5 * half, 2.5 * half}};
+  for (const auto& piece : pieces) {
+    EXPECT_NEAR(half / 2, AreaOfSheet({HalfDisc(piece)}), 0.005) << piece[0] << " to " << piece[1];
+  }
+}
+
+// A curve in the parameter plane that is no spline is done without.  A closed edge without any curve
+// tells nothing of where a plane ends, and costs that face alone.
+TEST(ExactBodies, ShowWhatTheyCan) {
+  using namespace PrcExact;
+  const Ptr disc = HalfDisc({0, kTurn / 2}, In2d(Line())), vertex = Vertex({0, 0, 0});
+  const Ptr lost = Face(Plane({{-12345, -12345}, {12345, 12345}}),
+                        {Loop({CoEdge(Edge({}, vertex, vertex))})});
+  EXPECT_NEAR(kTurn / 4, AreaOfSheet({disc, lost}), 0.005);
 }

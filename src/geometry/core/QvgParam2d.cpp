@@ -165,7 +165,7 @@ enum_QvStatus QvgParam2d::ChangeBoth(const QvgDomain& domain,
     m_u->Restore(before.get());
     return kStatusSevere;
   }
-  m_domain = domain;
+  UpdateDomain();  // a turn that is a hair too long was cut
   return kStatusOk;
 }
 
@@ -175,15 +175,16 @@ enum_QvStatus QvgParam2d::SwapUV() {
   return m_domain.Init(stSwapped(m_domain.Min()), stSwapped(m_domain.Max()));
 }
 
-static void stTakeOver(const QvgParam1d& current, QvgParam1d& param) {
+// `fits` turns false for an interval of several turns, which leaves one.
+static void stTakeOver(const QvgParam1d& current, QvgParam1d& param, bool& fits) {
   param.GetCoeffA() = current.GetCoeffA();
   param.GetCoeffB() = current.GetCoeffB();
-  param.SetTrimInterval(current.GetInterval());  // one that is too long leaves a whole turn
+  fits &= !QvFailed(param.SetTrimInterval(current.GetInterval()));
 }
 
 // `out` stays null where the plain mapping is the right one.
 static enum_QvStatus st_ReconstructParam1dFromType(const QvgParam1d* current, unsigned int type,
-                                                   double value, stParam& out) {
+                                                   double value, stParam& out, bool& fits) {
   if (!current || current->GetType() != kTypeParam1d || !std::isfinite(value)) {
     return kStatusSevere;
   }
@@ -199,17 +200,19 @@ static enum_QvStatus st_ReconstructParam1dFromType(const QvgParam1d* current, un
     default:
       return kStatusSevere;
   }
-  stTakeOver(*current, *out);
+  stTakeOver(*current, *out, fits);
   return kStatusOk;
 }
 
 enum_QvStatus QvgParam2d::ReconstructFromType(unsigned int typeU, double valueU,
                                               unsigned int typeV, double valueV) {
   stParam u, v;
-  QV_RETURN_IF_FAILED(st_ReconstructParam1dFromType(GetUParam(true), typeU, valueU, u));
-  QV_RETURN_IF_FAILED(st_ReconstructParam1dFromType(GetVParam(true), typeV, valueV, v));
+  bool fits = true;
+  QV_RETURN_IF_FAILED(st_ReconstructParam1dFromType(GetUParam(true), typeU, valueU, u, fits));
+  QV_RETURN_IF_FAILED(st_ReconstructParam1dFromType(GetVParam(true), typeV, valueV, v, fits));
   if (u) (m_isSwapUV ? m_v : m_u) = std::move(u);
   if (v) (m_isSwapUV ? m_u : m_v) = std::move(v);
+  if (fits) UpdateDomain();  // else it stays as given
   return kStatusOk;
 }
 
@@ -218,8 +221,10 @@ enum_QvStatus QvgParam2d::ReconstructLike(bool analyticU, const QvgParam1d& like
   if (!current || current->GetType() != kTypeParam1d) return QvReported(kStatusSevere);
   QvgParam1d* made = nullptr;
   QV_RETURN_IF_FAILED(like.MakeStick(made));
-  stTakeOver(*current, *made);
+  bool fits = true;
+  stTakeOver(*current, *made, fits);
   (analyticU != m_isSwapUV ? m_u : m_v).reset(made);
+  if (fits) UpdateDomain();
   return kStatusOk;
 }
 

@@ -174,11 +174,14 @@ enum_QvStatus QvgPeriodicParam1d::Trim(const QvgInterval& interval) {
 }
 
 enum_QvStatus QvgPeriodicParam1d::SetTrimInterval(const QvgInterval& interval) {
-  if (!(std::fabs(m_a * interval.Length()) <= m_period * (1.0 + QvgMath::ZeroTol()))) {
-    return kStatusSevere;
-  }
-  m_trimStart = m_a * (IsReversed() ? interval.Max() : interval.Min()) + m_b;
+  constexpr double kRounded = 1e-3;  // some authors write 6.2832 for a turn
+  const double turns = std::fabs(m_a * interval.Length()) / m_period;
+  if (!(turns <= 1.0 + kRounded)) return kStatusSevere;
   m_interval = interval;
+  if (turns > 1.0 + QvgMath::ZeroTol()) {
+    m_interval.Init(interval.Min(), interval.Min() + m_period / std::fabs(m_a));
+  }
+  m_trimStart = m_a * (IsReversed() ? m_interval.Max() : m_interval.Min()) + m_b;
   return kStatusOk;
 }
 

@@ -42,7 +42,7 @@ class QvgPeriodicParam1d
                                            bool& isSplit) const override;
   enum_QvStatus ConvAnalyticIntervalToInterval(const QvgInterval& interval,
                                                QvTStructArray<QvgInterval>& out) const override;
-  /// Any interval of at most one period will do here, also one outside the present trim.
+  /// Any interval of a period at most, also outside the trim; what is a thousandth longer is cut.
   enum_QvStatus Trim(const QvgInterval& interval) override;
   enum_QvStatus SetTrimInterval(const QvgInterval& interval) override;
   bool IsPeriodic() const override { return true; }

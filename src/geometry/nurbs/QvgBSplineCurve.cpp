@@ -481,6 +481,13 @@ bool QvgBSplineCurve::IsDegenerate() const {
 
 // ---- Boxes -------------------------------------------------------------------------------------
 
+// The parts of a closed curve that make up a range over its seam; false for any other range.
+static bool stFindPiecesOverSeam(const QvgBSplineCurve& curve, const QvgInterval& range,
+                                 QvTStructArray<QvgInterval>& pieces) {
+  return curve.IsPeriodic() && !curve.GetInterval().IncludesTol(range, /*strict=*/false) &&
+         !QvFailed(curve.GetParam()->ConvIntervalToAnalyticPieces(range, pieces));
+}
+
 enum_QvStatus QvgBSplineCurve::CollectBoxPoints(const QvgInterval& range,
                                                 QvTStructArray<QvgVector3d>& points) const {
   const QvgInterval whole = GetInterval();
@@ -490,6 +497,15 @@ enum_QvStatus QvgBSplineCurve::CollectBoxPoints(const QvgInterval& range,
     points.Add(point);
     return kStatusOk;
   };
+  QvTStructArray<QvgInterval> pieces;
+  if (stFindPiecesOverSeam(*this, range, pieces)) {
+    for (const QvgInterval& piece : pieces) {
+      QvTStructArray<QvgVector3d> ofPiece;
+      QV_RETURN_IF_FAILED(CollectBoxPoints(piece, ofPiece));
+      points.Append(ofPiece);
+    }
+    return kStatusOk;
+  }
   if (std::fabs(range.Min() - range.Max()) < QvgMath::ZeroTol()) return addPoint(range.Min());
 
   const double from = whole.ClosestPoint(range.Min()), to = whole.ClosestPoint(range.Max());
@@ -531,12 +547,48 @@ enum_QvStatus QvgBSplineCurve::GetAOBox(const QvgInterval& range, QvgOrientedBox
 
 // ---- Projection --------------------------------------------------------------------------------
 
+static enum_QvStatus stProjectOverSeam(const QvgBSplineCurve& curve, const QvgInterval& interval,
+                                       const QvTStructArray<QvgInterval>& pieces,
+                                       const QvgVector3d& point, bool closestOnly,
+                                       const double* distance, double tol,
+                                       QvTStructArray<QvgProjPtOnCrv>& results,
+                                       const double* limit) {
+  const double same = QvgMath::ZeroTolSqrt() * interval.Length();
+  double start = interval.Min();  // of the piece, in the interval
+  for (const QvgInterval& piece : pieces) {
+    QvTStructArray<QvgProjPtOnCrv> found;
+    QV_RETURN_IF_FAILED(curve.ProjectPoint(piece, point, closestOnly, distance, tol,
+                                           /*onExtension=*/false, found, limit));
+    for (QvgProjPtOnCrv& foot : found) {
+      foot.parameter += start - piece.Min();
+      // One on the seam is found from both sides.
+      const bool isKnown = std::any_of(results.begin(), results.end(), [&](const auto& other) {
+        return std::fabs(other.parameter - foot.parameter) < same;
+      });
+      if (!isKnown) results.Add(foot);
+    }
+    start += piece.Length();
+  }
+  QV_RETURN_IF_FAILED(QvgSortSolutions(results));
+  unsigned int count = results.GetSize();
+  while (closestOnly && count > 1 && results[count - 1].distance > results[0].distance + tol) {
+    --count;
+  }
+  results.SetSize(static_cast<int>(count));
+  return kStatusOk;
+}
+
 enum_QvStatus QvgBSplineCurve::ProjectPoint(const QvgInterval& interval, const QvgVector3d& point,
                                             bool closestOnly, const double* distance, double tol,
                                             bool onExtension,
                                             QvTStructArray<QvgProjPtOnCrv>& results,
                                             const double* limit) const {
   results.ReSet();
+  QvTStructArray<QvgInterval> pieces;
+  if (!onExtension && stFindPiecesOverSeam(*this, interval, pieces)) {
+    return stProjectOverSeam(*this, interval, pieces, point, closestOnly, distance, tol, results,
+                             limit);
+  }
   QvPtr<QvgProjectPointOnBCurve> projector;
   QV_RETURN_IF_FAILED(QvgGuarded([&] { GetOccCurve(); }));
   QV_RETURN_IF_FAILED(QvgGetProjector(ProjectPointManagerOnBCurve(), this, m_projectCacheIndex,

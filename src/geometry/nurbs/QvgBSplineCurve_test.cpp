@@ -10,6 +10,7 @@
 #include "geometry/core/QvgAxis2Placement.h"
 #include "geometry/core/QvgBoundingBox.h"
 #include "geometry/core/QvgOrientedBox.h"
+#include "geometry/nurbs/QvgBSplineSurface.h"
 #include "geometry/solvers/QvgProjectPointManager.h"
 #include "tests/support/SplineReference.h"
 
@@ -130,6 +131,41 @@ TEST(QvgBSplineCurve, RunsRoundWhenItClosesSmoothly) {
   const double tol = 1e-6;
   EXPECT_FALSE(copy->IsPeriodic(nullptr));
   EXPECT_TRUE(copy->IsPeriodic(&tol));
+}
+
+TEST(QvgBSplineCurve, AnswersForRangesOverItsSeam) {
+  QvPtr<QvgBSplineCurve> circle;
+  ASSERT_EQ(kStatusOk, QvgBSplineCurve::CreateQuadraticCircleSegment(
+                           QvgAxis2Placement(), 1, 0, QvgMath::Pi2(), 3, QvOut(circle)));
+  const QvgInterval range(0.8, 1.3);
+  QvgBoundingBox box;
+  ASSERT_EQ(kStatusOk, circle->GetAABox(range, box));
+  const double size = box.Diagonal().length();
+  EXPECT_LT(size, 2.6);  // half of it; the whole one measures 2.83
+  for (const double t : {0.85, 0.9, 1.0, 1.1, 1.25}) {
+    QvgVector3d point;
+    ASSERT_EQ(kStatusOk, circle->EvaluatePoint(t, 1e-9, /*onExtension=*/false, point));
+    EXPECT_TRUE(box.IsPointIn(point, 1e-12, false)) << t;
+    for (const bool closestOnly : {true, false}) {
+      QvTStructArray<QvgProjPtOnCrv> found;
+      ASSERT_EQ(kStatusOk, circle->ProjectPoint(range, point * 1.5, closestOnly, nullptr, 1e-9,
+                                                /*onExtension=*/false, found));
+      ASSERT_EQ(1u, found.GetSize()) << t;
+      EXPECT_NEAR(t, found[0].parameter, 1e-8);
+    }
+  }
+
+  QvPtr<QvgBSplineSurface> wall;
+  ASSERT_EQ(kStatusOk,
+            QvgBSplineSurface::CreateExtrudeSurface(circle, {0, 0, 1}, {0, 1}, QvOut(wall)));
+  QvPtr<QvgCurve> iso;
+  QvgVector3d expected, start, end;
+  ASSERT_EQ(kStatusOk, wall->CreateIso(1.2, 1e-9, /*isU=*/true, QvOut(iso)));
+  circle->EvaluatePoint(0.2, 1e-9, /*onExtension=*/false, expected);
+  ASSERT_EQ(kStatusOk, iso->GetEnds(start, end));
+  EXPECT_LT(start.Distance(expected), 1e-12);
+  ASSERT_EQ(kStatusOk, wall->GetAABox({{0.8, 0}, {1.2, 1}}, box));
+  EXPECT_LT(box.Diagonal().length(), 2.6);
 }
 
 TEST(QvgBSplineCurve, TakesOverPeriodicCurvesOfTheExactKernel) {

@@ -463,12 +463,27 @@ static QvgDomain stCovered(const QvgDomain& whole, const QvgDomain& domain) {
   return {whole.ClosestPoint(domain.Min()), whole.ClosestPoint(domain.Max())};
 }
 
+// The same in several parts, for a domain over the seam of a closed surface.
+static void stFindParts(const QvgSurface& surface, const QvgDomain& domain,
+                        QvTStructArray<QvgDomain>& parts) {
+  const QvgDomain whole = surface.GetDomain();
+  if (whole.IncludesTol(domain, /*strict=*/false) ||
+      QvFailed(surface.ConvDomainToAnalyticDomain(domain, parts, /*followSwap=*/false))) {
+    parts.ReSet();
+    parts.Add(domain);
+  }
+  for (QvgDomain& part : parts) part = stCovered(whole, part);
+}
+
 enum_QvStatus QvgBSplineSurface::GetAABox(const QvgDomain& domain, QvgBoundingBox& box) const {
-  const QvgDomain part = stCovered(GetDomain(), domain);
+  QvTStructArray<QvgDomain> parts;
+  stFindParts(*this, domain, parts);
   return QvgGuarded([&] {
     Bnd_Box bounds;
-    BndLib_AddSurface::Add(GeomAdaptor_Surface(m_occSurface), part.Min().x, part.Max().x,
-                           part.Min().y, part.Max().y, QvgMath::ZeroTol(), bounds);
+    for (const QvgDomain& part : parts) {
+      BndLib_AddSurface::Add(GeomAdaptor_Surface(m_occSurface), part.Min().x, part.Max().x,
+                             part.Min().y, part.Max().y, QvgMath::ZeroTol(), bounds);
+    }
     QvgVector3d min, max;
     bounds.Get(min.x, min.y, min.z, max.x, max.y, max.z);
     box.Init(min, max);
@@ -480,7 +495,9 @@ enum_QvStatus QvgBSplineSurface::GetAOBox(const QvgDomain& domain, QvgOrientedBo
   // The surface lies between its control points.
   const QvgDomain whole = GetDomain();
   QvgSplineNet net;
-  const QvgDomain part = stCovered(whole, domain);
+  QvTStructArray<QvgDomain> parts;
+  stFindParts(*this, domain, parts);
+  const QvgDomain part = parts.GetSize() == 1 ? parts[0] : whole;
   if (part.Min() == whole.Min() && part.Max() == whole.Max()) {
     QV_RETURN_IF_FAILED(GetNet(net));
   } else {

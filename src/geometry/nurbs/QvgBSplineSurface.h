@@ -151,7 +151,7 @@ class QvgBSplineSurface
   /// of the two.
   enum_QvStatus MakeCompatible(bool inU, QvgBSplineSurface& other);
   /// A new surface, which the caller owns: this one, and behind its end `other`, whose parameters
-  /// move up.  Their common edge may stay a crease.  Answers 301 when weights don't agree along it.
+  /// move up.  The common edge may stay a crease.  -1 without one, 301 when its weights differ.
   enum_QvStatus ConcatenateWith(const QvgBSplineSurface* other, bool inU,
                                 QvgBSplineSurface*& result) const;
 

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <memory>
 
+#include "geometry/core/QvgBoundingBox.h"
 #include "geometry/core/QvgGuarded.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "geometry/nurbs/QvgBSplineSurface.h"
@@ -152,6 +153,20 @@ enum_QvStatus QvgBSplineSurface::MakeCompatible(bool inU, QvgBSplineSurface& oth
 
 // ---- Joining and extending ---------------------------------------------------------------------
 
+// Whether the last row of one net is the first of the other.  Surfaces that were approximated one by
+// one may be a little apart there, by no more than a thousandth of their size.
+static bool stEdgesMeet(const QvgSplineNet& net, const QvgSplineNet& next) {
+  QvgBoundingBox box;
+  for (const QvgVector3d& pole : net.poles) box.Set(pole, /*extend=*/true);
+  const double near = std::max(1e-3 * box.Diagonal().length(), QvgMath::TolEvalPt());
+  const unsigned int columns = next.CountColumns(), joint = net.poles.GetSize() - columns;
+  if (net.CountColumns() != columns) return false;
+  for (unsigned int i = 0; i < columns; ++i) {
+    if (!(net.poles[joint + i].Distance(next.poles[i]) <= near)) return false;
+  }
+  return true;
+}
+
 enum_QvStatus QvgBSplineSurface::ConcatenateWith(const QvgBSplineSurface* other, bool inU,
                                                  QvgBSplineSurface*& result) const {
   result = nullptr;
@@ -169,7 +184,9 @@ enum_QvStatus QvgBSplineSurface::ConcatenateWith(const QvgBSplineSurface* other,
     net.SwapUV();
     next.SwapUV();
   }
+  const bool isOneEdge = stEdgesMeet(net, next);
   QV_RETURN_IF_FAILED(net.Append(next));
+  if (!isOneEdge) return kStatusSevere;
   if (!inU) net.SwapUV();
   return stCreate(net, result);
 }
@@ -246,10 +263,12 @@ enum_QvStatus QvgBSplineSurface::Transform(const QvgAxis2Placement& placement,
 enum_QvStatus QvgBSplineSurface::CreateIso(const double& value, const double&, bool isU,
                                            QvgCurve*& out) const {
   if (!std::isfinite(value)) return QvReported(kStatusInvalidInput);
+  // Beyond the end of a closed surface its start follows.
+  const QvgVector2d at = ConvParamToAnalyticParam({value, value}, /*analyticOrder=*/true);
   Handle(Geom_BSplineCurve) iso;
   QV_RETURN_IF_FAILED(QvgGuarded([&] {
-    iso = Handle(Geom_BSplineCurve)::DownCast(isU ? m_occSurface->UIso(value)
-                                                  : m_occSurface->VIso(value));
+    iso = Handle(Geom_BSplineCurve)::DownCast(isU ? m_occSurface->UIso(at.x)
+                                                  : m_occSurface->VIso(at.y));
   }));
   QvgBSplineCurve* curve = nullptr;
   QV_RETURN_IF_FAILED(QvgBSplineCurve::CreateFromOCC(iso, /*dimension=*/3, curve));

@@ -218,6 +218,11 @@ TEST(QvgBSplineSurfaceEdits, JoinWhatMeets) {
     ExpectSamePoints(*joined, *whole, Same);
   }
 
+  const Surface beside = RandomSurface(random, false), moved = new QvgBSplineSurface(*beside);
+  QvgBSplineSurface* none = nullptr;
+  moved->Transform({{0, 0, 5}, {1, 0, 0}, {0, 1, 0}}, nullptr);
+  EXPECT_EQ(kStatusSevere, beside->ConcatenateWith(moved, true, none));
+
   // One factor has to bring the weights together.
   const QvgKnots line = RandomKnots(random, 1, 1);
   QvgSplineNet net = RandomNet(random, line, &line, true);
