@@ -308,14 +308,14 @@ std::vector<CurveKind> EveryCurve() {
          QvgCircle::CreateRad(kPlace, 5, circle);
          return circle;
        },
-       kEverything},
+       kConic},
       {"QvgEllipse",
        [] {
          QvgEllipse* ellipse = nullptr;
          QvgEllipse::CreateDeg(kPlace, 7, 3, ellipse);
          return ellipse;
        },
-       kEverything},
+       kConic},
       // Its derivatives are differences over a thousandth of it, and its box that of 11 points.
       {"QvgEquationCurve", MakeEquationCurve, kEverything & ~(kEvaluated | kBoxed | kProjected)},
       {"QvgHelix", [] { return MakeHelix(0); }, kEverything & ~kProjected},
@@ -385,7 +385,7 @@ std::vector<SurfaceKind> EverySurface() {
          QvgCircle::CreateRad({{1, 2, 3}, {1, 2, 2}, {0, 1, 0}}, 5, circle);
          return Extrude(circle);
        },
-       kEverything},
+       kConic},
       {"QvgSurfOfExtrusionOfAHyperbola",
        [] { return Extrude(MakeHyperbola(kHyperbolaByAngle, {-2, 1})); }, kConic},
       {"QvgSurfOfExtrusionOfAParabola",

@@ -9,6 +9,7 @@
 #include "geometry/nurbs/QvgApproxParameters.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "geometry/shape/QvgProjectedPoint.h"
+#include "geometry/shape/QvgShapeParts.h"
 
 // ---- The chain
 // -------------------------------------------------------------------------------------
@@ -24,6 +25,16 @@ enum_QvStatus QvgCompositeCurve::Create(const QvTArray<QvgCurve*>& curves, bool 
   chain->m_closed = closed;
   QV_RETURN_IF_FAILED(chain->CountPieces());
   out = chain.Release();
+  return kStatusOk;
+}
+
+enum_QvStatus QvgCompositeCurve::GetData(QvTArray<const QvgCurve*>& curves, bool& closed,
+                                         QvTArray<bool>* senses, unsigned int& dim) const {
+  curves.ReSet();
+  for (const QvPtr<const QvgCurve>& curve : m_curves) curves.Add(curve.Value());
+  closed = m_closed;
+  if (senses) *senses = m_senses;
+  dim = GetDim();
   return kStatusOk;
 }
 
@@ -216,8 +227,8 @@ enum_QvStatus QvgCompositeCurve::GetSubCurves(const QvgInterval& interval,
                                               QvTStructArray<QvgInterval>* intervals,
                                               QvTArray<bool>* senses) const {
   QvTStructArray<QvgInterval> stretches;
-  QV_RETURN_IF_FAILED(
-      ConvParamIntervalToAnalyticParamInterval(interval, stretches, /*keepWhole=*/true));
+  if (!GetParam()) return QvReported(kStatusNullPointer);
+  QV_RETURN_IF_FAILED(GetParam()->ConvIntervalToAnalyticPieces(interval, stretches));
   for (const QvgInterval& stretch : stretches) {
     Place from, to;
     QV_RETURN_IF_FAILED(PlaceAt(stretch.Min(), /*onExtension=*/false, from));
@@ -399,7 +410,9 @@ enum_QvStatus QvgCompositeCurve::MakeAnalyticNurb(const QvgInterval& interval,
     if (!m_curves[i]) return QvReported(kStatusNullPointer);
     QvPtr<QvgBSplineCurve> spline;
     double ofPiece = 0.0;
-    QV_RETURN_IF_FAILED(m_curves[i]->MakeQvNurb(nullptr, settings, ofPiece, QvOut(spline)));
+    // The chain is cut by its parameter.
+    QV_RETURN_IF_FAILED(QvgMakeSplineOfPart(*m_curves[i], m_curves[i]->GetInterval(), settings,
+                                            ofPiece, QvOut(spline)));
     error = std::max(error, ofPiece);
     if (!m_senses[i]) QV_RETURN_IF_FAILED(spline->Reverse());
     QV_RETURN_IF_FAILED(spline->Reparametrize({0.0, 1.0}));

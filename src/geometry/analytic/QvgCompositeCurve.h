@@ -27,6 +27,9 @@ class QvgCompositeCurve
   static enum_QvStatus CreateCompositesFromCurves(const QvTArray<QvgCurve*>& curves, double tol,
                                                   QvTArray<QvgCompositeCurve*>& composites);
 
+  /// The pieces, which belong to the chain, and what it was made with; `senses` may be null.
+  enum_QvStatus GetData(QvTArray<const QvgCurve*>& curves, bool& closed, QvTArray<bool>* senses,
+                        unsigned int& dim) const;
   unsigned int CurveCount() const { return m_curves.GetSize(); }
   bool IsClosedChain() const { return m_closed; }
   /// Adds a piece at the end, or in front of all others; a chain adds all of its own, the other way

@@ -4,6 +4,9 @@
 #include "geometry/analytic/QvgFeet.h"
 #include "geometry/core/QvgAngleParam1d.h"
 #include "geometry/core/QvgOrientedBox.h"
+#include "geometry/nurbs/QvgApproxParameters.h"
+#include "geometry/nurbs/QvgApproximate.h"
+#include "geometry/nurbs/QvgBSplineCurve.h"
 
 QvgEllipse::QvgEllipse(const QvgVector3d& origin, const QvgVector3d& xDirection,
                        const QvgVector3d& yDirection, const QvgInterval& interval, double radius1,
@@ -77,6 +80,32 @@ enum_QvStatus QvgEllipse::AnalyticBoundingBox(const QvgInterval& interval,
     AnalyticEvaluatePoint(s, 0.0, /*onExtension=*/true, point);
     box.Set(point);
   }
+  return kStatusOk;
+}
+
+// An arc of the unit circle, turned to its place and then squeezed.
+enum_QvStatus QvgEllipse::MakeAnalyticNurb(const QvgInterval& interval,
+                                           const QvgApproxParameters& settings, double& error,
+                                           QvgBSplineCurve*& out) const {
+  const double turn = QvgMath::Pi2(), sweep = std::min(interval.Length(), turn);
+  double start = interval.Min() - turn * std::floor(interval.Min() / turn);
+  if (QvgMath::IsZero(start)) start = 0.0;
+
+  QvPtr<QvgBSplineCurve> arc;
+  double deviation = 0.0;
+  QV_RETURN_IF_FAILED(
+      settings.NonRational || settings.PiecewiseBezier
+          ? QvApproximateCircle(1.0, 0.0, stToDegrees(sweep), settings, deviation, QvOut(arc))
+          : QvgBSplineCurve::CreateQuadraticCircleSegment(QvgAxis2Placement(), 1.0, 0.0, sweep, 3,
+                                                          QvOut(arc)));
+  QvgAxis2Placement turned;
+  QV_RETURN_IF_FAILED(turned.Rotate({0, 0, 0}, {0, 0, 1}, start));
+  QV_RETURN_IF_FAILED(arc->Transform(turned, nullptr));
+  const QvgVector3d radii(m_radius1, m_radius2, 1);
+  QV_RETURN_IF_FAILED(arc->Transform(QvgAxis2Placement(), &radii));
+  QV_RETURN_IF_FAILED(arc->Reparametrize(interval));
+  error = std::max(std::fabs(m_radius1), std::fabs(m_radius2)) * deviation;
+  out = arc.Release();
   return kStatusOk;
 }
 

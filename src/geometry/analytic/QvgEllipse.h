@@ -43,6 +43,10 @@ class QvgEllipse : public QvgShapeKind<QvgEllipse, QvgCurve, kTypeGeomEllipse> {
   enum_QvStatus AnalyticPointSolve(bool closestOnly, const QvgVector3d& point, double tol,
                                    bool onExtension, QvTArray<double>& solutions,
                                    const double* distance, const double* limit) const override;
+  // See QvgCurve.  Exact, with weights, unless the settings ask for something else.  It runs round
+  // with another speed: compare shapes, not parameters.
+  enum_QvStatus MakeAnalyticNurb(const QvgInterval& interval, const QvgApproxParameters& settings,
+                                 double& error, QvgBSplineCurve*& out) const override;
   enum_QvStatus AnalyticScaleCanonique(double scale) override;
   /// Answers -1 for more than one turn.
   enum_QvStatus AnalyticExtendTo(const QvgInterval& interval) override;

@@ -5,6 +5,8 @@
 
 #include "geometry/analytic/QvgCircle.h"
 #include "geometry/core/QvgOrientedBox.h"
+#include "geometry/nurbs/QvgApproxParameters.h"
+#include "geometry/nurbs/QvgBSplineCurve.h"
 #include "tests/support/Random.h"
 
 namespace {
@@ -117,6 +119,39 @@ TEST(QvgEllipse, TheCentreHasAFootAtEachVertex) {
   ASSERT_EQ(4u, found.GetSize());
   EXPECT_DOUBLE_EQ(1, found[1].distance);
   EXPECT_DOUBLE_EQ(3, found[2].distance);
+}
+
+TEST(QvgEllipse, BecomesABSplineOfTheSameShape) {
+  Random random;
+  for (int i = 0; i < 120; ++i) {
+    const double r1 = random(0.5, 5), r2 = i % 3 ? random(-5, -0.5) : random(0.5, 5);
+    const double from = random(-7, 7), length = i % 4 ? random(0.1, 6) : QvgMath::Pi2();
+    QvgEllipse ellipse({1, 2, 3}, {0, 1, 0}, {0, 0, 1}, {from, from + length}, r1, r2, 3);
+    if (i % 2) ellipse.Reverse();
+    QvgApproxParameters settings;
+    settings.NonRational = i % 5 == 0;
+    settings.Tolerance = 1e-5;
+    QvPtr<QvgBSplineCurve> spline;
+    double error = 77;
+    ASSERT_EQ(kStatusOk, ellipse.MakeQvNurb(nullptr, settings, error, QvOut(spline))) << i;
+    EXPECT_EQ(!settings.NonRational, spline->IsRational());
+    EXPECT_LE(error, 1e-5) << i;
+    for (int j = 0; j <= 60; ++j) {
+      const double t = ellipse.GetInterval().ParameterAt(j / 60.0);
+      const QvgVector3d point = PointAt(*spline, t);
+      EXPECT_LE(Project(ellipse, point, /*closestOnly=*/true)[0].distance, error + 1e-12) << i;
+      // It runs with another speed, but never far from the same place.
+      EXPECT_LT(PointAt(ellipse, t).Distance(point), 0.02 * 5) << i;
+    }
+  }
+  // Four arcs, each with a point between its ends.
+  QvPtr<QvgCircle> circle;
+  QvPtr<QvgBSplineCurve> spline;
+  double error = 77;
+  ASSERT_EQ(kStatusOk, QvgCircle::CreateRad(QvgAxis2Placement(), 2, QvOut(circle)));
+  ASSERT_EQ(kStatusOk, circle->MakeQvNurb(nullptr, QvgApproxParameters(), error, QvOut(spline)));
+  EXPECT_EQ(9u, spline->NbCtrlPt());
+  EXPECT_EQ(0, error);
 }
 
 TEST(QvgEllipse, BoxesOfArcsReachTheirVertices) {

@@ -308,14 +308,16 @@ enum_QvStatus QvgSurfOfExtrusion::ConvertToNurbSubGeometry(const QvgApproxParame
   if (params.Keeps(m_profile->GetType())) return kStatusOk;
   const QvgInterval range = AnalyticGetMaxUVDomain().Range(0);
   QvPtr<QvgBSplineCurve> profile;
-  QV_RETURN_IF_FAILED(m_profile->MakeQvNurb(&range, params, deviation, QvOut(profile)));
+  QV_RETURN_IF_FAILED(QvgMakeSplineOfPart(*m_profile, range, params, deviation, QvOut(profile)));
   SetGenCurve(QvPtr<QvgCurve>(profile));
 
   // A B-spline of less than a period has no more of it.
   const QvgPeriodicParam1d* u = QvCast<QvgPeriodicParam1d>(GetParam()->GetUParam(true));
   if (!u || u->GetAnalPeriod() - QvgMath::ZeroTol() <= range.Length()) return kStatusOk;
-  QvgParam1d plain(range, 1.0, 0.0);
-  QV_RETURN_IF_FAILED(plain.Reparametrize(u->GetInterval()));
+  const double middle = u->GetCoeffA() * u->GetInterval().Mid() + u->GetCoeffB();
+  const double turns = std::round((range.Mid() - middle) / u->GetAnalPeriod());
+  const QvgParam1d plain(u->GetInterval(), u->GetCoeffA(),
+                         u->GetCoeffB() + turns * u->GetAnalPeriod());
   const QvgParam1d& v = *GetParam()->GetVParam(true);
   return IsSwapUV() ? GetParam()->SetParam(v, plain) : GetParam()->SetParam(plain, v);
 }

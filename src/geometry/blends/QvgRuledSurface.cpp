@@ -177,8 +177,15 @@ enum_QvStatus QvgRuledSurface::CreateAnalyticIsoParametricCurve(bool isAnalyticU
   if (!IsComplete()) return QvReported(kStatusNullPointer);
   if (isAnalyticU) {
     if (value == 0.0 || value == 1.0) return m_curves[value == 0.0 ? 0 : 1]->Copy(out);
-    if (!m_nurbSurface) QV_RETURN_IF_FAILED(ComputeNurbSurface());
-    return m_nurbSurface->CreateIso(value, tol, /*isU=*/true, out);
+    QvgApproxParameters settings;
+    settings.Tolerance = tol;
+    const QvgInterval v = m_curves[0]->GetInterval();
+    double deviation = 0.0;
+    QvPtr<QvgBSplineSurface> spline;
+    QV_RETURN_IF_FAILED(MakeAnalyticNurb(
+        {{std::fmin(value, 0.0), v.Min()}, {std::fmax(value, 1.0), v.Max()}}, settings,
+        QvOut(spline), deviation));
+    return spline->CreateIso(value, tol, /*isU=*/true, out);
   }
   QvgVector3d start, end;
   QV_RETURN_IF_FAILED(m_curves[0]->EvaluatePoint(value, tol, /*onExtension=*/false, start));
@@ -186,6 +193,10 @@ enum_QvStatus QvgRuledSurface::CreateAnalyticIsoParametricCurve(bool isAnalyticU
   if (start.Distance(end) > QvgMath::ZeroTol()) {
     QvPtr<QvgLine> ruling;
     QV_RETURN_IF_FAILED(QvgLine::CreateSegment(start, end, 3, QvOut(ruling)));
+    // The surface may go on beyond its curves.
+    QvgInterval whole = AnalyticGetMaxUVDomain().Range(0);
+    whole.Union({0.0, 1.0});
+    QV_RETURN_IF_FAILED(ruling->SetInterval(whole));
     out = ruling.Release();
   } else {
     QvPtr<QvgBSplineCurve> point;
@@ -202,7 +213,8 @@ enum_QvStatus QvgRuledSurface::MakeSplineOfCurve(int i, const QvgInterval& range
                                                  double& deviation,
                                                  QvPtr<QvgBSplineCurve>& out) const {
   double ofCurve = 0.0;
-  QV_RETURN_IF_FAILED(m_curves[i]->MakeQvNurb(&range, params, ofCurve, QvOut(out)));
+  // Rulings join the points of equal parameters.
+  QV_RETURN_IF_FAILED(QvgMakeSplineOfPart(*m_curves[i], range, params, ofCurve, QvOut(out)));
   if (!out) return QvReported(kStatusNullPointer);
   if (out->IsRational()) {
     QV_RETURN_IF_FAILED(QvApproximateCurve(*m_curves[i], range, params.Tolerance, QvOut(out)));

@@ -133,12 +133,12 @@ class QvgCurve : public QvKind<QvgCurve, QvgGeometry, kTypeGeomCurve> {
 
   // --- Conversion -------------------------------------------------------------------------------
 
-  /// The curve over `interval`, or all of it, as a new B-spline with the same t.  Kinds without an
-  /// exact one are approximated to within the tolerance of the settings.  `error` is how far the
-  /// two may lie apart.
+  /// The curve over `interval`, or all of it, as a new B-spline over the same t.  Conics keep their
+  /// shape alone, and run through it with another speed.  Kinds without an exact one are followed
+  /// within the tolerance of the settings.  `error` is how far the two may lie apart.
   virtual enum_QvStatus MakeQvNurb(const QvgInterval* interval, const QvgApproxParameters& settings,
                                    double& error, QvgBSplineCurve*& out) const;
-  /// Always approximates; see QvApproximateCurve.
+  /// Always approximates, point for point; see QvApproximateCurve.
   enum_QvStatus Approximate(const QvgInterval* interval, double tol, QvgBSplineCurve*& out) const;
   /// A new curve of the same shape and size whose transform has no size of its own: a factor k
   /// that is the same along all axes goes into the canonical shape, and the signs of a mirror stay.

@@ -58,8 +58,7 @@ enum_QvStatus QvgCurve::JoinAnalyticNurbs(const QvgInterval& interval,
                                           const QvgApproxParameters& settings, double& error,
                                           QvPtr<QvgBSplineCurve>& out) const {
   QvTStructArray<QvgInterval> pieces;
-  QV_RETURN_IF_FAILED(ConvParamIntervalToAnalyticParamInterval(interval, pieces,
-                                                               /*keepWhole=*/true));
+  QV_RETURN_IF_FAILED(m_param->ConvIntervalToAnalyticPieces(interval, pieces, /*keepWhole=*/true));
   QvgApproxParameters canonical = settings;
   canonical.Tolerance = ToCanonicalLength(settings.Tolerance);
   for (const QvgInterval& piece : pieces) {

@@ -19,6 +19,11 @@ enum_QvStatus QvgCurve::AnalyticGetAllSolutions(const QvTArray<double>& solution
                                                 double tol) const {
   pairs.ReSet();
   const QvgPeriodicParam1d* periodic = QvCast<QvgPeriodicParam1d>(m_param.get());
+  double period = 0.0;
+  if (periodic && !QvFailed(periodic->GetPeriod(period)) &&
+      period - periodic->GetLength() > QvgMath::ZeroTolSqrt() * period) {
+    periodic = nullptr;  // an arc has no seam
+  }
   QvgVector3d seam, point;
   if (periodic) {
     QV_RETURN_IF_FAILED(

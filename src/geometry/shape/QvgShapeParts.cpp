@@ -7,6 +7,7 @@
 #include "geometry/core/QvgBoundingBox.h"
 #include "geometry/core/QvgPeriodicParam1d.h"
 #include "geometry/nurbs/QvgApproxParameters.h"
+#include "geometry/nurbs/QvgBSplineCurve.h"
 #include "geometry/nurbs/QvgBSplineSurface.h"
 #include "geometry/shape/QvgCurve.h"
 #include "geometry/shape/QvgProjectedPoint.h"
@@ -35,6 +36,35 @@ enum_QvStatus QvgMappingLike(const QvgCurve& part, QvPtr<QvgParam1d>& mapping) {
     mapping = new QvgParam1d(range, 1.0, 0.0);
   }
   return kStatusOk;
+}
+
+enum_QvStatus QvgMakeSplineOfPart(const QvgCurve& part, const QvgInterval& range,
+                                  const QvgApproxParameters& settings, double& deviation,
+                                  QvgBSplineCurve*& out) {
+  QvPtr<QvgBSplineCurve> spline;
+  QV_RETURN_IF_FAILED(part.MakeQvNurb(&range, settings, deviation, QvOut(spline)));
+  // The speeds of two curves differ at one of these places, or nowhere.
+  const double tolerance = std::fmax(settings.Tolerance, QvgMath::TolEvalPt());
+  for (const double place : {0.13, 0.41, 0.77}) {
+    QvgVector3d expected, point;
+    const double t = range.ParameterAt(place);
+    QV_RETURN_IF_FAILED(part.EvaluatePoint(t, tolerance / 2, /*onExtension=*/false, expected));
+    QV_RETURN_IF_FAILED(spline->EvaluatePoint(t, tolerance / 2, /*onExtension=*/false, point));
+    if (point.Distance(expected) <= tolerance + deviation) continue;
+    deviation = tolerance;
+    return part.Approximate(&range, tolerance, out);
+  }
+  out = spline.Release();
+  return kStatusOk;
+}
+
+double QvgOffsetOfShape(const QvgSurface& surface, double distance) {
+  const QvgVector3d scale = surface.GetTransform().GetScale();
+  const bool isMirrored = scale.x * scale.y * scale.z < 0.0;
+  const bool isTurned =
+      surface.IsSwapUV() != (surface.IsReversed(true) != surface.IsReversed(false));
+  const double length = distance * surface.GetTransform().GetCanonicalLengthFactor();
+  return isTurned != isMirrored ? -length : length;
 }
 
 enum_QvStatus QvgSettingsForStarts(const QvgSurface& surface, QvgApproxParameters& settings) {

@@ -5,9 +5,11 @@
 #include "geometry/shape/QvgGeometry.h"
 
 class QvgApproxParameters;
+class QvgBSplineCurve;
 class QvgBSplineSurface;
 class QvgCurve;
 class QvgDomain;
+class QvgInterval;
 class QvgParam1d;
 class QvgSurface;
 struct QvgProjPtOnSurf;
@@ -64,6 +66,16 @@ enum_QvStatus QvgExtendPart(QvPtr<const Shape>& part, const Range& range,
 /// The mapping of a shape's parameter that is the curve's own: it covers the same interval, and repeats
 /// as the curve does.
 enum_QvStatus QvgMappingLike(const QvgCurve& part, QvPtr<QvgParam1d>& mapping);
+
+/// A B-spline that can take the part's place, with the same point at the same parameter.  That of
+/// MakeQvNurb may have its shape alone; then the part is approximated.
+enum_QvStatus QvgMakeSplineOfPart(const QvgCurve& part, const QvgInterval& range,
+                                  const QvgApproxParameters& settings, double& deviation,
+                                  QvgBSplineCurve*& out);
+
+/// A distance along the normal of `surface`, as a canonical length along Su x Sv of the shape
+/// beneath: parameters that run backwards or are exchanged turn the normal, and so does a mirror.
+double QvgOffsetOfShape(const QvgSurface& surface, double distance);
 
 // ---- Projections that start in a B-spline ------------------------------------------------------
 

@@ -11,6 +11,7 @@
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "geometry/nurbs/QvgBSplineSurface.h"
 #include "geometry/shape/QvgCurve.h"
+#include "geometry/shape/QvgShapeParts.h"
 #include "geometry/shape/QvgSurface.h"
 
 // Lets the curve run with the user parameter t of `mapping`, where it now runs with the analytic
@@ -38,7 +39,7 @@ static enum_QvStatus stJoinPieces(const QvTStructArray<QvgInterval>& pieces, dou
   for (const QvgInterval& piece : pieces) {
     double deviation = 0.0;
     QvPtr<QvgBSplineCurve> next;
-    QV_RETURN_IF_FAILED(curve->MakeQvNurb(&piece, settings, deviation, QvOut(next)));
+    QV_RETURN_IF_FAILED(QvgMakeSplineOfPart(*curve, piece, settings, deviation, QvOut(next)));
     if (!joined) {
       joined = std::move(next);
     } else {
