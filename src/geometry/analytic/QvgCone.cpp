@@ -221,6 +221,7 @@ enum_QvStatus QvgCone::AnalyticFindDependantLengthParameters(bool& u, bool& v) c
 
 enum_QvStatus QvgCone::AnalyticScaleCanonique(double factor) {
   m_radius *= factor;
+  SetGenCurve(nullptr);  // the former meridian
   // v = a t + b: the caller stretches t.
   if (QvgParam1d* height = GetParam()->GetVParam(/*analyticOrder=*/true)) {
     height->GetCoeffB() *= factor;

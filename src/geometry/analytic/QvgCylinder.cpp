@@ -8,6 +8,7 @@
 #include "geometry/core/QvgAngleParam1d.h"
 #include "geometry/core/QvgOrientedBox.h"
 #include "geometry/shape/QvgDerivatives.h"
+#include "geometry/shape/QvgShapeParts.h"
 
 QvgCylinder::QvgCylinder(const QvgAxis2Placement& placement, double radius)
     : QvgShapeKind(placement.GetLocation(), placement.GetXDirection(), placement.GetYDirection()),
@@ -40,7 +41,7 @@ enum_QvStatus QvgCylinder::GetData(QvgAxis2Placement& placement, double& radius,
 enum_QvStatus QvgCylinder::CreateOffset(const double& distance, QvgSurface*& out) const {
   QvPtr<QvgCylinder> offset;
   QV_RETURN_IF_FAILED(QvgGuarded([&] { offset = new QvgCylinder(*this); }));
-  offset->m_radius += distance * GetTransform().GetCanonicalLengthFactor();
+  offset->SetRadius(m_radius + QvgOffsetOfShape(*this, distance));
   if (offset->m_radius < 0.0) {
     // Past the axis: half a turn brings every parameter back to its point.
     const QvgTransform& place = GetTransform();
@@ -161,7 +162,7 @@ enum_QvStatus QvgCylinder::AnalyticFindDependantLengthParameters(bool& u, bool& 
 }
 
 enum_QvStatus QvgCylinder::AnalyticScaleCanonique(double factor) {
-  m_radius *= factor;
+  SetRadius(m_radius * factor);
   // v = a t + b: the caller stretches t.
   if (QvgParam1d* height = GetParam()->GetVParam(/*analyticOrder=*/true)) {
     height->GetCoeffB() *= factor;

@@ -8,6 +8,7 @@
 #include "geometry/core/QvgGuarded.h"
 #include "geometry/core/QvgOrientedBox.h"
 #include "geometry/shape/QvgDerivatives.h"
+#include "geometry/shape/QvgShapeParts.h"
 
 QvgSphere::QvgSphere(const QvgVector3d& centre, const QvgVector3d& xDirection,
                      const QvgVector3d& yDirection, double radius)
@@ -44,8 +45,7 @@ enum_QvStatus QvgSphere::GetData(QvgAxis2Placement& placement, double& radius,
 enum_QvStatus QvgSphere::CreateOffset(const double& distance, QvgSurface*& out) const {
   return QvgGuarded([&] {
     auto* sphere = new QvgSphere(*this);
-    // The distance is one of the model.
-    sphere->m_radius += distance * GetTransform().GetCanonicalLengthFactor();
+    sphere->SetRadius(m_radius + QvgOffsetOfShape(*this, distance));
     out = sphere;
   });
 }
@@ -183,7 +183,7 @@ enum_QvStatus QvgSphere::AnalyticBoundingBox(const QvgDomain& adomain, QvgOrient
 }
 
 enum_QvStatus QvgSphere::AnalyticScaleCanonique(double factor) {
-  m_radius *= factor;
+  SetRadius(m_radius * factor);
   return kStatusOk;
 }
 

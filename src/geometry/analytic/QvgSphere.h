@@ -22,7 +22,7 @@ class QvgSphere : public QvgShapeKind<QvgSphere, QvgSurfOfRevolution, kTypeGeomS
 
   /// In the simple frame: in the model the scale comes on top.
   double Radius() const { return m_radius; }
-  void SetRadius(double radius) { m_radius = radius; }
+  void SetRadius(double radius) { m_radius = radius, SetGenCurve(nullptr); }
   enum_QvStatus GetData(QvgAxis2Placement& placement, double& radius, QvgVector3d& scale) const;
 
   // See QvgSurface.  A sphere needs no search.

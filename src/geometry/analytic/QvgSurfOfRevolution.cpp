@@ -227,7 +227,9 @@ enum_QvStatus QvgSurfOfRevolution::AnalyticEvaluateNormal(const QvgVector2d& auv
   const QvgParam1d* mapping = alongU ? GetParam()->GetUParam(true) : GetParam()->GetVParam(true);
   if (!mapping) return QvReported(kStatusNullPointer);
   const double at = alongU ? auv.x : auv.y;
-  const QvgInterval range = mapping->GetInterval();
+  const double ends[] = {mapping->GetCoeffA() * mapping->GetMin() + mapping->GetCoeffB(),
+                         mapping->GetCoeffA() * mapping->GetMax() + mapping->GetCoeffB()};
+  const QvgInterval range(std::min(ends[0], ends[1]), std::max(ends[0], ends[1]));
   const double way = std::fabs(range.Min() - at) > std::fabs(range.Max() - at) ? -1.0 : 1.0;
   for (const double part : {0.001, 0.01}) {
     QvgVector2d beside = auv;
@@ -459,7 +461,8 @@ enum_QvStatus QvgSurfOfRevolution::ConvertToNurbSubGeometry(const QvgApproxParam
   deviation = 0.0;
   if (params.Keeps(m_genCurve->GetType())) return kStatusOk;
   QvPtr<QvgBSplineCurve> profile;
-  QV_RETURN_IF_FAILED(m_genCurve->MakeQvNurb(nullptr, params, deviation, QvOut(profile)));
+  QV_RETURN_IF_FAILED(QvgMakeSplineOfPart(*m_genCurve, m_genCurve->GetInterval(), params, deviation,
+                                          QvOut(profile)));
   m_genCurve = QvPtr<QvgCurve>(profile);
   return Initialize();
 }
@@ -500,14 +503,12 @@ enum_QvStatus QvgSurfOfRevolution::CreateOffset(const double& distance, QvgSurfa
   if (!m_isOnPlane) return kStatusSevere;
   if (!m_genCurve) return kStatusUndefinedFunction;
   // The profile moves within its plane, to the side that the surface's normal points to.
-  const double canonical = distance * GetTransform().GetCanonicalLengthFactor();
-  const bool isTurned = IsSwapUV() != (IsReversed(true) != IsReversed(false));
-  const QvgVector3d y = m_axis.GetYDirection();
+  const double canonical = QvgOffsetOfShape(*this, distance);
   QvgBoundingBox box;
   QV_RETURN_IF_FAILED(m_genCurve->GetAABox(m_genCurve->GetInterval(), box));
   const double tolerance = 0.001 * (box.Diagonal().length() + std::fabs(canonical));
   QvPtr<QvgSatOffIntCur> profile;
-  QV_RETURN_IF_FAILED(QvgSatOffIntCur::CreateOffsetCurve(m_genCurve, canonical, isTurned ? y : -y,
+  QV_RETURN_IF_FAILED(QvgSatOffIntCur::CreateOffsetCurve(m_genCurve, canonical, -m_axis.GetYDirection(),
                                                          QvOut(profile), &tolerance));
   QvPtr<QvgSurfOfRevolution> offset;
   QV_RETURN_IF_FAILED(QvgGuarded([&] { offset = new QvgSurfOfRevolution(*this); }));
@@ -539,5 +540,9 @@ enum_QvStatus QvgSurfOfRevolution::AnalyticScaleCanonique(double factor) {
   QV_RETURN_IF_FAILED(QvgScalePartAndParameter(m_genCurve, factor));
   QV_RETURN_IF_FAILED(m_axis.Init(factor * m_axis.GetLocation(), m_axis.GetXDirection(),
                                   m_axis.GetYDirection(), /*fromZ=*/false));
+  // With s = A t + B, the caller stretches t where s is a length.
+  bool isLength[2] = {false, false};
+  QV_RETURN_IF_FAILED(AnalyticFindDependantLengthParameters(isLength[0], isLength[1]));
+  if (isLength[1]) GetParam()->GetVParam(true)->GetCoeffB() *= factor;
   return Initialize();
 }

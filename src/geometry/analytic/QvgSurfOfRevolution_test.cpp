@@ -12,6 +12,7 @@
 #include "geometry/analytic/QvgCone.h"
 #include "geometry/analytic/QvgCylinder.h"
 #include "geometry/analytic/QvgLine.h"
+#include "geometry/analytic/QvgSphere.h"
 #include "geometry/analytic/QvgTorus.h"
 #include "geometry/core/QvgAngleParam1d.h"
 #include "geometry/core/QvgBoundingBox.h"
@@ -209,6 +210,25 @@ TEST(QvgSurfOfRevolution, HasANormalAtItsTip) {
   EXPECT_TRUE(singular);
 }
 
+// Whatever its v counts in, a ball looks outwards where its meridian ends.
+TEST(QvgSurfOfRevolution, HasNormalsAtItsPoles) {
+  for (const double unit : {1.0, 180 / kPi, 0.01}) {
+    const QvgInterval half(-kPi / 2, kPi / 2);
+    const QvPtr<QvgCurve> meridian = new QvgCircle({0, 0, 0}, {1, 0, 0}, {0, 0, 1}, half, 2, 3);
+    const QvPtr<QvgSurface> ball = Revolved(meridian);
+    const QvgInterval u = ball->GetDomain().Range(0);
+    ASSERT_EQ(kStatusOk, ball->Reparameterize({{u.Min(), half.Min() * unit},
+                                               {u.Max(), half.Max() * unit}}));
+    for (const double pole : {half.Min(), half.Max()}) {
+      QvgVector3d normal, point;
+      const QvgVector2d uv(1, pole * unit);
+      ASSERT_EQ(kStatusOk, ball->EvaluatePoint(uv, point));
+      ASSERT_EQ(kStatusOk, ball->EvaluateNormal(uv, 1e-8, /*onExtension=*/false, normal));
+      EXPECT_GT(normal.dot(point), 1.9) << "unit " << unit << ", pole " << pole;
+    }
+  }
+}
+
 TEST(QvgSurfOfRevolution, BoundsWhatLeavesThePlaneOfItsAxis) {
   const QvPtr<QvgSurface> surface = Revolved(Line({1, -3, 0}, {1, 3, 2}));
   QvgBoundingBox box;
@@ -226,15 +246,40 @@ TEST(QvgSurfOfRevolution, AnOffsetRunsAlongTheNormal) {
   QvgAxis2Placement upright;
   ASSERT_EQ(kStatusOk, upright.Init({9, 0, 0}, {1, 0, 0}, {0, 0, 1}, false));
   ASSERT_EQ(kStatusOk, QvgCircle::CreateRad(upright, 4, QvOut(circle)));
-  const QvgVector3d scale(2, 2, 2);
-  for (const bool isReversed : {false, true}) {
-    const QvPtr<QvgSurface> surface = Revolved(circle);
+  QvPtr<QvgSphere> ball;
+  ASSERT_EQ(kStatusOk, QvgSphere::CreateRad(QvgAxis2Placement(), 3, QvOut(ball)));
+  const struct {
+    const char* what;
+    std::function<QvPtr<QvgSurface>()> make;
+  } kinds[] = {{"revolved", [&] { return Revolved(circle); }},
+               {"cylinder", [] { return Cylinder(); }},
+               {"sphere",
+                [&] {
+                  QvPtr<QvgSurface> copy;
+                  ball->Copy(QvOut(copy));
+                  return copy;
+                }},
+               {"torus", [] { return Torus(9, 4); }}};
+  for (int n = 0; n < 16; ++n) {
+    const bool isReversed = n % 2 == 1, isMirrored = n / 2 % 2 == 1;
+    const QvgVector3d scale(2, 2, isMirrored ? -2 : 2);
+    const QvPtr<QvgSurface> surface = kinds[n / 4].make();
     surface->SetTransform(QvgTransform(QvgAxis2Placement(), &scale));
     if (isReversed) surface->Reverse(/*analyticU=*/true);
     for (const double distance : {-2.0, -1.0, 1.0}) {
-      SCOPED_TRACE(testing::Message() << distance << (isReversed ? ", reversed" : ""));
+      SCOPED_TRACE(testing::Message() << kinds[n / 4].what << ", " << distance
+                                      << (isReversed ? ", reversed" : "")
+                                      << (isMirrored ? ", mirrored" : ""));
+      // What it has learned for conversions is not true of the offset.
+      ASSERT_TRUE(QvCast<QvgSurfOfRevolution>(surface.Value())->GetGenCurve());
       QvPtr<QvgSurface> offset;
       ASSERT_EQ(kStatusOk, surface->CreateOffset(distance, QvOut(offset)));
+      const auto* const turned = QvCast<QvgSurfOfRevolution>(offset.Value());
+      const double v = turned->GetParam()->GetVParam(true)->GetInterval().Mid();
+      QvgVector3d onProfile, atStart;
+      turned->GetGenCurve()->EvaluatePoint(v, 1e-9, /*onExtension=*/false, onProfile);
+      turned->AnalyticEvaluatePoint({0, v}, 1e-9, /*onExtension=*/false, atStart);
+      EXPECT_LT(onProfile.Distance(atStart), 1e-12);
       for (int i = 0; i < 50; ++i) {
         const QvgVector2d uv = surface->GetDomain().PointAt(i % 7 / 7.0, i / 50.0);
         QvgVector3d from, normal, to;

@@ -7,6 +7,7 @@
 #include "geometry/core/QvgAngleParam1d.h"
 #include "geometry/core/QvgOrientedBox.h"
 #include "geometry/shape/QvgDerivatives.h"
+#include "geometry/shape/QvgShapeParts.h"
 
 QvgTorus::QvgTorus(const QvgAxis2Placement& placement, double majorRadius, double minorRadius)
     : QvgShapeKind(placement.GetLocation(), placement.GetXDirection(), placement.GetYDirection()),
@@ -68,8 +69,9 @@ enum_QvStatus QvgTorus::CreateMajorRadiusCircle(QvgCurve*& out) const {
 enum_QvStatus QvgTorus::CreateOffset(const double& distance, QvgSurface*& out) const {
   return QvgGuarded([&] {
     auto* torus = new QvgTorus(*this);
-    // The distance is one of the model.
-    torus->m_minorRadius += distance * GetTransform().GetCanonicalLengthFactor();
+    const double canonical = QvgOffsetOfShape(*this, distance);
+    torus->m_minorRadius += m_minorRadius < 0.0 ? -canonical : canonical;
+    torus->SetGenCurve(nullptr);  // the former meridian
     out = torus;
   });
 }
@@ -223,6 +225,7 @@ QvgDomain QvgTorus::AnalyticGetMaxUVDomain() const {
 enum_QvStatus QvgTorus::AnalyticScaleCanonique(double factor) {
   m_majorRadius *= factor;
   m_minorRadius *= factor;
+  SetGenCurve(nullptr);  // the former meridian
   return kStatusOk;
 }
 
