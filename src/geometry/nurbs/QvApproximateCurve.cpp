@@ -7,8 +7,9 @@
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "geometry/shape/QvgCurve.h"
 
-// Between two places of the curve the cubic is fixed by both points and both tangents.  Where it
-// strays, the span is halved; the spans join smoothly, since neighbours share a place.
+// Between two places of the curve the cubic is fixed by both points and both tangents.  There is a
+// span between each two places where the curve may bend sharply; where its cubic strays, the span is
+// halved.  Neighbours share a place, and so join as smoothly as the curve goes on there.
 
 namespace {
 
@@ -16,14 +17,15 @@ constexpr std::size_t kMaxSpans = 100000;
 
 struct Place {
   double t = 0.0;
-  QvgVector3d d[3];  // the point and its derivatives
+  QvgVector3d d[3];      // the point and its derivatives
+  QvgVector3d arriving;  // the tangent of the span before it, which differs at a kink
 };
 
 class Span {
  public:
   Span(const Place& a, const Place& b)
       : m_start(a.t), m_length(b.t - a.t), m_poles{a.d[0], a.d[0] + m_length * a.d[1] / 3.0,
-                                                   b.d[0] - m_length * b.d[1] / 3.0, b.d[0]} {}
+                                                   b.d[0] - m_length * b.arriving / 3.0, b.d[0]} {}
 
   const QvgVector3d& Pole(int i) const { return m_poles[i]; }
 
@@ -33,7 +35,8 @@ class Span {
     const QvgVector3d a = m_poles[1] - m_poles[0];
     const QvgVector3d b = m_poles[2] - m_poles[1];
     const QvgVector3d c = m_poles[3] - m_poles[2];
-    Place place{t, {}};
+    Place place;
+    place.t = t;
     place.d[0] = r * r * r * m_poles[0] + 3.0 * r * r * s * m_poles[1] +
                  3.0 * r * s * s * m_poles[2] + s * s * s * m_poles[3];
     place.d[1] = 3.0 / m_length * (r * r * a + 2.0 * r * s * b + s * s * c);
@@ -53,12 +56,17 @@ class CurveApproximation {
       : m_curve(curve), m_tolerance(tolerance) {}
 
   enum_QvStatus Run(const QvgInterval& interval) {
-    Place start, end;
-    QV_RETURN_IF_FAILED(Evaluate(interval.Min(), m_tolerance, start));
-    QV_RETURN_IF_FAILED(Evaluate(interval.Max(), m_tolerance, end));
-    m_places = {start};
-    std::vector<Place> ahead = {end};
-    bool isWhole = true;
+    QvTArray<double> joints;
+    m_curve.GetBreaks(interval, /*kinksOnly=*/false, joints);  // several turns have none to tell
+    if (joints.GetSize() > kMaxSpans) return QvReported(kStatusSevere);
+    joints.Add(interval.Max());
+    std::vector<Place> ahead(joints.GetSize());  // the last one first
+    for (unsigned int i = 0; i < joints.GetSize(); ++i) {
+      QV_RETURN_IF_FAILED(FindJoint(joints[i], interval, ahead[joints.GetSize() - 1 - i]));
+    }
+    m_places.resize(1);
+    QV_RETURN_IF_FAILED(FindJoint(interval.Min(), interval, m_places[0]));
+    bool isWhole = ahead.size() == 1;
     while (!ahead.empty()) {
       bool passes = false;
       QV_RETURN_IF_FAILED(Test(m_places.back(), ahead.back(), isWhole, passes));
@@ -98,8 +106,27 @@ class CurveApproximation {
     place.t = t;
     // Some surfaces become splines for each search.
     if (!theSearchEffort.Spend(10)) return kStatusSevere;
-    return m_curve.Evaluate(t, 2, tol, /*onExtension=*/false, place.d);
+    QV_RETURN_IF_FAILED(m_curve.Evaluate(t, 2, tol, /*onExtension=*/false, place.d));
+    place.arriving = place.d[1];
+    return kStatusOk;
   }
+
+  // Where one span ends and the next begins.  On a kink each has a tangent of its own, and kinds
+  // differ in which they tell: both are taken a hair beside it.
+  enum_QvStatus FindJoint(double t, const QvgInterval& interval, Place& place) const {
+    QV_RETURN_IF_FAILED(Evaluate(t, m_tolerance, place));
+    const double hair = 1e-9 * interval.Length();
+    QvTArray<double> kinks;
+    m_curve.GetBreaks({t - hair, t + hair}, /*kinksOnly=*/true, kinks);
+    if (kinks.GetSize() == 0) return kStatusOk;
+    Place before = place, after = place;
+    if (t > interval.Min()) QV_RETURN_IF_FAILED(Evaluate(t - hair, m_tolerance, before));
+    if (t < interval.Max()) QV_RETURN_IF_FAILED(Evaluate(t + hair, m_tolerance, after));
+    place.arriving = before.d[1];
+    place.d[1] = after.d[1];
+    return kStatusOk;
+  }
+
   bool IsNear(const QvgVector3d& a, const QvgVector3d& b) const {
     return a.SquareDistance(b) < m_tolerance * m_tolerance;
   }
@@ -108,7 +135,7 @@ class CurveApproximation {
     const Span span(a, b);
     const double length = b.t - a.t;
     if (isWhole && IsNear(a.d[0], b.d[0])) {  // closed, or a point
-      passes = m_tolerance > a.d[1].length() * length || m_tolerance > b.d[1].length() * length;
+      passes = m_tolerance > a.d[1].length() * length || m_tolerance > b.arriving.length() * length;
     } else {
       QV_RETURN_IF_FAILED(FindWorst(a, b, span, passes));
     }

@@ -5,6 +5,7 @@
 #include <functional>
 
 #include "geometry/analytic/QvgCylinder.h"
+#include "geometry/analytic/QvgPolyLine.h"
 #include "geometry/analytic/QvgTorus.h"
 #include "geometry/nurbs/QvgApproxParameters.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
@@ -73,6 +74,21 @@ TEST(QvApproximateCurve, KeepsItsToleranceOnWaves) {
         EXPECT_LE(FarthestApart(*wave, *spline), tolerance) << waves << " " << phase;
       }
     }
+  }
+}
+
+// A straight way with a pocket that no place looked at first lies in.
+TEST(QvApproximateCurve, FollowsPocketsAndCorners) {
+  QvTStructArray<QvgVector3d> points;
+  for (int i = 0; i <= 40; ++i) points.Add({double(i), i == 15 ? 1.0 : 0.0, 0});
+  QvPtr<QvgPolyLine> line;
+  ASSERT_EQ(kStatusOk, QvgPolyLine::Create(points, 3, QvOut(line)));
+  for (const QvgInterval& part : {QvgInterval(0, 40), QvgInterval(14, 16), QvgInterval(14.5, 15)}) {
+    QvPtr<QvgBSplineCurve> spline;
+    ASSERT_EQ(kStatusOk, QvApproximateCurve(*line, part, 1e-3, QvOut(spline)));
+    EXPECT_LE(FarthestApart(*spline, *line), 1e-3);
+    // Each side of a corner has its own tangent, and needs no steps towards it.
+    EXPECT_EQ(3 * std::ceil(part.Length()) + 1, spline->NbCtrlPt());
   }
 }
 
