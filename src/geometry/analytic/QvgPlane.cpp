@@ -150,10 +150,14 @@ enum_QvStatus QvgPlane::RemoveQvgInfiniteIntervalOverflowNearLocation(const QvgV
   QvgTransform moved = GetTransform();
   const QvgVector3d x = moved.GetXDirection(), y = moved.GetYDirection(), z = moved.GetZDirection(),
                     way = point - moved.GetLocation();
-  if (factor) factor->set(1.0, 1.0);
-  if (offset) offset->set(way.dot(x), way.dot(y));
+  QvgVector2d before, after;
+  GetClosestUVPoint(point, before, /*unclamped=*/true);
   QV_RETURN_IF_FAILED(moved.Init(point - way.dot(z) * z, x, y, /*fromZ=*/false));
-  return SetTransform(moved);
+  QV_RETURN_IF_FAILED(SetTransform(moved));
+  GetClosestUVPoint(point, after, /*unclamped=*/true);
+  if (factor) factor->set(1.0, 1.0);
+  if (offset) *offset = before - after;
+  return kStatusOk;
 }
 
 enum_QvStatus QvgPlane::CreateAnalyticIsoParametricCurve(bool isAnalyticU, double value, double,

@@ -78,4 +78,10 @@ TEST(QvgPlane, NumbersItsPointsAnewNearTheEndOfItsRange) {
   QvgVector3d point;
   plane.EvaluatePoint({0, 0}, point);
   EXPECT_EQ(QvgVector3d(100, 50, 0), point);
+
+  // Where it has a scale, parameters are shorter than lengths.
+  const QvgVector3d scale(2, 4, 1);
+  plane.SetTransform(QvgTransform(QvgAxis2Placement(), &scale));
+  plane.RemoveQvgInfiniteIntervalOverflowNearLocation({100, 50, 7}, &factor, &offset);
+  EXPECT_EQ(QvgVector2d(50, 12.5), offset);
 }

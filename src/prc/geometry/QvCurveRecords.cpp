@@ -162,8 +162,7 @@ int ReadHelix(CurveRecord& record, CurvePtr& curve) {
     helix = record.Make<QvgHelix>(kTypeParam1d, orientation, first, a, b, radius.Release(),
                                   height.Release(), angle.Release(), n);
   }
-  if (helix) helix->Initialize();  // one that fails has no points
-  curve = helix;
+  if (helix && !QvFailed(helix->Initialize())) curve = helix;
   return 1;
 }
 

@@ -212,7 +212,12 @@ int ReadRuledSurface(SurfaceRecord& record, SurfacePtr& surface) {
   if (!curve1 || !curve2) return 1;
   if (const auto ruled = record.Make<QvgRuledSurface>()) {
     ruled->SetCurves(curve1, curve2);
-    RepeatLike(curve1, /*analyticU=*/false, *ruled);
+    const auto goesRound = [](const QvgCurve& curve) {
+      return curve.IsClosed() || curve.IsDegenerate();  // a disc may end in its centre
+    };
+    if (goesRound(*curve1) && goesRound(*curve2)) {
+      RepeatLike(curve1, /*analyticU=*/false, *ruled);
+    }
     surface = ruled;
   }
   return 1;
