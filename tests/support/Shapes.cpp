@@ -21,6 +21,8 @@
 #include "geometry/analytic/QvgTorus.h"
 #include "geometry/analytic/QvgTransfoCurve.h"
 #include "geometry/analytic/QvgTransfoSurface.h"
+#include "geometry/blends/QvgBBoundary.h"
+#include "geometry/blends/QvgBlendXtLineairV.h"
 #include "geometry/blends/QvgGenericFilletCatia.h"
 #include "geometry/blends/QvgOffsetSurface.h"
 #include "geometry/blends/QvgRuledSurface.h"
@@ -289,6 +291,65 @@ QvgCurve* MakeIntersection() {
     points.push_back({4 * std::cos(angle), y, std::sqrt(36 - y * y)});
   }
   return IntersectionThrough(thin, wide, points);
+// A ball of radius 1 rolls around a peg that stands askew on a plane.  Its centre runs on an ellipse,
+// and contacts and angle change all along.
+struct BallAroundPeg {
+  BallAroundPeg() {
+    const double slant = 0.5, reach = 3 + 1;
+    QvgPlane* madePlane = nullptr;
+    QvgCylinder* madePeg = nullptr;
+    QvgEllipse* madePath = nullptr;
+    QvgPlane::Create(QvgAxis2Placement(), madePlane);
+    QvgCylinder::Create({{0, 0, 0}, {std::sin(slant), 0, std::cos(slant)}, {0, 1, 0}}, 3, madePeg);
+    QvgEllipse::CreateRad({{std::tan(slant), 0, 1}, {0, 0, 1}, {1, 0, 0}}, reach / std::cos(slant),
+                          reach, madePath);
+    plane = madePlane;
+    peg = madePeg;
+    path = madePath;
+  }
+
+  QvPtr<QvgBlendXt> Fillet() const {
+    QvPtr<QvgBlendXt> fillet;
+    QvgBlendXt::Create(plane, peg, path, 1, 1, QvOut(fillet));
+    return fillet;
+  }
+
+  QvCstPtr<QvgSurface> plane, peg;
+  QvCstPtr<QvgCurve> path;
+};
+
+// The same, seen from the peg, which is stored as an offset of a thinner one.
+QvgSurface* MakeFilletOnAnOffset() {
+  const BallAroundPeg ball;
+  QvPtr<QvgSurface> thin;
+  ball.peg->CreateOffset(-1, QvOut(thin));
+  QvgBlendXt* fillet = nullptr;
+  QvgBlendXt::Create(Offset(1, thin), ball.plane, ball.path, 1, 1, fillet);
+  return fillet;
+}
+
+// A ball of radius 1/4 between the plane and the tube that the larger ball left.  Their centres are
+// 5/4 apart, and 3/4 in height: 1 seen from above.
+QvgSurface* MakeFilletBesideATube() {
+  const BallAroundPeg ball;
+  const QvPtr<QvgBlendXt> fillet = ball.Fillet();
+  const QvCstPtr<QvgSurface> tube = new QvgBlendXtLineairV(*fillet);
+  QvPtr<QvgSatOffIntCur> path;
+  QvgSatOffIntCur::CreateOffsetCurve(ball.path, 1, {0, 0, 1}, QvOut(path));
+  path->Transform({{0, 0, -0.75}, {0, 0, 1}, {1, 0, 0}}, nullptr);
+  QvgBlendXt* beside = nullptr;
+  QvgBlendXt::Create(ball.plane, tube, QvCstPtr<QvgCurve>(path), 0.25, 0.25, beside);
+  return beside;
+}
+
+// On the peg, along a fillet that is run through backwards and faster.
+QvgCurve* MakeEdgeOfAFillet() {
+  const QvPtr<QvgBlendXt> fillet = BallAroundPeg().Fillet();
+  fillet->Reverse(/*analyticU=*/true);
+  fillet->Reparameterize({{1, 0}, {3, 1}});
+  QvgBBoundary* edge = nullptr;
+  QvgBBoundary::Create(QvCstPtr<QvgBlendXt>(fillet), /*side=*/1, edge);
+  return edge;
 }
 
 // The exact B-splines of conics run with another speed than the conics themselves.
@@ -362,6 +423,7 @@ std::vector<CurveKind> EveryCurve() {
          return curve;
        },
        kEverything & ~kBoxed},  // its box holds a few points alone
+      {"QvgBBoundary", MakeEdgeOfAFillet},
   };
 }
 
@@ -485,5 +547,9 @@ std::vector<SurfaceKind> EverySurface() {
          QvgSphere::Create(kPlace, 5, sphere);
          return Offset(-2, sphere);
        }},
+      {"QvgBlendXt", [] { return BallAroundPeg().Fillet().Release(); }},
+      {"QvgBlendXtOnAnOffset", MakeFilletOnAnOffset},
+      {"QvgBlendXtBesideATube", MakeFilletBesideATube},
+      {"QvgBlendXtLineairV", [] { return new QvgBlendXtLineairV(*BallAroundPeg().Fillet()); }},
   };
 }

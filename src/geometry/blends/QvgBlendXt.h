@@ -1,11 +1,13 @@
 #pragma once
 
 #include "foundation/QvPtr.h"
+#include "geometry/blends/QvgAlongPath.h"
 #include "geometry/shape/QvgShapeKind.h"
 #include "geometry/shape/QvgSurface.h"
 
 class QvgCurve;
 struct QvgProjPtOnCrv;
+struct QvgProjPtOnSurf;
 
 /// A fillet as a rolling ball leaves it.  The ball's centre runs along a path, the "spine", and the
 /// ball touches two surfaces, its "supports".  Between the two places that it touches, the
@@ -24,26 +26,32 @@ struct QvgProjPtOnCrv;
 /// a path, or with a side that has neither support nor edge, every operation answers 200.
 class QvgBlendXt : public QvgShapeKind<QvgBlendXt, QvgSurface, kTypeGeomBlendXt> {
  public:
-  /// Where the ball touches both sides.
+  /// The ball at one place of its path, and where it touches both sides.
   struct Contacts {
-    QvgVector3d points[2];
-    QvgVector3d centre, tangent;  // the path's point, and its derivative by u
+    QvgVectorAlongPath centre, points[2];
+    QvgVectorAlongPath tangent;  // centre.d[1], as a vector with derivatives of its own
+
+    /// Contacts that coincide or lie opposite each other don't tell where the arc runs.
+    bool LieOnOneLine() const;
+
+    double u = QvgMath::Infinite() + 10.0;  // none
+    unsigned int order = 0;                 // up to which there are derivatives by u
+    double tol = 0.0;
   };
 
   /// Without anything, for a reader that goes on with Initialize.
   QvgBlendXt() = default;
-  /// A side without support has the edge given for it, or else that of the other side.
+  /// u covers the path, v is plain over [0, 1].  A side without support has the edge given for it,
+  /// or else that of the other side.
   static enum_QvStatus Create(const QvCstPtr<QvgSurface>& support0,
                               const QvCstPtr<QvgSurface>& support1, const QvCstPtr<QvgCurve>& spine,
                               double radius0, double radius1, QvgBlendXt*& out,
                               const QvCstPtr<QvgCurve>& edge0 = nullptr,
                               const QvCstPtr<QvgCurve>& edge1 = nullptr);
-  /// Takes over what the fillet is made from.  u then covers the path, v is plain over [0, 1].
-  /// With `replaceBlends` a support that is a fillet itself becomes the whole tube that its ball
-  /// sweeps: a cylinder where that is one, or else a QvgBlendXtLineairV.
+  /// Takes over what the fillet is made from; the parameters stay as they are.  200 without a path.
   enum_QvStatus Initialize(const QvCstPtr<QvgSurface>& support0,
                            const QvCstPtr<QvgSurface>& support1, const QvCstPtr<QvgCurve>& spine,
-                           double radius0, double radius1, bool replaceBlends);
+                           double radius0, double radius1);
   /// For a side without support.  -1 when it has an edge already, which then stays.
   enum_QvStatus SetCliffEdgeCurve(int side, const QvCstPtr<QvgCurve>& edge);
 
@@ -60,19 +68,14 @@ class QvgBlendXt : public QvgShapeKind<QvgBlendXt, QvgSurface, kTypeGeomBlendXt>
   /// False where the path's parameter was made up when two surfaces were intersected.
   bool RealParametrisation() const;
 
-  // A path that is an intersection curve lies on two surfaces: the supports, each moved away by the
-  // radius.  It knows its place (u, v) on both, which is also that of the contact.
-
-  /// Which of the path's surfaces, 0 or 1, belongs to a side; -1 when none is known to.
+  /// A path that is an intersection curve lies on two surfaces: the supports, each moved away by
+  /// the radius.  Which of them, 0 or 1, belongs to a side; -1 when none does.
   int GetSpineSurfaceIndex(int side) const { return m_spineSurfaceIndex[side]; }
-  /// How a place on it becomes one on the support, in this order: v half a turn farther, v negated.
-  bool IsOppositeV(int side) const { return m_oppositeV[side]; }
-  bool IsNegatedV(int side) const { return m_negateV[side]; }
 
   // ---- Edges ---------------------------------------------------------------------------------
 
-  /// The curve along which the ball touches a side: a QvgBBoundary, whose parameter is that of the
-  /// path, or the cliff edge itself.
+  /// The curve along which the ball touches a side: a new QvgBBoundary, or the cliff edge itself.
+  /// Null when there is none.
   QvCstPtr<QvgCurve> GetBoundaryCurve(int side) const;
   /// The number that the fillet's own boundaries carry (QvgBBoundary), by which a face knows them.
   /// A copy keeps it.
@@ -84,43 +87,34 @@ class QvgBlendXt : public QvgShapeKind<QvgBlendXt, QvgSurface, kTypeGeomBlendXt>
   // `onExtension` u is first moved to the nearer end of the path.
 
   /// An error of the path grows on its way to the fillet, by the radius over the path's own radius.
-  /// `adapted` is the tolerance that the path then has to keep.  Without `evaluate` that is all.
+  /// `adapted` is the tolerance that the path then has to keep, as this point and tangent do.
   enum_QvStatus EvaluatePointOnSpineWithAdaptedTolerance(double u, double tol, bool onExtension,
                                                          QvgVector3d& point, QvgVector3d& tangent,
-                                                         double& adapted,
-                                                         bool evaluate = true) const;
-  /// The contact of one side; -1 where there is none.  `centre`, if given, is the path's point at u
-  /// within `adapted`, and no other point of the path has been evaluated since.  `uv`, if given,
-  /// receives the contact's place on the support; it stays untouched where none is known.
-  enum_QvStatus EvaluatePointOnBound(int side, double u, double tol, bool onExtension,
-                                     QvgVector3d& contact, const QvgVector3d* centre = nullptr,
-                                     double adapted = 0.0, QvgVector2d* uv = nullptr) const;
-  /// Both contacts.  The last ones are remembered.
-  enum_QvStatus EvaluatePointOnBounds(double u, double tol, bool onExtension,
-                                      Contacts& contacts) const;
-  /// The contact of one side, contact[0], and its derivatives by u up to `order`, at most 2.
-  /// `spine` holds the path's point and as many derivatives, at least one, within `adapted`.
+                                                         double& adapted) const;
+  /// The contact of one side, contact[0], and its derivatives by u up to `order`, at most 2.  `uv`,
+  /// if given, receives the contact's place on the support; it stays untouched where none is known.
+  /// Answers -1 where the ball touches nothing.
   enum_QvStatus EvaluateOnBound(int side, double u, unsigned int order, double tol,
-                                bool onExtension, const QvgVector3d* spine, double adapted,
-                                QvgVector3d* contact) const;
+                                bool onExtension, QvgVector3d* contact,
+                                QvgVector2d* uv = nullptr) const;
+  /// Both contacts.  The last ones are remembered.
+  enum_QvStatus EvaluatePointOnBounds(double u, unsigned int order, double tol, bool onExtension,
+                                      Contacts& contacts) const;
   /// The place of the point that lies opposite on the ball, which is mostly none of the fillet.
-  virtual enum_QvStatus GetOppositePoint(const QvgVector2d& auv, double tol,
-                                         QvgVector2d& opposite) const;
+  enum_QvStatus GetOppositePoint(const QvgVector2d& auv, double tol, QvgVector2d& opposite) const;
 
   // ---- The nearest points --------------------------------------------------------------------
 
-  /// The v at which the half-plane through `point` meets the ball that stands at u, and how far v
-  /// runs in half a turn.  Without `onExtension`, v is moved to the nearer end of the arc.
-  virtual enum_QvStatus myFindVFromU(double tol, const QvgVector3d& point, double u,
-                                     bool onExtension, double& v, double& halfTurn) const;
+  /// The v at which the half-plane of the path's tangent through `point` meets the ball that stands
+  /// at u, and how far v runs in half a turn.  Without `onExtension`, v is moved to the nearer end
+  /// of the arc.
+  enum_QvStatus myFindVFromU(double tol, const QvgVector3d& point, double u, bool onExtension,
+                             double& v, double& halfTurn) const;
   /// Appends the (u, v) that belong to feet on the path; without `nearestOnly`, also the points
-  /// opposite to them.  A foot without contacts is left out.  With `bothEnds`, a point on the seam
-  /// of a path that closes is there with either u.
-  enum_QvStatus CalculateFromSpineParameters(const QvTStructArray<QvgProjPtOnCrv>& feet,
-                                             bool nearestOnly, const QvgVector3d& point,
-                                             double halfTol, double tol, bool onExtension,
-                                             QvTStructArray<QvgVector2d>& solutions,
-                                             bool bothEnds) const;
+  /// opposite to them.  A foot without contacts is left out.
+  void CalculateFromSpineParameters(const QvTStructArray<QvgProjPtOnCrv>& feet, bool nearestOnly,
+                                    const QvgVector3d& point, double tol, bool onExtension,
+                                    QvTStructArray<QvgVector2d>& solutions) const;
 
   // See QvgGeometry and QvgSurface.
   enum_QvStatus GetSubGeometry(QvTArray<const QvgGeometry*>& parts) const override;
@@ -129,10 +123,9 @@ class QvgBlendXt : public QvgShapeKind<QvgBlendXt, QvgSurface, kTypeGeomBlendXt>
   bool IsPeriodic(bool inU, const double* tol = nullptr) const override {
     return IsClosed(inU, tol);
   }
-  /// At v = 0 and v = 1 exactly the contacts.
   enum_QvStatus AnalyticEvaluatePoint(const QvgVector2d& auv, double tol, bool onExtension,
                                       QvgVector3d& point) const override;
-  /// Up to the second derivatives in all; -1 beyond.  `spine` receives the path's point and its
+  /// Up to the second derivatives; -1 beyond.  `spine` receives the path's point and its
   /// derivatives up to the higher order.
   enum_QvStatus AnalyticEvaluate(const QvgVector2d& auv, int uOrder, int vOrder, bool uSide,
                                  bool vSide, bool third, double tol, bool onExtension,
@@ -162,13 +155,70 @@ class QvgBlendXt : public QvgShapeKind<QvgBlendXt, QvgSurface, kTypeGeomBlendXt>
                                          double& deviation) override;
   enum_QvStatus AnalyticScaleCanonique(double factor) override;
 
+ protected:
+  /// Whether v is the angle about the path; see QvgBlendXtLineairV.
+  virtual bool IsTube() const { return false; }
+  /// Shares with `other` all that it is made from, its number and its place.
+  void TakeOver(const QvgBlendXt& other);
+
  private:
+  // What the ball touches on one side, made when first needed.  An edge counts as the path of a
+  // ball without size, and a support that is a fillet itself as that of the ball that left it: such
+  // balls touch each other on the way between their centres, however many fillets lie on one
+  // another.
+  struct Side {
+    bool IsEdge() const { return path && size == 0.0; }
+
+    QvCstPtr<QvgCurve> path;  // null for other supports
+    double size = 0.0;        // the radius of that ball
+    double distance = 0.0;    // from the centre to the contact
+  };
+  // Where the sides are touched at some places of the path.  Searches start between them.
+  struct Sample {
+    double u = 0.0;
+    bool isKnown[2] = {false, false};
+    bool isTouched[2] = {false, false};
+    QvgVector2d at[2];
+  };
+  struct Touch {
+    QvgVector3d point;
+    QvgVector2d at;      // on the support; on a path its parameter and 0
+    double error = 0.0;  // of the distance
+    double reach = 0.0;  // how far the contact lies from the centre towards that path
+  };
+
+  struct Arc;
+
+  enum_QvStatus Prepare() const;
+  enum_QvStatus PrepareSide(int side) const;
+  void MatchSpineSurfaces();
+  void ForgetSides();
+  enum_QvStatus EvaluateSpine(double u, unsigned int order, double tol, bool onExtension,
+                              QvgVector3d* spine, double& adapted) const;
+  bool TouchPath(int side, const QvgVector3d& centre, const QvgProjPtOnCrv& foot,
+                 Touch& touch) const;
+  bool TouchSupport(int side, const QvgProjPtOnSurf& foot, Touch& touch) const;
+  bool TouchFrom(int side, const QvgVector3d& centre, const QvgVector2d& start, double tol,
+                 Touch& touch) const;
+  bool TouchAnywhere(int side, const QvgVector3d& centre, double tol, Touch& touch) const;
+  bool TouchFromSpine(int side, double u, const QvgVector3d& centre, double tol,
+                      Touch& touch) const;
+  bool TouchSample(int side, double tol, Sample& sample) const;
+  bool FindStart(int side, double u, double tol, QvgVector2d& start) const;
+  enum_QvStatus FindTouch(int side, double u, const QvgVector3d& centre, double tol,
+                          Touch& touch) const;
+  enum_QvStatus FollowTouch(int side, const Touch& touch, const QvgVectorAlongPath& centre,
+                            unsigned int order, double tol, QvgVectorAlongPath& contact) const;
+  enum_QvStatus MakeArc(const Contacts& contacts, Arc& arc) const;
+
   QvCstPtr<QvgSurface> m_support[2];
   QvCstPtr<QvgCurve> m_spine;
   QvCstPtr<QvgCurve> m_cliffEdgeCurve[2];
   double m_radius[2] = {0.0, 0.0};
   int m_spineSurfaceIndex[2] = {-1, -1};
-  bool m_oppositeV[2] = {false, false};
-  bool m_negateV[2] = {false, false};
   int m_boundaryCurveIndice = 0;  // 0 until the fillet has one
+
+  mutable Side m_sides[2];
+  mutable QvTStructArray<Sample> m_samples;  // by u; empty until the sides are made
+  mutable Contacts m_last;
 };

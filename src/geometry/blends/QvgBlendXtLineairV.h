@@ -13,6 +13,8 @@
 class QvgBlendXtLineairV
     : public QvgShapeKind<QvgBlendXtLineairV, QvgBlendXt, kTypeGeomBlendXtLineairV> {
  public:
+  /// For a reader that goes on with Initialize, and sets the parameters itself.
+  QvgBlendXtLineairV() = default;
   /// A copy of `blend`; u keeps its range.
   explicit QvgBlendXtLineairV(const QvgBlendXt& blend);
 
@@ -20,20 +22,9 @@ class QvgBlendXtLineairV
   enum_QvStatus myComputeLastVFromLinearV(const QvgVector2d& uv, double& fraction) const;
 
   // See QvgBlendXt.
-  enum_QvStatus GetOppositePoint(const QvgVector2d& auv, double tol,
-                                 QvgVector2d& opposite) const override;
-  /// An angle in [0, 2 pi), which no arc limits.
-  enum_QvStatus myFindVFromU(double tol, const QvgVector3d& point, double u, bool onExtension,
-                             double& v, double& halfTurn) const override;
-
-  /// Across the path always.
+  /// Across the path too, where the surface covers the whole turn.
   bool IsClosed(bool inU, const double* tol = nullptr) const override;
-  enum_QvStatus AnalyticEvaluatePoint(const QvgVector2d& auv, double tol, bool onExtension,
-                                      QvgVector3d& point) const override;
-  enum_QvStatus AnalyticEvaluate(const QvgVector2d& auv, int uOrder, int vOrder, bool uSide,
-                                 bool vSide, bool third, double tol, bool onExtension,
-                                 QvgVector3d* out, QvgVector3d* spine) const override;
-  using QvgBlendXt::AnalyticEvaluate;
-  enum_QvStatus AnalyticEvaluateNormal(const QvgVector2d& auv, bool uSide, bool vSide, double tol,
-                                       bool onExtension, QvgVector3d& normal) const override;
+
+ protected:
+  bool IsTube() const override { return true; }
 };

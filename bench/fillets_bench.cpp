@@ -1,0 +1,76 @@
+// Points of fillets that a rolling ball leaves, with second derivatives.
+#include <benchmark/benchmark.h>
+
+#include "bench/InTurns.h"
+#include "geometry/analytic/QvgCylinder.h"
+#include "geometry/analytic/QvgEllipse.h"
+#include "geometry/analytic/QvgLine.h"
+#include "geometry/analytic/QvgPlane.h"
+#include "geometry/blends/QvgBlendXtLineairV.h"
+#include "geometry/shape/QvgDerivatives.h"
+#include "geometry/shape/QvgProjectedPoint.h"
+
+constexpr int kPoints = 1000;
+
+// All over, and never the same u twice in a row.
+static void Evaluate(const QvgSurface& fillet) {
+  QvgVector3d d[QvgDerivatives::Count(2, 2)];
+  for (int i = 0; i < kPoints; ++i) {
+    const double s = i * 0.618;
+    fillet.Evaluate(fillet.GetDomain().PointAt(s - std::floor(s), 0.3), 2, 1e-9,
+                    /*onExtension=*/false, d);
+    benchmark::DoNotOptimize(d[0]);
+  }
+}
+
+static QvCstPtr<QvgSurface> Plane(const QvgVector3d& origin, const QvgVector3d& normal) {
+  QvgAxis2Placement place;
+  place.InitFromZDirection(origin, normal);
+  QvPtr<QvgPlane> plane;
+  QvgPlane::Create(place, QvOut(plane));
+  return QvPtr<QvgSurface>(plane);
+}
+
+// A ball of radius 1 around a peg that stands askew, beside the nearest points of its centre on
+// plane and peg.
+static void BM_FilletAroundPeg(benchmark::State& state) {
+  const double slant = 0.5;
+  QvPtr<QvgCylinder> peg;
+  QvPtr<QvgEllipse> path;
+  QvPtr<QvgBlendXt> fillet;
+  QvgCylinder::Create({{0, 0, 0}, {std::sin(slant), 0, std::cos(slant)}, {0, 1, 0}}, 3, QvOut(peg));
+  QvgEllipse::CreateRad({{std::tan(slant), 0, 1}, {0, 0, 1}, {1, 0, 0}}, 4 / std::cos(slant), 4,
+                        QvOut(path));
+  const QvCstPtr<QvgSurface> supports[] = {Plane({}, {0, 0, 1}), QvPtr<QvgSurface>(peg)};
+  QvgBlendXt::Create(supports[0], supports[1], QvPtr<QvgCurve>(path), 1, 1, QvOut(fillet));
+  const auto project = [&] {
+    QvTStructArray<QvgProjPtOnSurf> feet;
+    for (int i = 0; i < kPoints; ++i) {
+      QvgVector3d centre;
+      path->EvaluatePoint(i * 0.006, 1e-9, /*onExtension=*/false, centre);
+      for (const auto& support : supports) {
+        support->ProjectPoint(centre, /*nearestOnly=*/true, nullptr, 1e-9, /*onExtension=*/false,
+                              feet);
+      }
+    }
+  };
+  InTurns(state, [&] { Evaluate(*fillet); }, project);
+}
+BENCHMARK(BM_FilletAroundPeg);
+
+// A ball beside the tube of another one, and so on, six deep; beside the second ball alone.
+static void BM_FilletsOnFillets(benchmark::State& state) {
+  const QvCstPtr<QvgSurface> floor = Plane({}, {0, 0, 1});
+  QvCstPtr<QvgSurface> last = Plane({0, -1, 0}, {0, 1, 0});
+  std::vector<QvPtr<QvgBlendXt>> fillets;
+  for (int i = 0; i < 7; ++i) {
+    QvPtr<QvgLine> path;
+    QvPtr<QvgBlendXt> fillet;
+    QvgLine::CreateSegment({0, 2.0 * i, 1}, {8, 2.0 * i, 1}, 3, QvOut(path));
+    QvgBlendXt::Create(floor, last, QvPtr<QvgCurve>(path), 1, 1, QvOut(fillet));
+    fillets.push_back(fillet);
+    last = new QvgBlendXtLineairV(*fillet);
+  }
+  InTurns(state, [&] { Evaluate(*fillets[6]); }, [&] { Evaluate(*fillets[1]); });
+}
+BENCHMARK(BM_FilletsOnFillets);

@@ -1,0 +1,136 @@
+#include "geometry/blends/QvgBBoundary.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "geometry/blends/QvgBlendXt.h"
+#include "geometry/core/QvgGuarded.h"
+#include "geometry/core/QvgOrientedBox.h"
+#include "geometry/solvers/QvgLocalPointSolve.h"
+
+enum_QvStatus QvgBBoundary::Create(const QvCstPtr<QvgBlendXt>& blend, int side,
+                                   QvgBBoundary*& out) {
+  const QvgParam1d* const along = blend ? blend->GetParam()->GetUParam(/*analyticOrder=*/true)
+                                        : nullptr;
+  if (!along) return QvReported(kStatusNullPointer);
+  QvPtr<QvgBBoundary> edge;
+  QvPtr<QvgParam1d> mapping;
+  QV_RETURN_IF_FAILED(QvgGuarded([&] { edge = new QvgBBoundary; }));
+  QV_RETURN_IF_FAILED(along->MakeStick(QvOut(mapping)));
+  QV_RETURN_IF_FAILED(edge->SetParam(*mapping));
+  edge->SetData(blend, side);
+  out = edge.Release();
+  return kStatusOk;
+}
+
+void QvgBBoundary::SetData(const QvCstPtr<QvgBlendXt>& blend, int side) {
+  m_blend = blend;
+  m_side = side;
+}
+
+int QvgBBoundary::GetBlendIndice() const { return m_blend ? m_blend->GetBoundaryCurveIndice() : 0; }
+
+const QvgParam1d* QvgBBoundary::AlongPath() const {
+  return m_blend ? m_blend->GetParam()->GetUParam(/*analyticOrder=*/true) : nullptr;
+}
+
+enum_QvStatus QvgBBoundary::GetSubGeometry(QvTArray<const QvgGeometry*>& parts) const {
+  if (m_blend) parts.Add(m_blend);
+  return kStatusOk;
+}
+
+// ---- Points ----------------------------------------------------------------------------------
+
+enum_QvStatus QvgBBoundary::AnalyticEvaluatePoint(double s, double tol, bool onExtension,
+                                                  QvgVector3d& point) const {
+  return AnalyticEvaluate(s, /*order=*/0, /*side=*/true, tol, onExtension, &point);
+}
+
+// On a tube the second edge is no line of constant v, so that the contacts themselves tell.
+enum_QvStatus QvgBBoundary::AnalyticEvaluate(double s, unsigned int order, bool, double tol,
+                                             bool onExtension, QvgVector3d* out) const {
+  const QvgParam1d* const along = AlongPath();
+  if (!along) return QvReported(kStatusNullPointer);
+  QV_RETURN_IF_FAILED(m_blend->EvaluateOnBound(m_side, along->ConvParamToAnalyticParam(s), order,
+                                               tol, onExtension, out));
+  double factor = 1.0;
+  for (unsigned int i = 0; i <= order; ++i, factor *= along->GetCoeffA()) {
+    out[i] *= factor;
+    if (!m_blend->HaveTransform()) continue;
+    const QvgTransform& place = m_blend->GetTransform();
+    if (i == 0) {
+      place.TransformAnalyticPoint(out[i], out[i]);
+    } else {
+      place.TransformAnalyticVector(out[i], out[i]);
+    }
+  }
+  return kStatusOk;
+}
+
+// The box of some points, and as much more as the curve bends between them: at most as far as each
+// point lies beside the chord of its neighbours.
+enum_QvStatus QvgBBoundary::AnalyticBoundingBox(const QvgInterval& interval,
+                                                QvgOrientedBox& box) const {
+  constexpr int kPieces = 16;
+  QvgVector3d points[kPieces + 1];
+  double bend = 0.0;
+  box.Destroy();
+  for (int i = 0; i <= kPieces; ++i) {
+    QV_RETURN_IF_FAILED(AnalyticEvaluatePoint(interval.ParameterAt(i / double{kPieces}),
+                                              QvgMath::TolEvalPt(), /*onExtension=*/false,
+                                              points[i]));
+    box.Set(points[i]);
+    if (i >= 2) bend = std::max(bend, points[i - 1].Distance(0.5 * (points[i - 2] + points[i])));
+  }
+  box.Enlarge(bend);
+  return kStatusOk;
+}
+
+// ---- The nearest points ----------------------------------------------------------------------
+
+// From a point of the edge, the way to the path leaves both at a right angle.  So feet on the path
+// are feet on the edge for such points, and good starts for others.
+enum_QvStatus QvgBBoundary::AnalyticPointSolve(bool closestOnly, const QvgVector3d& point,
+                                               double tol, bool onExtension,
+                                               QvTArray<double>& solutions, const double*,
+                                               const double*) const {
+  solutions.ReSet();
+  const QvgParam1d* const along = AlongPath();
+  const QvgCurve* const path = m_blend ? m_blend->GetSpineCurve() : nullptr;
+  if (!along || !path) return QvReported(kStatusNullPointer);
+  QvgVector3d seenFromPath, inModel;
+  m_blend->GetTransform().InvTransformAnalyticPoint(point, seenFromPath);
+  GetTransform().TransformAnalyticPoint(point, inModel);
+
+  QvTStructArray<QvgProjPtOnCrv> feet;
+  QV_RETURN_IF_FAILED(path->ProjectPoint(path->GetInterval(), seenFromPath, /*closestOnly=*/false,
+                                         nullptr, tol, /*onExtension=*/false, feet));
+  for (const QvgProjPtOnCrv& foot : feet) {
+    const double s = along->ConvAnalyticParamToParam(foot.parameter);
+    bool found = false;
+    double t = 0.0;
+    const enum_QvStatus status =
+        QvgLocalPointSolve(*this, inModel, ConvAnalyticParamToParam(s), tol, found, t, onExtension,
+                           /*overSeam=*/true);
+    if (!QvFailed(status) && found) solutions.Add(ConvParamToAnalyticParam(t));
+  }
+  return closestOnly ? KeepNearest(point, tol, solutions) : kStatusOk;
+}
+
+// An end of the edge may be nearer than any foot.
+enum_QvStatus QvgBBoundary::KeepNearest(const QvgVector3d& point, double tol,
+                                        QvTArray<double>& solutions) const {
+  const QvgInterval range = GetInterval();
+  for (const double end : {range.Min(), range.Max()}) solutions.Add(ConvParamToAnalyticParam(end));
+  double nearest = HUGE_VAL, best = 0.0;
+  for (const double s : solutions) {
+    QvgVector3d at;
+    QV_RETURN_IF_FAILED(AnalyticEvaluatePoint(s, tol, /*onExtension=*/false, at));
+    if (!(at.Distance(point) < nearest)) continue;
+    nearest = at.Distance(point);
+    best = s;
+  }
+  solutions.ReSet();
+  solutions.Add(best);
+  return kStatusOk;
+}

@@ -1,0 +1,52 @@
+#pragma once
+
+#include "foundation/QvPtr.h"
+#include "geometry/shape/QvgCurve.h"
+#include "geometry/shape/QvgShapeKind.h"
+
+class QvgBlendXt;
+
+/// The edge along which a fillet meets one of its supports: where the rolling ball touches that
+/// side (see QvgBlendXt).
+///
+///     QvPtr<QvgBBoundary> edge;
+///     QV_RETURN_IF_FAILED(QvgBBoundary::Create(fillet, /*side=*/0, QvOut(edge)));
+///
+/// Its parameter is that of the fillet along the path, as the fillet's user counts it: it runs
+/// backwards and is stretched with the fillet.  Without a fillet every operation answers 200.
+class QvgBBoundary : public QvgShapeKind<QvgBBoundary, QvgCurve, kTypeGeomBBoundary> {
+ public:
+  /// For a reader to fill.
+  QvgBBoundary() = default;
+  /// As long as the fillet, and closed where that is.
+  static enum_QvStatus Create(const QvCstPtr<QvgBlendXt>& blend, int side, QvgBBoundary*& out);
+  void SetData(const QvCstPtr<QvgBlendXt>& blend, int side);
+
+  const QvgBlendXt* GetBlend() const { return m_blend; }
+  /// 0 or 1.
+  int GetSide() const { return m_side; }
+  /// The number of the fillet, by which a face tells its own edges; 0 without one.
+  int GetBlendIndice() const;
+
+  // See QvgGeometry and QvgCurve.
+  enum_QvStatus GetSubGeometry(QvTArray<const QvgGeometry*>& parts) const override;
+  enum_QvStatus AnalyticEvaluatePoint(double s, double tol, bool onExtension,
+                                      QvgVector3d& point) const override;
+  /// Up to the second derivative; -1 beyond.
+  enum_QvStatus AnalyticEvaluate(double s, unsigned int order, bool side, double tol,
+                                 bool onExtension, QvgVector3d* out) const override;
+  enum_QvStatus AnalyticBoundingBox(const QvgInterval& interval,
+                                    QvgOrientedBox& box) const override;
+  enum_QvStatus AnalyticPointSolve(bool closestOnly, const QvgVector3d& point, double tol,
+                                   bool onExtension, QvTArray<double>& solutions,
+                                   const double* distance, const double* limit) const override;
+
+ private:
+  // How s becomes the parameter of the path; null without a fillet.
+  const QvgParam1d* AlongPath() const;
+  enum_QvStatus KeepNearest(const QvgVector3d& point, double tol,
+                            QvTArray<double>& solutions) const;
+
+  QvCstPtr<QvgBlendXt> m_blend;
+  int m_side = 0;
+};

@@ -1,0 +1,391 @@
+// Where the ball of a fillet touches both sides, and how these places move while the ball rolls.
+
+#include <algorithm>
+#include <cmath>
+
+#include "foundation/QvBudget.h"
+#include "geometry/blends/QvgAlongPath.h"
+#include "geometry/blends/QvgBlendXt.h"
+#include "geometry/intersections/QvgIntersectionCurve.h"
+#include "geometry/shape/QvgCurve.h"
+#include "geometry/shape/QvgDerivatives.h"
+
+// ---- The path --------------------------------------------------------------------------------
+
+enum_QvStatus QvgBlendXt::EvaluateSpine(double u, unsigned int order, double tol, bool onExtension,
+                                        QvgVector3d* spine, double& adapted) const {
+  QV_RETURN_IF_FAILED(Prepare());
+  double bend = 0.0;
+  QV_RETURN_IF_FAILED(m_spine->QvCurvatureRadiusApprox(u, onExtension, bend));
+  adapted = tol * bend / (bend + std::fabs(m_radius[0])) / 2.0;
+  return QvReported(m_spine->Evaluate(u, order, adapted, onExtension, spine));
+}
+
+// ---- One contact -----------------------------------------------------------------------------
+
+// How far a contact may lie off the radius: a stored path runs a little beside the true one.
+static double stSlack(double radius) { return std::max(7e-7, radius / 1000.0); }
+
+// Towards another ball's path lies the contact with a ball outside this one, or inside it; away
+// from that path the contact with one that is larger and holds this one.
+bool QvgBlendXt::TouchPath(int side, const QvgVector3d& centre, const QvgProjPtOnCrv& foot,
+                           Touch& touch) const {
+  const Side& at = m_sides[side];
+  const double way = foot.distance, reach = at.distance;
+  const double towards = std::fabs(std::fabs(way - reach) - at.size);
+  const double away = std::fabs(way + reach - at.size);
+  touch.error = std::min(towards, away);
+  touch.reach = towards <= away ? reach : -reach;
+  touch.at.set(foot.parameter, 0.0);
+  touch.point = at.IsEdge() ? foot.Point()
+                            : centre + touch.reach / way * (foot.Point() - centre);
+  return way > 0.0 && touch.error <= stSlack(reach);
+}
+
+bool QvgBlendXt::TouchSupport(int side, const QvgProjPtOnSurf& foot, Touch& touch) const {
+  touch.error = std::fabs(foot.distance - m_sides[side].distance);
+  touch.at = foot.uv;
+  touch.point = foot.Point();
+  return touch.error <= stSlack(m_sides[side].distance);
+}
+
+bool QvgBlendXt::TouchFrom(int side, const QvgVector3d& centre, const QvgVector2d& start,
+                           double tol, Touch& touch) const {
+  bool found = false;
+  if (const QvgCurve* path = m_sides[side].path) {
+    QvgProjPtOnCrv foot;
+    return !QvFailed(path->ProjectPointWithGuess(path->GetInterval(), centre, start.x,
+                                                 /*closestOnly=*/true, tol, /*onExtension=*/false,
+                                                 found, foot)) &&
+           found && TouchPath(side, centre, foot, touch);
+  }
+  const QvgSurface& support = *m_support[side];
+  QvgProjPtOnSurf foot;
+  return !QvFailed(support.ProjectPointWithGuess(support.GetDomain(), centre, start, tol,
+                                                 /*withinTolOnly=*/false, /*onExtension=*/true,
+                                                 found, foot, /*seamCrossing=*/true)) &&
+         found && TouchSupport(side, foot, touch);
+}
+
+// Of all places that the centre sees at a right angle, the one whose distance fits best.  On the
+// very edge of a surface or curve there may be none, and the nearest place counts.
+bool QvgBlendXt::TouchAnywhere(int side, const QvgVector3d& centre, double tol,
+                               Touch& touch) const {
+  const Side& at = m_sides[side];
+  bool isTouched = false;
+  const auto consider = [&](bool touches, const Touch& found) {
+    if (!touches || (isTouched && !(found.error < touch.error))) return;
+    touch = found;
+    isTouched = true;
+  };
+  for (const bool nearestOnly : {false, true}) {
+    Touch found;
+    if (at.path) {
+      QvTStructArray<QvgProjPtOnCrv> feet;
+      at.path->ProjectPoint(at.path->GetInterval(), centre, nearestOnly, nullptr, tol,
+                            /*onExtension=*/false, feet);
+      for (const QvgProjPtOnCrv& foot : feet) {
+        consider(TouchPath(side, centre, foot, found), found);
+      }
+    } else {
+      QvTStructArray<QvgProjPtOnSurf> feet;
+      m_support[side]->ProjectPoint(centre, nearestOnly, nearestOnly ? nullptr : &at.distance, tol,
+                                    /*onExtension=*/true, feet);
+      for (QvgProjPtOnSurf& foot : feet) {
+        if (QvFailed(m_support[side]->Evaluate(foot.uv, /*order=*/0, tol, /*onExtension=*/true,
+                                               foot.derivatives))) {
+          continue;
+        }
+        consider(TouchSupport(side, foot, found), found);
+      }
+    }
+    if (isTouched) return true;
+  }
+  return false;
+}
+
+// ---- Where searches start --------------------------------------------------------------------
+
+// The number between a and b at the fraction t, on the shorter way where the range closes.
+template <class IsClosed>
+static double stBetween(const QvgInterval& range, double a, double b, double t,
+                        IsClosed isClosed) {
+  const double period = range.Length();
+  double step = b - a;
+  if (std::fabs(step) > period / 2.0 && isClosed()) step -= std::copysign(period, step);
+  const double x = a + t * step;
+  return x < range.Min() && a >= range.Min() ? x + period
+         : x > range.Max() && a <= range.Max() ? x - period
+                                               : x;
+}
+
+// Samples are touched when first needed, and from nowhere, so that the start depends on u alone.
+bool QvgBlendXt::TouchSample(int side, double tol, Sample& sample) const {
+  if (sample.isKnown[side]) return sample.isTouched[side];
+  sample.isKnown[side] = true;
+  QvgVector3d centre;
+  Touch touch;
+  sample.isTouched[side] =
+      !QvFailed(m_spine->EvaluatePoint(sample.u, tol, /*onExtension=*/false, centre)) &&
+      TouchAnywhere(side, centre, tol, touch);
+  sample.at[side] = touch.at;
+  return sample.isTouched[side];
+}
+
+bool QvgBlendXt::FindStart(int side, double u, double tol, QvgVector2d& start) const {
+  Sample* const after = std::upper_bound(
+      m_samples.begin() + 1, m_samples.end() - 1, u,
+      [](double value, const Sample& sample) { return value < sample.u; });
+  Sample* const before = after - 1;
+  if (!TouchSample(side, tol, *before) || !TouchSample(side, tol, *after)) return false;
+
+  const QvgInterval range(before->u, after->u);
+  const double t = range.Length() > 0.0 ? (range.ClosestPoint(u) - range.Min()) / range.Length()
+                                        : 0.0;
+  const QvgVector2d &a = before->at[side], &b = after->at[side];
+  if (const QvgCurve* path = m_sides[side].path) {
+    start.set(stBetween(path->GetInterval(), a.x, b.x, t, [&] { return path->IsClosed(); }), 0.0);
+  } else {
+    const QvgSurface& support = *m_support[side];
+    const QvgDomain domain = support.GetDomain();
+    start.set(stBetween(domain.Range(0), a.x, b.x, t, [&] { return support.IsClosed(true); }),
+              stBetween(domain.Range(1), a.y, b.y, t, [&] { return support.IsClosed(false); }));
+  }
+  return true;
+}
+
+// An intersection curve has just found its point, and with it the place on the support.
+bool QvgBlendXt::TouchFromSpine(int side, double u, const QvgVector3d& centre, double tol,
+                                Touch& touch) const {
+  const auto* const path = QvCast<QvgIntersectionCurve>(m_spine.Value());
+  const int index = m_spineSurfaceIndex[side];
+  if (!path || index < 0 || m_sides[side].path) return false;
+  const QvgIntersectionPoint& last = path->LastPoint();
+  if (last.parameter != path->ConvParamToAnalyticParam(u)) return false;
+  QvgProjPtOnSurf foot;
+  foot.uv = last.uv[index];
+  if (QvFailed(m_support[side]->Evaluate(foot.uv, /*order=*/0, tol, /*onExtension=*/true,
+                                         foot.derivatives))) {
+    return false;
+  }
+  foot.distance = foot.Point().Distance(centre);
+  return TouchSupport(side, foot, touch);
+}
+
+enum_QvStatus QvgBlendXt::FindTouch(int side, double u, const QvgVector3d& centre, double tol,
+                                    Touch& touch) const {
+  if (TouchFromSpine(side, u, centre, tol, touch)) return kStatusOk;
+  constexpr unsigned int kLeastEffort = 5;
+  if (!theSearchEffort.Spend(kLeastEffort)) return kStatusSevere;
+  QvgVector2d start;
+  if (FindStart(side, u, tol, start) && TouchFrom(side, centre, start, tol, touch)) {
+    return kStatusOk;
+  }
+  return TouchAnywhere(side, centre, tol, touch) ? kStatusOk : QvReported(kStatusSevere);
+}
+
+// ---- How a contact moves ---------------------------------------------------------------------
+
+// The foot of a moving point P on a curve Q(s) moves along, so that the way D = Q - P stays at a
+// right angle to the curve.  Deriving D . Qs = 0 by u, once and twice, with D' = Qs s' - P':
+//
+//     (Qs . Qs + D . Qss) s'  = P' . Qs
+//     (Qs . Qs + D . Qss) s'' = P'' . Qs - Qs . Qss s'^2 - 2 D' . Qss s' - D . Qsss s'^2
+static enum_QvStatus stFollowFoot(const QvgCurve& curve, double s, double tol,
+                                  const QvgVectorAlongPath& p, unsigned int order,
+                                  QvgVectorAlongPath& foot) {
+  QvgVector3d q[4];
+  QV_RETURN_IF_FAILED(QvgEvaluateUpToThird(curve, s, order + 1, tol, q));
+  const QvgVector3d way = q[0] - p.d[0];
+  const double speed = q[1].lengthSqr() + way.dot(q[2]);
+  if (!(std::fabs(speed) > QvgMath::ZeroTolSq())) return kStatusSevere;
+  const double ds = p.d[1].dot(q[1]) / speed;
+  const QvgVector3d dWay = ds * q[1] - p.d[1];
+  const double dds = (p.d[2].dot(q[1]) - ds * ds * (q[1].dot(q[2]) + way.dot(q[3])) -
+                      2.0 * ds * dWay.dot(q[2])) /
+                     speed;
+  foot = {q[0], ds * q[1], ds * ds * q[2] + dds * q[1]};
+  return kStatusOk;
+}
+
+// The same on a surface S(s, t).  The way D = P - S stays at a right angle to Ss and St, and so
+// both of these change to 0 as well.  With i and j for s and t, that gives two equations for the
+// two:
+//
+//     sum over j of (Si . Sj - D . Sij) j'  = P' . Si
+//     sum over j of (Si . Sj - D . Sij) j'' = (P'' - B) . Si + 2 D' . Si' + D . Ci
+//
+// where B and Ci are what S'' and Si'' would be if (s, t) moved evenly.
+namespace {
+
+struct SurfaceFoot {
+  SurfaceFoot(const QvgSurface& onSurface, const QvgVector2d& uv, double tolerance)
+      : surface(onSurface), at(uv), tol(tolerance) {}
+
+  enum_QvStatus Follow(const QvgVectorAlongPath& p, unsigned int order, double step,
+                       QvgVectorAlongPath& foot);
+
+ private:
+  // Ss and St, or how they change while the place moves evenly.
+  struct Pair {
+    QvgVector3d s, t;
+  };
+  const QvgVector3d& Derivative(int i, int j) const {
+    return d[QvgDerivatives::Index(i, j, known)];
+  }
+  Pair Change() const {
+    return {move.x * Derivative(2, 0) + move.y * Derivative(1, 1),
+            move.x * Derivative(1, 1) + move.y * Derivative(0, 2)};
+  }
+  enum_QvStatus ChangeTwice(double step, Pair& twice) const;
+  enum_QvStatus Evaluate(unsigned int order);
+  enum_QvStatus Solve(const QvgVector3d& way, double ofS, double ofT, QvgVector2d& out) const;
+
+  const QvgSurface& surface;
+  QvgVector2d at;
+  double tol;
+  int known = 0;  // the order of these
+  QvgVector3d d[QvgDerivatives::Count(3, 3)];
+  QvgVector2d move;  // (s', t')
+};
+
+enum_QvStatus SurfaceFoot::Evaluate(unsigned int order) {
+  known = static_cast<int>(order);
+  return surface.Evaluate(at, known, tol, /*onExtension=*/true, d);
+}
+
+enum_QvStatus SurfaceFoot::Solve(const QvgVector3d& way, double ofS, double ofT,
+                                 QvgVector2d& out) const {
+  const QvgVector3d &s = Derivative(1, 0), &t = Derivative(0, 1);
+  const double ss = s.lengthSqr() - way.dot(Derivative(2, 0));
+  const double st = s.dot(t) - way.dot(Derivative(1, 1));
+  const double tt = t.lengthSqr() - way.dot(Derivative(0, 2));
+  const double determinant = ss * tt - st * st;
+  // A ball that fits exactly into the bend of its support touches a whole arc of it.
+  if (!(std::fabs(determinant) > 1e-12 * s.lengthSqr() * t.lengthSqr())) return kStatusSevere;
+  out.set((tt * ofS - st * ofT) / determinant, (ss * ofT - st * ofS) / determinant);
+  return kStatusOk;
+}
+
+// Kinds that know two orders tell it by their second derivatives a little before and after.
+enum_QvStatus SurfaceFoot::ChangeTwice(double step, Pair& twice) const {
+  if (known == 3) {
+    const double ss = move.x * move.x, st = 2.0 * move.x * move.y, tt = move.y * move.y;
+    const QvgVector3d &sst = Derivative(2, 1), &stt = Derivative(1, 2);
+    twice = {ss * Derivative(3, 0) + st * sst + tt * stt,
+             ss * sst + st * stt + tt * Derivative(0, 3)};
+    return kStatusOk;
+  }
+  SurfaceFoot before(*this), after(*this);
+  before.at = at - step * move;
+  after.at = at + step * move;
+  QV_RETURN_IF_FAILED(before.Evaluate(2));
+  QV_RETURN_IF_FAILED(after.Evaluate(2));
+  const Pair a = before.Change(), b = after.Change();
+  twice = {(b.s - a.s) / (2.0 * step), (b.t - a.t) / (2.0 * step)};
+  return kStatusOk;
+}
+
+enum_QvStatus SurfaceFoot::Follow(const QvgVectorAlongPath& p, unsigned int order, double step,
+                                  QvgVectorAlongPath& foot) {
+  if (order == 1 || QvFailed(Evaluate(3))) QV_RETURN_IF_FAILED(Evaluate(2));
+  const QvgVector3d &s = Derivative(1, 0), &t = Derivative(0, 1), way = p.d[0] - d[0];
+  QV_RETURN_IF_FAILED(Solve(way, p.d[1].dot(s), p.d[1].dot(t), move));
+  foot = {d[0], move.x * s + move.y * t, {}};
+  if (order == 1) return kStatusOk;
+
+  const Pair once = Change();
+  Pair twice;
+  QV_RETURN_IF_FAILED(ChangeTwice(step, twice));
+  const QvgVector3d bent = move.x * once.s + move.y * once.t;
+  const QvgVector3d rest = p.d[2] - bent, dWay = p.d[1] - foot.d[1];
+  QvgVector2d speedUp;
+  QV_RETURN_IF_FAILED(Solve(way, rest.dot(s) + 2.0 * dWay.dot(once.s) + way.dot(twice.s),
+                            rest.dot(t) + 2.0 * dWay.dot(once.t) + way.dot(twice.t), speedUp));
+  foot.d[2] = bent + speedUp.x * s + speedUp.y * t;
+  return kStatusOk;
+}
+
+}  // namespace
+
+enum_QvStatus QvgBlendXt::FollowTouch(int side, const Touch& touch,
+                                      const QvgVectorAlongPath& centre, unsigned int order,
+                                      double tol, QvgVectorAlongPath& contact) const {
+  contact = touch.point;
+  const Side& at = m_sides[side];
+  if (order == 0) return kStatusOk;
+  if (!at.path) {
+    const double step = 1e-4 * m_spine->GetInterval().Length();
+    return SurfaceFoot(*m_support[side], touch.at, tol).Follow(centre, order, step, contact);
+  }
+  QvgVectorAlongPath foot;
+  QV_RETURN_IF_FAILED(stFollowFoot(*at.path, touch.at.x, tol, centre, order, foot));
+  contact = at.IsEdge() ? foot : centre + QvgNumberAlongPath(touch.reach) * Unit(foot - centre);
+  return kStatusOk;
+}
+
+// ---- What callers ask for --------------------------------------------------------------------
+
+enum_QvStatus QvgBlendXt::EvaluatePointOnSpineWithAdaptedTolerance(double u, double tol,
+                                                                   bool onExtension,
+                                                                   QvgVector3d& point,
+                                                                   QvgVector3d& tangent,
+                                                                   double& adapted) const {
+  QvgVector3d spine[2];
+  QV_RETURN_IF_FAILED(EvaluateSpine(u, /*order=*/1, tol, onExtension, spine, adapted));
+  point = spine[0];
+  tangent = spine[1];
+  return kStatusOk;
+}
+
+enum_QvStatus QvgBlendXt::EvaluateOnBound(int side, double u, unsigned int order, double tol,
+                                          bool onExtension, QvgVector3d* contact,
+                                          QvgVector2d* uv) const {
+  if (order > 2) return kStatusSevere;
+  QvgVectorAlongPath centre, moving;
+  double adapted = 0.0;
+  Touch touch;
+  QV_RETURN_IF_FAILED(EvaluateSpine(u, order, tol, onExtension, centre.d, adapted));
+  QV_RETURN_IF_FAILED(FindTouch(side, u, centre.d[0], adapted, touch));
+  QV_RETURN_IF_FAILED(FollowTouch(side, touch, centre, order, adapted, moving));
+  std::copy_n(moving.d, order + 1, contact);
+  if (uv && !m_sides[side].path) *uv = touch.at;
+  return kStatusOk;
+}
+
+bool QvgBlendXt::Contacts::LieOnOneLine() const {
+  constexpr double kFlat = 1e-6;
+  const QvgVector3d a = points[0].d[0] - centre.d[0], b = points[1].d[0] - centre.d[0];
+  return (a * b).lengthSqr() < kFlat * kFlat * a.lengthSqr() * b.lengthSqr();
+}
+
+enum_QvStatus QvgBlendXt::EvaluatePointOnBounds(double u, unsigned int order, double tol,
+                                                bool onExtension, Contacts& contacts) const {
+  QV_RETURN_IF_FAILED(Prepare());
+  if (!onExtension) u = m_spine->GetInterval().ClosestPoint(u);
+  if (m_last.u == u && m_last.order >= order && m_last.tol <= tol) {
+    contacts = m_last;
+    return kStatusOk;
+  }
+
+  Contacts found;
+  QvgVector3d spine[4];
+  double adapted = 0.0;
+  QV_RETURN_IF_FAILED(EvaluateSpine(u, std::max(order, 1u), tol, onExtension, spine, adapted));
+  std::copy_n(spine, order + 1, found.centre.d);
+  for (int side = 0; side < 2; ++side) {
+    Touch touch;
+    QV_RETURN_IF_FAILED(FindTouch(side, u, spine[0], adapted, touch));
+    QV_RETURN_IF_FAILED(
+        FollowTouch(side, touch, found.centre, order, adapted, found.points[side]));
+  }
+  if (order > 0 && found.LieOnOneLine()) {
+    QV_RETURN_IF_FAILED(QvgEvaluateUpToThird(*m_spine, u, order + 1, adapted, spine));
+  }
+  std::copy_n(spine + 1, 3, found.tangent.d);
+  found.u = u;
+  found.order = order;
+  found.tol = tol;
+  contacts = m_last = found;
+  return kStatusOk;
+}

@@ -1,0 +1,277 @@
+#include "geometry/blends/QvgBlendXt.h"
+
+#include <BRepAdaptor_Curve.hxx>
+#include <BRepAdaptor_Surface.hxx>
+#include <BRepAlgoAPI_Fuse.hxx>
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakePolygon.hxx>
+#include <BRepFilletAPI_MakeFillet.hxx>
+#include <BRepPrimAPI_MakeBox.hxx>
+#include <BRepPrimAPI_MakeCylinder.hxx>
+#include <BRepPrimAPI_MakePrism.hxx>
+#include <GeomAPI_ProjectPointOnSurf.hxx>
+#include <Geom_Surface.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopoDS.hxx>
+#include <gtest/gtest.h>
+
+#include "geometry/analytic/QvgCircle.h"
+#include "geometry/analytic/QvgCylinder.h"
+#include "geometry/analytic/QvgLine.h"
+#include "geometry/analytic/QvgPlane.h"
+#include "geometry/blends/QvgBBoundary.h"
+#include "geometry/blends/QvgBlendXtLineairV.h"
+#include "geometry/shape/QvgDerivatives.h"
+#include "geometry/shape/QvgProjectedPoint.h"
+
+namespace {
+
+using SurfacePtr = QvCstPtr<QvgSurface>;
+using CurvePtr = QvCstPtr<QvgCurve>;
+using FilletPtr = QvPtr<QvgBlendXt>;
+
+constexpr double kTol = 1e-9;
+
+SurfacePtr Plane(const QvgVector3d& origin, const QvgVector3d& normal) {
+  QvgAxis2Placement place;
+  place.InitFromZDirection(origin, normal);
+  QvgPlane* plane = nullptr;
+  QvgPlane::Create(place, plane);
+  return plane;
+}
+SurfacePtr Cylinder(double radius) {
+  QvgCylinder* cylinder = nullptr;
+  QvgCylinder::Create(QvgAxis2Placement(), radius, cylinder);
+  return cylinder;
+}
+CurvePtr Line(const QvgVector3d& start, const QvgVector3d& end) {
+  QvgLine* line = nullptr;
+  QvgLine::CreateSegment(start, end, 3, line);
+  return line;
+}
+CurvePtr Circle(double radius, double height) {
+  QvgCircle* circle = nullptr;
+  QvgCircle::CreateRad({{0, 0, height}, {0, 0, 1}, {1, 0, 0}}, radius, circle);
+  return circle;
+}
+FilletPtr Fillet(const SurfacePtr& side0, const SurfacePtr& side1, const CurvePtr& path,
+                 double radius0, double radius1, const CurvePtr& edge = nullptr) {
+  FilletPtr fillet;
+  QvgBlendXt::Create(side0, side1, path, radius0, radius1, QvOut(fillet), edge);
+  return fillet;
+}
+
+// At a share of the domain.
+QvgVector3d PointOf(const QvgSurface& surface, double s, double t) {
+  QvgVector3d point(NAN, NAN, NAN);
+  EXPECT_EQ(kStatusOk, surface.EvaluatePoint(surface.GetDomain().PointAt(s, t), point));
+  return point;
+}
+
+// The round face that OpenCASCADE puts in place of the edge whose middle is at `at`.
+BRepAdaptor_Surface RoundFace(const TopoDS_Shape& solid, const gp_Pnt& at, double radius) {
+  BRepFilletAPI_MakeFillet fillet(solid);
+  TopoDS_Edge edge;
+  for (TopExp_Explorer each(solid, TopAbs_EDGE); each.More(); each.Next()) {
+    const BRepAdaptor_Curve curve(TopoDS::Edge(each.Current()));
+    const double middle = (curve.FirstParameter() + curve.LastParameter()) / 2;
+    if (curve.Value(middle).Distance(at) < 1e-6) edge = TopoDS::Edge(each.Current());
+  }
+  fillet.Add(radius, edge);
+  fillet.Build();
+  return BRepAdaptor_Surface(TopoDS::Face(fillet.Generated(edge).First()));
+}
+
+TopoDS_Shape Wedge(double angle) {
+  const gp_Pnt end(20 * std::cos(angle), 20 * std::sin(angle), 0);
+  BRepBuilderAPI_MakePolygon outline(gp_Pnt(0, 0, 0), gp_Pnt(20, 0, 0), end, /*Close=*/true);
+  return BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()), gp_Vec(0, 0, 8));
+}
+
+}  // namespace
+
+TEST(QvgBlendXt, RunsWhereOpenCascadeRoundsAnEdge) {
+  struct Case {
+    std::string what;
+    FilletPtr fillet;
+    BRepAdaptor_Surface expected;
+  };
+  std::vector<Case> cases;
+  for (const int degrees : {20, 90, 160}) {
+    const double angle = degrees * QvgMath::Pi() / 180, way = 1 / std::sin(angle / 2);
+    const QvgVector3d inside(way * std::cos(angle / 2), way * std::sin(angle / 2), 0);
+    const SurfacePtr other = Plane({}, {std::sin(angle), -std::cos(angle), 0});
+    const CurvePtr path = Line(inside, inside + QvgVector3d(0, 0, 8));
+    cases.push_back({std::to_string(degrees) + " degrees",
+                     Fillet(Plane({}, {0, -1, 0}), other, path, -1, 1),
+                     RoundFace(Wedge(angle), {0, 0, 4}, 1)});
+  }
+  const TopoDS_Shape peg = BRepPrimAPI_MakeCylinder(5, 10);
+  const TopoDS_Shape plate = BRepPrimAPI_MakeBox(gp_Pnt(-9, -9, -2), gp_Pnt(9, 9, 0));
+  cases.push_back({"the rim of a peg",
+                   Fillet(Plane({0, 0, 10}, {0, 0, 1}), Cylinder(5), Circle(4, 9), -1, -1),
+                   RoundFace(peg, {-5, 0, 10}, 1)});
+  cases.push_back({"its foot", Fillet(Plane({}, {0, 0, 1}), Cylinder(5), Circle(6, 1), 1, 1),
+                   RoundFace(BRepAlgoAPI_Fuse(plate, peg), {-5, 0, 0}, 1)});
+
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.what);
+    ASSERT_TRUE(c.fillet);
+    const BRepAdaptor_Surface& face = c.expected;
+    const Handle(Geom_Surface) surface =
+        Handle(Geom_Surface)::DownCast(face.Surface().Surface()->Transformed(face.Trsf()));
+    for (int i = 0; i <= 10; ++i) {
+      for (int j = 0; j <= 10; ++j) {
+        const QvgVector3d p = PointOf(*c.fillet, i / 10.0, j / 10.0);
+        // Within the face, so that the contacts count too.
+        const GeomAPI_ProjectPointOnSurf foot(
+            gp_Pnt(p.x, p.y, p.z), surface, face.FirstUParameter() - kTol,
+            face.LastUParameter() + kTol, face.FirstVParameter() - kTol,
+            face.LastVParameter() + kTol);
+        ASSERT_GT(foot.NbPoints(), 0) << i << ", " << j;
+        EXPECT_LT(foot.LowerDistance(), kTol) << i << ", " << j;
+      }
+    }
+  }
+}
+
+TEST(QvgBlendXt, EdgesRunThroughTheContacts) {
+  const SurfacePtr plane = Plane({}, {0, 0, 1}), peg = Cylinder(5);
+  const CurvePtr path = Circle(6, 1);
+  const FilletPtr plain = Fillet(plane, peg, path, 1, 1);
+  const auto changed = [&](const QvgSurface& surface, auto change) {
+    QvgSurface* copy = nullptr;
+    EXPECT_EQ(kStatusOk, surface.Copy(copy));
+    change(*copy);
+    return QvPtr<QvgSurface>(copy);
+  };
+  const QvPtr<QvgSurface> tube = new QvgBlendXtLineairV(*plain);
+  const auto turn = [](QvgSurface& s) { s.Reverse(/*analyticU=*/true); };
+  const auto swap = [](QvgSurface& s) { s.SwapUV(); };
+  const auto turnAcross = [](QvgSurface& s) { s.Reverse(/*analyticU=*/false); };
+  const struct {
+    const char* what;
+    QvPtr<QvgSurface> fillet;
+  } cases[] = {
+      {"plain", plain},
+      {"a tube", tube},
+      {"backwards", changed(*plain, turn)},
+      {"with u and v exchanged", changed(*plain, swap)},
+      {"with v backwards", changed(*plain, turnAcross)},
+      {"a tube backwards, with u and v exchanged",
+       changed(*tube, [&](QvgSurface& s) { turn(s), swap(s); })},
+  };
+  for (const auto& c : cases) {
+    for (const int side : {0, 1}) {
+      SCOPED_TRACE(testing::Message() << c.what << ", side " << side);
+      const CurvePtr edge = QvCast<QvgBlendXt>(c.fillet.Value())->GetBoundaryCurve(side);
+      ASSERT_TRUE(edge);
+      EXPECT_TRUE(edge->IsClosed());
+      for (int i = 0; i < 8; ++i) {
+        const double t = edge->GetInterval().ParameterAt((i + 0.5) / 8);
+        QvgVector3d point;
+        ASSERT_EQ(kStatusOk, edge->EvaluatePoint(t, kTol, /*onExtension=*/false, point));
+        EXPECT_NEAR(side == 0 ? 6 : 5, std::hypot(point.x, point.y), kTol);
+        EXPECT_NEAR(side == 0 ? 0 : 1, point.z, kTol);
+        // The fillet has the point at the same parameter.
+        QvTStructArray<QvgProjPtOnSurf> feet;
+        ASSERT_EQ(kStatusOk, c.fillet->ProjectPoint(point, /*nearestOnly=*/true, nullptr, kTol,
+                                                    /*onExtension=*/false, feet));
+        ASSERT_GT(feet.GetSize(), 0u);
+        EXPECT_LT(feet[0].distance, kTol);
+        EXPECT_NEAR(t, c.fillet->IsSwapUV() ? feet[0].uv.y : feet[0].uv.x, 1e-7);
+      }
+    }
+  }
+}
+
+// From 2 to 3 along the arc, to their mean opposite it, and back to 2.
+TEST(QvgBlendXt, TheRadiusMayChangeAlongTheArc) {
+  const FilletPtr fillet = Fillet(Plane({}, {0, 0, 1}), Plane({}, {0, 1, 0}),
+                                  Line({0, 3, 2}, {8, 3, 2}), 2, 3);
+  ASSERT_TRUE(fillet);
+  const auto radius = [&](double v) {
+    QvgVector3d point;
+    EXPECT_EQ(kStatusOk, fillet->Evaluate({1, v}, 0, kTol, /*onExtension=*/true, &point));
+    return point.Distance({point.x, 3, 2});
+  };
+  const struct {
+    double v, radius;
+  } cases[] = {{0, 2},      {0.5, 2.5},   {1, 3}, {1.75, 2.75},
+               {2.5, 2.5}, {3.25, 2.25}, {4, 2}, {-0.75, 2.25}};
+  for (const auto& c : cases) {
+    EXPECT_NEAR(c.radius, radius(c.v), kTol) << c.v;
+    EXPECT_NEAR(radius(c.v - 1e-7), radius(c.v + 1e-7), 1e-6) << c.v;
+  }
+}
+
+// Each ball touches the plane and the tube that the last one left, half way between both paths.
+TEST(QvgBlendXt, BallsRollBesideOneAnother) {
+  const SurfacePtr plane = Plane({}, {0, 0, 1});
+  SurfacePtr last = Plane({}, {0, 1, 0});
+  for (int i = 0; i < 8; ++i) {
+    SCOPED_TRACE(i);
+    const double y = 1 + 2 * i;
+    const FilletPtr fillet = Fillet(plane, last, Line({0, y, 1}, {8, y, 1}), 1, 1);
+    ASSERT_TRUE(fillet);
+    EXPECT_LT(PointOf(*fillet, 0.25, 0).Distance({2, y, 0}), kTol);
+    EXPECT_LT(PointOf(*fillet, 0.25, 1).Distance({2, y - 1, 1}), kTol);
+    if (i % 2 == 0) {
+      last = fillet.Value();
+    } else {
+      last = new QvgBlendXtLineairV(*fillet);
+    }
+  }
+}
+
+// Between two parallel walls the contacts lie opposite each other, and the fillet is half a pipe.
+TEST(QvgBlendXt, MayBeAFullRound) {
+  const FilletPtr fillet = Fillet(Plane({}, {0, 0, 1}), Plane({0, 0, 4}, {0, 0, -1}),
+                                  Circle(9, 2), 2, 2);
+  ASSERT_TRUE(fillet);
+  for (const double s : {0.1, 0.6}) {
+    const QvgVector2d uv = fillet->GetDomain().PointAt(s, 0.5);
+    QvgVector3d d[QvgDerivatives::Count(2, 2)];
+    ASSERT_EQ(kStatusOk, fillet->Evaluate(uv, 2, kTol, /*onExtension=*/false, d));
+    const double side = std::hypot(d[0].x, d[0].y);
+    EXPECT_NEAR(2, std::fabs(side - 9), kTol);
+    EXPECT_NEAR(2, d[0].z, kTol);
+    const QvgVector3d outward = QvgVector3d(d[0].x, d[0].y, 0) / side;
+    EXPECT_LT(d[QvgDerivatives::Index(2, 0, 2)].Distance(-outward * side), 1e-6);
+  }
+}
+
+TEST(QvgBlendXt, AnswersForWhatIsNoFillet) {
+  const SurfacePtr floor = Plane({}, {0, 0, 1}), wall = Plane({}, {0, 1, 0});
+  const CurvePtr path = Line({0, 1, 1}, {8, 1, 1}), edge = Line({0, 0, 1}, {8, 0, 1});
+  const struct {
+    const char* what;
+    SurfacePtr side0, side1;
+    CurvePtr path, edge;
+    double radius;
+    enum_QvStatus status;
+  } cases[] = {
+      {"a fillet", floor, wall, path, nullptr, 1, kStatusOk},
+      {"along an edge", floor, nullptr, path, edge, 1, kStatusOk},
+      {"whose path runs a little beside", floor, wall, Line({0, 1, 1}, {8, 1, 1.0005}), nullptr, 1,
+       kStatusOk},
+      {"no path", floor, wall, nullptr, nullptr, 1, kStatusNullPointer},
+      {"neither support nor edge", floor, nullptr, path, nullptr, 1, kStatusNullPointer},
+      {"no radius", floor, wall, path, nullptr, 0, kStatusInvalidInput},
+      {"no number", floor, wall, path, nullptr, NAN, kStatusInvalidInput},
+      {"far from its supports", floor, wall, Line({0, 7, 1}, {8, 7, 1}), nullptr, 1, kStatusSevere},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    QvPtr<QvgBlendXt> fillet = new QvgBlendXt;
+    fillet->GetParam()->SetParam(QvgParam1d({0, 1}, 1, 0), QvgParam1d({0, 1}, 1, 0));
+    fillet->Initialize(c.side0, c.side1, c.path, c.radius, c.radius);
+    if (c.edge) fillet->SetCliffEdgeCurve(1, c.edge);
+    QvgVector3d point, normal;
+    QvTStructArray<QvgProjPtOnSurf> feet;
+    EXPECT_EQ(c.status, fillet->EvaluatePoint({0.5, 0.5}, point));
+    EXPECT_EQ(c.status, fillet->EvaluateNormal({0.5, 0.5}, kTol, /*onExtension=*/false, normal));
+    fillet->ProjectPoint({4, 1, 0}, /*nearestOnly=*/true, nullptr, kTol, false, feet);
+    EXPECT_EQ(c.status == kStatusOk, feet.GetSize() > 0);
+  }
+}
