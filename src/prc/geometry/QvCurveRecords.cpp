@@ -12,6 +12,8 @@
 #include "geometry/analytic/QvgParabola.h"
 #include "geometry/analytic/QvgPolyLine.h"
 #include "geometry/analytic/QvgTransfoCurve.h"
+#include "geometry/blends/QvgBBoundary.h"
+#include "geometry/blends/QvgBlendXt.h"
 #include "geometry/intersections/QvgIntersectionCurve.h"
 #include "geometry/intersections/QvgSatCrvOnSurf.h"
 #include "geometry/intersections/QvgSatOffIntCur.h"
@@ -313,7 +315,7 @@ int ReadIntersectionCurve(CurveRecord& record, CurvePtr& curve) {
   return 1;
 }
 
-// ---- Read past ---------------------------------------------------------------------------------
+// ---- Fillets -----------------------------------------------------------------------------------
 
 int SkipLimit(CurveRecord& record) {
   QvgVector3d point;
@@ -321,24 +323,41 @@ int SkipLimit(CurveRecord& record) {
   return record.Read(point, type);
 }
 
-int SkipBlendBoundary(CurveRecord& record, CurvePtr&) {
-  QvPtr<QvgSurface> blend, surface;
+// Its points between the ends, and what else is known of it, the fillet knows better.
+int ReadBlendBoundary(CurveRecord& record, CurvePtr& curve) {
+  QvPtr<QvgSurface> surface, further;
   int side = 0;
   double value = 0.0;
   bool flag = false;
-  if (!record.Read(record.param, blend, side) || !record.SkipList<QvgVector3d>()) return 0;
-  if (!record.Read(value, value, surface)) return 0;
+  if (!record.Read(record.param, surface, side) || !record.SkipList<QvgVector3d>()) return 0;
+  if (!record.Read(value, value, further)) return 0;
   if (record.Reader().FileVersion() > kLastVersionWithoutFlags && !record.Read(flag, flag, flag)) {
     return 0;
   }
-  return record.Read(value, value) && SkipLimit(record) && SkipLimit(record);
+  if (!record.Read(value, value) || !SkipLimit(record) || !SkipLimit(record)) return 0;
+
+  const QvCstPtr<QvgBlendXt> blend = QvCast<QvgBlendXt>(surface.Value());
+  if (!blend || (side != 0 && side != 1)) return 1;
+  const auto edge = record.Make<QvgBBoundary>();
+  if (!edge) return 1;
+  edge->SetData(blend, side);
+  // Along a fillet that closes, the edge goes round as the fillet does.
+  const QvgParam1d* const along = blend->GetParam()->GetUParam(/*analyticOrder=*/true);
+  double period = 0.0;
+  if (along && !QvFailed(along->GetPeriod(period))) {
+    QvPtr<QvgParam1d> round;
+    record.param.ReconstructFromType(kTypePeriodicParam1d, along->GetMin(), period, QvOut(round));
+    if (!round || QvFailed(edge->SetParam(*round))) return 1;
+  }
+  curve = edge;
+  return 1;
 }
 
 const struct CurveRow {
   unsigned int code;
   int (*read)(CurveRecord& record, CurvePtr& curve);
 } kCurves[] = {
-    {kPrcGeomBBoundary, SkipBlendBoundary},
+    {kPrcGeomBBoundary, ReadBlendBoundary},
     {kPrcGeomBSplineCurve, ReadBSplineCurve},
     {kPrcGeomCircle, ReadCircle},
     {kPrcGeomCompositeCurve, ReadCompositeCurve},

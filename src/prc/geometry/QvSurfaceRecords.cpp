@@ -12,6 +12,7 @@
 #include "geometry/analytic/QvgSurfOfExtrusion.h"
 #include "geometry/analytic/QvgTorus.h"
 #include "geometry/analytic/QvgTransfoSurface.h"
+#include "geometry/blends/QvgBlendXtLineairV.h"
 #include "geometry/blends/QvgGenericFilletCatia.h"
 #include "geometry/blends/QvgOffsetSurface.h"
 #include "geometry/blends/QvgRuledSurface.h"
@@ -334,19 +335,41 @@ int ReadOffsetSurface(SurfaceRecord& record, SurfacePtr& surface) {
   return 1;
 }
 
-// ---- Read past ---------------------------------------------------------------------------------
+// ---- Fillets of a rolling ball -----------------------------------------------------------------
 
-int SkipRollingBallBlend(SurfaceRecord& record, SurfacePtr&) {
-  SurfacePtr side1, side2, further1, further2;
-  QvPtr<QvgCurve> edge1, edge2, spine;
-  bool flag = false;
-  double radius1 = 0.0, radius2 = 0.0;
-  char isLinear = 0;
-  if (!record.Read(side1, edge1, side2, edge2, spine)) return 0;
-  if (record.Reader().FileVersion() > kLastVersionWithoutFlags && !record.Read(flag, flag, flag)) {
+// A rolling ball touches a surface or an edge on either side.
+int ReadRollingBallBlend(SurfaceRecord& record, SurfacePtr& surface) {
+  SurfacePtr support[2], further1, further2;  // what the further ones mean, only the writer knew
+  QvPtr<QvgCurve> edge[2], spine;
+  bool flag = false, isPositive[2] = {true, true};
+  double radius[2] = {0.0, 0.0};
+  char isTube = 0;
+  if (!record.Read(support[0], edge[0], support[1], edge[1], spine)) return 0;
+  if (record.Reader().FileVersion() > kLastVersionWithoutFlags &&
+      !record.Read(flag, isPositive[0], isPositive[1])) {
     return 0;
   }
-  return record.Read(radius1, radius2, further1, further2, isLinear);
+  if (!record.Read(radius[0], radius[1], further1, further2, isTube)) return 0;
+
+  QvPtr<QvgBlendXt> blend;
+  if (isTube == 1) {
+    blend = record.Make<QvgBlendXtLineairV>(kTypeParam1d, kTypeAngleRadParam1d);
+  } else {
+    blend = record.Make<QvgBlendXt>();
+  }
+  for (int side = 0; side < 2; ++side) {
+    if (!support[side] == !edge[side]) return 1;
+    if (!isPositive[side]) radius[side] = -radius[side];
+  }
+  if (!blend || QvFailed(blend->Initialize(support[0], support[1], spine, radius[0], radius[1]))) {
+    return 1;
+  }
+  for (int side = 0; side < 2; ++side) {
+    if (edge[side]) blend->SetCliffEdgeCurve(side, edge[side]);
+  }
+  RepeatLike(spine, /*analyticU=*/true, *blend);
+  surface = blend;
+  return 1;
 }
 
 const struct SurfaceRow {
@@ -354,7 +377,7 @@ const struct SurfaceRow {
   int (*read)(SurfaceRecord& record, SurfacePtr& surface);
 } kSurfaces[] = {
     {kPrcGeomBlendProeNeu, ReadBlendProeNeu},
-    {kPrcGeomBlendXt, SkipRollingBallBlend},
+    {kPrcGeomBlendXt, ReadRollingBallBlend},
     {kPrcGeomGenericFilletCatia, ReadSampledFillet},
     {kPrcGeomBSplineSurface, ReadBSplineSurface},
     {kPrcGeomCone, ReadCone},

@@ -199,8 +199,11 @@ static double stShortestTelling(const DlMeshState& mesh, double maxVertexToleran
 void stCarveOutside(FaceMesh& face) {
   DlMeshState& mesh = face.mesh;
   double tolerance = face.record.TopologyTol();
-  // On a rolling blend the direction of the loops is not to be trusted.
-  if (!face.record.OrientationKnown() || face.surface.IsKindOf(kTypeGeomBlendXt)) {
+  // On a rolling blend the direction of the loops is not to be trusted.  But on a whole tube that
+  // closes, as about a peg, nothing else tells the fillet from the rest of the ring.
+  const bool isRing = mesh.closedU && mesh.closedV;
+  if (!face.record.OrientationKnown() ||
+      (face.surface.IsKindOf(kTypeGeomBlendXt) && !isRing)) {
     return stCarveByParity(mesh, tolerance);
   }
 
