@@ -89,30 +89,58 @@ enum_QvStatus QvgBBoundary::AnalyticBoundingBox(const QvgInterval& interval,
 // ---- The nearest points ----------------------------------------------------------------------
 
 // From a point of the edge, the way to the path leaves both at a right angle.  So feet on the path
-// are feet on the edge for such points, and good starts for others.
+// are feet on the edge for such points.  For points elsewhere the turns of the distance tell more
+// starts.
+enum_QvStatus QvgBBoundary::FindStarts(const QvgVector3d& point, double tol,
+                                       QvTArray<double>& starts) const {
+  const QvgParam1d* const along = AlongPath();
+  const QvgCurve* const path = m_blend ? m_blend->GetSpineCurve() : nullptr;
+  if (!along || !path) return QvReported(kStatusNullPointer);
+  QvgVector3d seenFromPath;
+  m_blend->GetTransform().InvTransformAnalyticPoint(point, seenFromPath);
+  QvTStructArray<QvgProjPtOnCrv> feet;
+  QV_RETURN_IF_FAILED(path->ProjectPoint(path->GetInterval(), seenFromPath, /*closestOnly=*/false,
+                                         nullptr, tol, /*onExtension=*/false, feet));
+  for (const QvgProjPtOnCrv& foot : feet) {
+    starts.Add(ConvAnalyticParamToParam(along->ConvAnalyticParamToParam(foot.parameter)));
+  }
+
+  constexpr int kPieces = 16;
+  double distance[kPieces + 1];
+  const auto at = [&](int i) { return GetInterval().ParameterAt(i / double{kPieces}); };
+  for (int i = 0; i <= kPieces; ++i) {
+    QvgVector3d place;
+    QV_RETURN_IF_FAILED(AnalyticEvaluatePoint(ConvParamToAnalyticParam(at(i)), tol,
+                                              /*onExtension=*/false, place));
+    distance[i] = place.SquareDistance(point);
+  }
+  for (int i = 1; i < kPieces; ++i) {
+    const double before = distance[i] - distance[i - 1], after = distance[i + 1] - distance[i];
+    if (before * after <= 0.0) starts.Add(at(i));
+  }
+  return kStatusOk;
+}
+
 enum_QvStatus QvgBBoundary::AnalyticPointSolve(bool closestOnly, const QvgVector3d& point,
                                                double tol, bool onExtension,
                                                QvTArray<double>& solutions, const double*,
                                                const double*) const {
   solutions.ReSet();
-  const QvgParam1d* const along = AlongPath();
-  const QvgCurve* const path = m_blend ? m_blend->GetSpineCurve() : nullptr;
-  if (!along || !path) return QvReported(kStatusNullPointer);
-  QvgVector3d seenFromPath, inModel;
-  m_blend->GetTransform().InvTransformAnalyticPoint(point, seenFromPath);
+  QvTArray<double> starts;
+  QV_RETURN_IF_FAILED(FindStarts(point, tol, starts));
+  QvgVector3d inModel;
   GetTransform().TransformAnalyticPoint(point, inModel);
-
-  QvTStructArray<QvgProjPtOnCrv> feet;
-  QV_RETURN_IF_FAILED(path->ProjectPoint(path->GetInterval(), seenFromPath, /*closestOnly=*/false,
-                                         nullptr, tol, /*onExtension=*/false, feet));
-  for (const QvgProjPtOnCrv& foot : feet) {
-    const double s = along->ConvAnalyticParamToParam(foot.parameter);
+  for (const double start : starts) {
     bool found = false;
     double t = 0.0;
-    const enum_QvStatus status =
-        QvgLocalPointSolve(*this, inModel, ConvAnalyticParamToParam(s), tol, found, t, onExtension,
-                           /*overSeam=*/true);
-    if (!QvFailed(status) && found) solutions.Add(ConvParamToAnalyticParam(t));
+    if (QvFailed(QvgLocalPointSolve(*this, inModel, start, tol, found, t, onExtension,
+                                    /*overSeam=*/true)) ||
+        !found) {
+      continue;
+    }
+    const double s = ConvParamToAnalyticParam(t);
+    const auto isSame = [&](double other) { return std::fabs(other - s) < 1e-9; };
+    if (std::none_of(solutions.begin(), solutions.end(), isSame)) solutions.Add(s);
   }
   return closestOnly ? KeepNearest(point, tol, solutions) : kStatusOk;
 }

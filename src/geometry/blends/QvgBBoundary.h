@@ -44,6 +44,8 @@ class QvgBBoundary : public QvgShapeKind<QvgBBoundary, QvgCurve, kTypeGeomBBound
  private:
   // How s becomes the parameter of the path; null without a fillet.
   const QvgParam1d* AlongPath() const;
+  // The t from which searches for feet start.
+  enum_QvStatus FindStarts(const QvgVector3d& point, double tol, QvTArray<double>& starts) const;
   enum_QvStatus KeepNearest(const QvgVector3d& point, double tol,
                             QvTArray<double>& solutions) const;
 
