@@ -13,7 +13,8 @@ STess3dClosedLoop::STess3dClosedLoop(const CoEdgeCutting& how, QvPoolOfPoints& p
     : m_how(how),
       m_coEdges(how.loop.CoEdges()),
       m_seams(*how.loop.Surface(), how.closedU, how.closedV),
-      m_tolerance(TessFromPrc() ? how.tolerance : TessCurrentPrecision3d()),
+      m_tolerance(ToleranceOrUsual(TessFromPrc() ? how.tolerance : TessCurrentPrecision3d(),
+                                   how.settings)),
       m_pool(pool) {}
 
 enum_QvStatus STess3dClosedLoop::GetTessellation(QvArrayOfStripes& stripes) {

@@ -10,6 +10,15 @@
 #include "tessellation/data/QvEdgeTessellationMap.h"
 #include "tessellation/data/QvGraphicParameters.h"
 
+// Little on parts in millimetres, and less on small ones and on those in metres.
+static double stUsualTolerance(const QvGraphicParameters& settings) {
+  return std::min(0.001, settings.ChordHeight() / 20.0);
+}
+
+double ToleranceOrUsual(double tolerance, const QvGraphicParameters& settings) {
+  return tolerance > 0.0 ? tolerance : stUsualTolerance(settings);
+}
+
 double VertexToleranceForTessellation(const QvVertex& vertex, double tolerance) {
   const double own = vertex.GetTolerance();
   return own > tolerance ? own : 100.0 * tolerance;
@@ -109,8 +118,6 @@ class CoEdgeCutter {
 };
 
 double CoEdgeCutter::Tolerance() const {
-  // Little on parts in millimetres, and less on small ones and on those in metres.
-  const double usual = std::min(0.001, m_how.settings.ChordHeight() / 20.0);
   double tolerance = m_how.tolerance;
   if (!TessFromPrc() && !m_how.closedU && !m_how.closedV) {
     tolerance = TessCurrentPrecision3d();
@@ -118,10 +125,9 @@ double CoEdgeCutter::Tolerance() const {
     if (tolerance != TessCurrentPrecision3d()) {
       tolerance = CoEdgeToleranceForTessellation(m_coEdge, tolerance);
     }
-    tolerance = std::min(tolerance, usual);
+    tolerance = std::min(tolerance, stUsualTolerance(m_how.settings));
   }
-  // Many files state none: then no point would ever lie on a seam.
-  return tolerance > 0.0 ? tolerance : usual;
+  return ToleranceOrUsual(tolerance, m_how.settings);
 }
 
 // The points that another face has found, if there is one.

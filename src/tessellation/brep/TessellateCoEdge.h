@@ -56,6 +56,9 @@ TipAxes GetTipAxes(const QvCoEdge& coEdge);
 void stNameStripe(const QvCoEdge& coEdge, bool isDrawn, QvEdgeTessellationMap& map,
                   QvStripe& stripe);
 
+/// The same tolerance, or where that is 0, as in many files, a length that nobody sees in a part of
+/// this size.
+double ToleranceOrUsual(double tolerance, const QvGraphicParameters& settings);
 /// Within which a vertex or a coedge is looked for on a surface: its own tolerance, or 100 times
 /// `tolerance` when that is not smaller.
 double VertexToleranceForTessellation(const QvVertex& vertex, double tolerance);
