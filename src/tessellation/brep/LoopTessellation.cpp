@@ -122,6 +122,10 @@ static enum_QvStatus stTessellateLoopsGapsAndSense(QvFace& face, const QvTopoCon
     if (loop->IsSingleVertexLoop() || loop->CoEdges().GetSize() == 0 || stBoundsNothing(*loop)) {
       continue;
     }
+    // The senses of faces are found from it, too.
+    if (loop->OrientationWithSurface() == QvSense::kUnknown) {
+      loop->SetOrientationWithSurface(QvSense::kSame);
+    }
     CoEdgeCutting how{*loop, settings, domain, closed[0], closed[1], context.GetTolerance()};
     how.intoDomain = true;
     how.seamTreatment = true;
@@ -152,6 +156,25 @@ static enum_QvStatus stTessellateLoopsGapsAndSense(QvFace& face, const QvTopoCon
   return FindOuterLoop(*record);
 }
 
+// Whether the loops of a face on a closed surface may run round it.  Where files put outer loops
+// first, their faces are split along seams, unless they say otherwise.  A loop that tells its sense
+// is at home on both roads, and a pole without a curve on this one alone.
+static bool stMayGoRound(const QvFace& face, const QvTopoContext& context) {
+  if (!context.IsOuterLoopFirstLoop() || context.IsNotSplit()) return true;
+  const auto& loops = face.Loops();
+  const auto isPole = [](const QvPtr<QvCoEdge>& coEdge) {
+    return !coEdge->Curve3d() && !coEdge->CurveUV();
+  };
+  return std::all_of(loops.begin(), loops.end(),
+                     [](const QvPtr<QvLoop>& loop) {
+                       return loop->OrientationWithSurface() != QvSense::kUnknown;
+                     }) ||
+         std::any_of(loops.begin(), loops.end(), [&](const QvPtr<QvLoop>& loop) {
+           return !loop->IsSingleVertexLoop() &&
+                  std::any_of(loop->CoEdges().begin(), loop->CoEdges().end(), isPole);
+         });
+}
+
 enum_QvStatus TessellateLoops(QvFace& face, const QvTopoContext& context,
                               const QvGraphicParameters& settings,
                               QvPtr<QvSolidFaceTessData>& record) {
@@ -159,7 +182,7 @@ enum_QvStatus TessellateLoops(QvFace& face, const QvTopoContext& context,
   const double tolerance = context.GetTolerance();
   const bool closed[] = {TessClosedSurface(surface, face.GetUVDomain(), true, tolerance),
                          TessClosedSurface(surface, face.GetUVDomain(), false, tolerance)};
-  if (!context.IsOuterLoopFirstLoop() && (closed[0] || closed[1])) {
+  if ((closed[0] || closed[1]) && stMayGoRound(face, context)) {
     return stTessellateLoopsGapsAndSense(face, context, settings, closed, record);
   }
   return stTessellateLoopsNoGapsNoSense(face, context, settings, *record);
