@@ -30,6 +30,10 @@ class QvLoop : public QvKind<QvLoop, QvTopoItem, kTypeLoop, kPrcLoop> {
   /// False, with `index` untouched, when the coedge is not in the loop.
   bool GetCoEdgeIndex(const QvCoEdge* coEdge, unsigned int& index) const;
 
+  /// Finds out which way the loop runs along those of its edges and UV curves of which that is not
+  /// known: from the other curve of the coedge, or else from where the loop comes and goes on.
+  void CalculateCoEdgesOrientations();
+
   bool HasAllUVCurve() const;
   /// One coedge without any curve, from a vertex to itself: a tip or a pole.
   bool IsSingleVertexLoop() const;

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "geometry/nurbs/QvgBSplineCurve.h"
+#include "tests/support/Bodies.h"
 #include "tests/support/FormulaShapes.h"
 
 // A loop of straight pieces, each from a point of the parameter plane to another.
@@ -99,4 +100,31 @@ TEST(QvLoop, CanBeTheTipOfACone) {
   EXPECT_TRUE(loop->IsSingleVertexLoop());
   edge->SetCurve(FormulaCurve::Helix());  // a closed edge with a curve is a hole
   EXPECT_FALSE(loop->IsSingleVertexLoop());
+}
+
+TEST(QvLoop, FindsHowItRunsAlongItsCurves) {
+  const QvSense open = QvSense::kUnknown;
+  const struct {
+    const char* what;
+    bool isEdgeOpen, isUVCurveOpen;
+  } cases[] = {{"the edge", true, false}, {"the UV curve", false, true}, {"both", true, true}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    const QvPtr<QvBrepData> box = MakeBox();
+    QvSArray<QvPtr<QvCoEdge>> coEdges;
+    box->GetCoEdges(coEdges);
+    std::vector<std::array<QvSense, 2>> before;
+    for (const QvPtr<QvCoEdge>& coEdge : coEdges) {
+      before.push_back({coEdge->OrientationWithLoop(), coEdge->OrientationUVWithLoop()});
+      if (c.isEdgeOpen) coEdge->SetOrientationWithLoop(open);
+      if (c.isUVCurveOpen) coEdge->SetOrientationUVWithLoop(open);
+    }
+    for (int i = 0; const QvFace* face = box->GetFace(i); ++i) {
+      face->Loops()[0]->CalculateCoEdgesOrientations();
+    }
+    for (unsigned int i = 0; i < coEdges.GetSize(); ++i) {
+      EXPECT_EQ(before[i][0], coEdges[i]->OrientationWithLoop());
+      EXPECT_EQ(before[i][1], coEdges[i]->OrientationUVWithLoop());
+    }
+  }
 }

@@ -310,6 +310,17 @@ class BodyTessellation {
 
 }  // namespace
 
+// Files leave out vertices, and which way loops run along edges.  Both must be there before the
+// first face is cut, since its neighbours get its points.
+static void stCompleteEdges(QvBrepData& body) {
+  QvSArray<QvPtr<QvFace>> faces;
+  body.GetFaces(faces);
+  for (const QvPtr<QvFace>& face : faces) {
+    for (const QvPtr<QvLoop>& loop : face->Loops()) loop->CalculateCoEdgesOrientations();
+  }
+  body.CalculateAllVertices();
+}
+
 int TessellateFaces(QvBrepData& body, const QvGraphicParameters& settings, QvArrayOfTessData& out) {
   QvTopoContext& context = *body.TopoContext();
   // Many files state no tolerance: then no point would ever lie on a seam.  This one suits parts in
@@ -318,5 +329,6 @@ int TessellateFaces(QvBrepData& body, const QvGraphicParameters& settings, QvArr
   const QvScopedValue state(theTessState, TessState(context.GetSmallestFaceThicknessNoUnit(),
                                                     context.GetGranularityNoUnit(),
                                                     body.FromPrc()));
+  stCompleteEdges(body);
   return BodyTessellation(body, settings, out).Run();
 }

@@ -214,3 +214,17 @@ TEST(TessellateFaces, ATwistedFaceIsNoPairOfTriangles) {
   }
   EXPECT_LT(cut.triangles.size(), 1000u);
 }
+
+TEST(TessellateFaces, FacesMeetWhereTheirFileTellsNoSensesOfEdges) {
+  const QvPtr<QvBrepData> box = MakeBox();
+  QvSArray<QvPtr<QvCoEdge>> coEdges;
+  box->GetCoEdges(coEdges);
+  for (const QvPtr<QvCoEdge>& coEdge : coEdges) {
+    coEdge->SetCurveUV(nullptr);
+    coEdge->SetOrientationWithLoop(QvSense::kUnknown);
+    coEdge->Edge()->SetStart(nullptr);
+  }
+  const MeshedBody cut(*box, MeshSettings(0.01));
+  EXPECT_EQ(0, cut.failures);
+  EXPECT_EQ("", MeshFault(BoxTruth(), cut.triangles, 0.01));
+}

@@ -1,0 +1,93 @@
+// QvLoop::CalculateCoEdgesOrientations: which way a loop runs along its edges, where its file does
+// not tell.
+#include "brep/QvLoop.h"
+#include "geometry/nurbs/QvgBSplineCurve.h"
+#include "geometry/shape/QvgSurface.h"
+
+// A point of the edge, part of the way along it.  Without a curve only the ends are known.
+static bool stPointOfEdge(const QvCoEdge& coEdge, double part, QvgVector3d& point) {
+  if (const QvPtr<QvgCurve> curve = coEdge.Curve3d()) {
+    return !QvFailed(curve->EvaluatePoint(coEdge.Edge()->GetInterval().ParameterAt(part),
+                                          QvgMath::TolEvalPt(), /*onExtension=*/false, point));
+  }
+  const QvPtr<QvVertex> vertex = part == 0.0   ? coEdge.Start()
+                                 : part == 1.0 ? coEdge.End()
+                                               : nullptr;
+  if (vertex) point = vertex->Point3d();
+  return vertex;
+}
+
+static bool stPointOfUVCurve(const QvCoEdge& coEdge, const QvgSurface& surface, double part,
+                             QvgVector3d& point) {
+  const QvgBSplineCurve& curve = *coEdge.CurveUV();
+  QvgVector3d uv;
+  return !QvFailed(curve.EvaluatePoint(curve.GetInterval().ParameterAt(part), QvgMath::TolEvalPt(),
+                                       /*onExtension=*/false, uv)) &&
+         !QvFailed(surface.Evaluate({uv.x, uv.y}, 0, QvgMath::TolEvalPt(), /*onExtension=*/true,
+                                    &point));
+}
+
+// Whether both curves of a coedge run the same way.  Of a closed edge the ends alone would not tell.
+static bool stRunTheSameWay(const QvCoEdge& coEdge, const QvgSurface& surface) {
+  double same = 0.0, opposite = 0.0;
+  for (const double part : {0.0, 0.25, 0.75, 1.0}) {
+    QvgVector3d onEdge, along, against;
+    if (!stPointOfEdge(coEdge, part, onEdge) ||
+        !stPointOfUVCurve(coEdge, surface, part, along) ||
+        !stPointOfUVCurve(coEdge, surface, 1.0 - part, against)) {
+      continue;
+    }
+    same += onEdge.SquareDistance(along);
+    opposite += onEdge.SquareDistance(against);
+  }
+  return same <= opposite;
+}
+
+// How far a point is from where the loop begins or ends another coedge: from its nearer end as long
+// as nobody knows which one that is.
+static double stGap(const QvgVector3d& point, const QvCoEdge& other, bool toItsStart) {
+  double nearest = HUGE_VAL;
+  for (const bool atEnd : {false, true}) {
+    const QvSense sense = other.OrientationWithLoop();
+    if (sense != QvSense::kUnknown && (sense == QvSense::kSame) == (atEnd == toItsStart)) continue;
+    QvgVector3d end;
+    if (stPointOfEdge(other, atEnd ? 1.0 : 0.0, end)) {
+      nearest = std::min(nearest, point.Distance(end));
+    }
+  }
+  return nearest;
+}
+
+// Whether the loop runs along the edge: then it comes from its start, and goes on from its end.
+static bool stRunsAlong(const QvCoEdge& coEdge, const QvCoEdge& previous, const QvCoEdge& next) {
+  QvgVector3d start, end;
+  if (!stPointOfEdge(coEdge, 0.0, start) || !stPointOfEdge(coEdge, 1.0, end)) return true;
+  const double along = stGap(start, previous, /*toItsStart=*/false) + stGap(end, next, true);
+  const double against = stGap(end, previous, /*toItsStart=*/false) + stGap(start, next, true);
+  return !(against < along);
+}
+
+void QvLoop::CalculateCoEdgesOrientations() {
+  const auto isOpen = [](QvSense sense) { return sense == QvSense::kUnknown; };
+  // Each sense that is found helps with the next one: the other curve first, then the neighbours.
+  const auto compareCurves = [&](QvCoEdge& coEdge) {
+    const QvSense sense = coEdge.OrientationWithLoop(), senseUV = coEdge.OrientationUVWithLoop();
+    if (!coEdge.CurveUV() || !Surface() || isOpen(sense) == isOpen(senseUV)) return;
+    const bool isSame = stRunTheSameWay(coEdge, *Surface());
+    if (isOpen(sense)) {
+      coEdge.SetOrientationWithLoop(isSame ? senseUV : Opposite(senseUV));
+    } else {
+      coEdge.SetOrientationUVWithLoop(isSame ? sense : Opposite(sense));
+    }
+  };
+  for (const QvPtr<QvCoEdge>& coEdge : m_coEdges) compareCurves(*coEdge);
+  const unsigned int count = m_coEdges.GetSize();
+  for (unsigned int i = 0; i < count; ++i) {
+    QvCoEdge& coEdge = *m_coEdges[i];
+    if (!isOpen(coEdge.OrientationWithLoop())) continue;
+    const bool isAlong =
+        stRunsAlong(coEdge, *m_coEdges[(i + count - 1) % count], *m_coEdges[(i + 1) % count]);
+    coEdge.SetOrientationWithLoop(isAlong ? QvSense::kSame : QvSense::kOpposite);
+    compareCurves(coEdge);
+  }
+}
