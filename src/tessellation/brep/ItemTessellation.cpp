@@ -16,6 +16,7 @@
 #include "prc/model/QvBrepModel.h"
 #include "prc/model/QvCurve.h"
 #include "tessellation/brep/DelaunayMesh.h"
+#include "tessellation/brep/FaceSenses.h"
 #include "tessellation/brep/FaceTessellation.h"
 #include "tessellation/brep/TessState.h"
 #include "tessellation/brep/TessellateCurve.h"
@@ -56,22 +57,6 @@ static void stReportFailures(int failures, unsigned int faces, QvGraphicParamete
   }
 }
 
-// Senses that the file left open show only now, when the body is complete.
-static void stFindSenses(QvBrepData& body, QvArrayOfTessData& records) {
-  QvSArray<QvPtr<QvFace>> faces;
-  QvTArray<QvSense> senses;
-  body.GetFaces(faces, &senses);
-  if (senses.FindElement(QvSense::kUnknown) < 0) return;
-  QvSArray<QvPtr<QvVertex>> vertices;
-  body.GetVertices(vertices);
-  if (vertices.GetSize() == 0) body.CalculateAllVertices();
-  body.CalculateFacesOrientations();
-  body.GetFaces(faces, &senses);
-  for (unsigned int i = 0; i < records.GetNumberOfTessData(); ++i) {
-    if (records[i]) records[i]->SetSense(senses[i] != QvSense::kOpposite);
-  }
-}
-
 // A face whose mesh fails has none; only without memory no other could do better.
 static void stMeshFace(const QvgSurface& surface, QvSolidFaceTessData& record) {
   try {
@@ -95,13 +80,14 @@ static enum_QvStatus stTessellateBody(QvBrepModel& item, QvGraphicParameters& se
   const int failures = TessellateFaces(body, settings, records);
   if (failures < 0) return QvReported(kStatusSevere);
   stReportFailures(failures, records.GetNumberOfTessData(), settings);
-  stFindSenses(body, records);
+  FaceSenses senses(body, records);
 
   QvSArray<QvPtr<QvFace>> faces;
   body.GetFaces(faces);
   for (unsigned int i = 0; i < faces.GetSize(); ++i) {
     if (records[i]) stMeshFace(*faces[i]->Surface(), *records[i]);
   }
+  senses.TurnOutwards();
   if (item.CurrentScale() != 1.0) settings.ScalePoolOfPoints(item.CurrentScale());
   return kStatusOk;
 }
