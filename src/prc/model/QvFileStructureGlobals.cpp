@@ -218,13 +218,10 @@ static int stReadTessellationSettings(QvDeserialization& reader) {
   if (!reader.Read(ratio, angle)) return 0;
   const QvInfoLoadFile* info = reader.InfoLoadFile();
   if (!info || !info->ReadParameters().UseFileDataForSettings()) return 1;
-  QvReadGraphicParameters& settings = info->ReadParameters().GraphicParameters();
-  if (std::isfinite(ratio) && ratio > 0) {
-    settings.SetChordHeightRatio(std::min(ratio, kMostChordHeightRatio));
-  }
-  if (std::isfinite(angle) && angle > 0) {
-    settings.SetAngleToleranceDeg(std::max(angle, kLeastAngleToleranceDeg));
-  }
+  const auto isSound = [](double value) { return std::isfinite(value) && value > 0; };
+  info->ReadParameters().SetFinenessOfFile(
+      isSound(ratio) ? std::min(ratio, kMostChordHeightRatio) : 0,
+      isSound(angle) ? std::max(angle, kLeastAngleToleranceDeg) : 0);
   return 1;
 }
 

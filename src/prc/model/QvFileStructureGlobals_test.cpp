@@ -353,6 +353,16 @@ TEST_F(Globals, GovernTheTessellationWhereTheyMakeSense) {
   }
 }
 
+TEST_F(Globals, SayNothingAboutTheNextFileStructure) {
+  file.chordHeightRatio = 300;
+  file.angleTolerance = 20;
+  ASSERT_EQ(1, Read(file));
+  file.chordHeightRatio = file.angleTolerance = 0;
+  ASSERT_EQ(1, Read(file));
+  EXPECT_EQ(600, options.GraphicParameters().ChordHeightRatio());
+  EXPECT_EQ(40, options.GraphicParameters().AngleToleranceDeg());
+}
+
 TEST_F(Globals, ThatAreDamagedEndWhereTheirDataEnds) {
   const PrcModel full = PrcEveryRecord();
   const PrcFileStructure& looks = const_cast<PrcModel&>(full).File();

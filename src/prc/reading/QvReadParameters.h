@@ -29,6 +29,10 @@ class QvReadParameters {
   QvReadGraphicParameters& GraphicParameters() { return m_graphicParameters; }
   const QvReadGraphicParameters& GraphicParameters() const { return m_graphicParameters; }
 
+  /// What the present file structure asks for, in place of what is given here.  What it leaves open
+  /// is 0, and becomes again what it was before the first one.
+  void SetFinenessOfFile(double chordHeightRatio, double angleToleranceDeg);
+
   /// The level to which a product is read that is read again.
   EReadingMode ReadingMode() const { return m_readingMode; }
   void SetReadingMode(EReadingMode mode) { m_readingMode = mode; }
@@ -39,6 +43,7 @@ class QvReadParameters {
 
  private:
   QvReadGraphicParameters m_graphicParameters;
+  double m_ownRatio = 0, m_ownAngle = 0;  // 0 until a file replaces them
   EReadingMode m_readingMode = 0;
   bool m_useFileDataForSettings = true;
 };
