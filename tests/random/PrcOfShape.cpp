@@ -10,6 +10,7 @@
 #include <Geom_BSplineCurve.hxx>
 #include <Geom_BSplineSurface.hxx>
 #include <Geom_Circle.hxx>
+#include <Geom_Conic.hxx>
 #include <Geom_ConicalSurface.hxx>
 #include <Geom_CylindricalSurface.hxx>
 #include <Geom_Ellipse.hxx>
@@ -32,6 +33,7 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <set>
 #include <stdexcept>
 
 #include "tests/support/PrcCompact.h"
@@ -102,14 +104,31 @@ Ptr CurveOf(Handle(Geom_Curve) curve, double first, double last) {
                                                    Convert_QuasiAngular));
 }
 
-Ptr UVCurveOf(const Handle(Geom2d_Curve) & curve, double first, double last) {
+// The same with more of the curve on both sides.
+Ptr LongerCurveOf(const Handle(Geom_Curve) & curve, double first, double last) {
+  const double length = last - first;
+  if (curve->IsKind(STANDARD_TYPE(Geom_Line))) {
+    return CurveOf(curve, first - 0.3 * length, last + 2 * length);
+  }
+  if (curve->IsKind(STANDARD_TYPE(Geom_Conic)) && curve->IsPeriodic()) {
+    const double start = first - 0.4 * std::max(curve->Period() - length, 0.0);
+    return CurveOf(curve, start, start + curve->Period());
+  }
+  const auto spline = Handle(Geom_BSplineCurve)::DownCast(curve);
+  if (spline && !spline->IsPeriodic()) {
+    return SplineOf(Handle(Geom_BSplineCurve)::DownCast(spline->Copy()));
+  }
+  return CurveOf(curve, first, last);
+}
+
+Ptr UVCurveOf(const Handle(Geom2d_Curve) & curve, double first, double last, double startOfU) {
   const Handle(Geom2d_BSplineCurve) spline = Geom2dConvert::CurveToBSplineCurve(
       new Geom2d_TrimmedCurve(curve, first, last), Convert_QuasiAngular);
   if (spline->IsPeriodic()) spline->SetNotPeriodic();
   std::vector<PrcPoint> points;
   std::vector<double> weights;
   for (int i = 1; i <= spline->NbPoles(); ++i) {
-    points.push_back({spline->Pole(i).X(), spline->Pole(i).Y(), 0});
+    points.push_back({spline->Pole(i).X() + startOfU, spline->Pole(i).Y(), 0});
     if (spline->IsRational()) weights.push_back(spline->Weight(i));
   }
   return PrcExact::In2d(
@@ -148,8 +167,11 @@ Handle(Geom_Surface) Basis(Handle(Geom_Surface) surface) {
   return surface;
 }
 
-Ptr SurfaceOf(const Handle(Geom_Surface) & surface, const Bounds& b) {
-  const PrcExact::Domain domain = DomainOf(b);
+Ptr SurfaceOf(const Handle(Geom_Surface) & surface, const Bounds& b, double startOfU) {
+  PrcExact::Domain domain = DomainOf(b);
+  domain.min[0] += startOfU;
+  domain.max[0] += startOfU;
+  domain.b[0] = -startOfU;
   if (const auto plane = Handle(Geom_Plane)::DownCast(surface)) {
     return Placed(PrcExact::Plane(domain), plane->Position());
   }
@@ -196,17 +218,19 @@ Ptr SurfaceOf(const Handle(Geom_Surface) & surface, const Bounds& b) {
 
 class BodyMaker {
  public:
-  explicit BodyMaker(Way way) : m_way(way) {}
+  BodyMaker(Way way, const Wording& wording) : m_way(way), m_wording(wording) {}
 
   Ptr Make(const TopoDS_Shape& shape) {
+    LeaveOutVertices(shape);
     std::vector<Ptr> pieces;
     for (TopExp_Explorer solid(shape, TopAbs_SOLID); solid.More(); solid.Next()) {
       std::vector<Ptr> shells;
       for (TopExp_Explorer at(solid.Current(), TopAbs_SHELL); at.More(); at.Next()) {
         std::vector<std::pair<Ptr, int>> faces;
         for (TopExp_Explorer face(at.Current(), TopAbs_FACE); face.More(); face.Next()) {
+          const int sense = face.Current().Orientation() == TopAbs_FORWARD;
           faces.emplace_back(FaceOf(TopoDS::Face(face.Current())),
-                             face.Current().Orientation() == TopAbs_FORWARD);
+                             m_wording.hasFaceSenses ? sense : kNotKnown);
         }
         shells.push_back(PrcExact::Shell(faces, /*isClosed=*/true));
       }
@@ -226,6 +250,7 @@ class BodyMaker {
   using Uses = std::vector<TopoDS_Edge>;
 
   Ptr VertexOf(const TopoDS_Vertex& vertex) {
+    if (m_leftOut.count(vertex)) return nullptr;
     Ptr& known = m_vertices[vertex];
     if (!known) {
       known = PrcExact::Vertex(PointOf(BRep_Tool::Pnt(vertex).XYZ()), BRep_Tool::Tolerance(vertex));
@@ -242,21 +267,29 @@ class BodyMaker {
     const Handle(Geom_Curve) curve = BRep_Tool::Curve(edge, first, last);
     if (!curve && !BRep_Tool::Degenerated(edge))
       throw std::invalid_argument("an edge has no curve");
-    known = PrcExact::Edge(curve ? CurveOf(curve, first, last) : nullptr, VertexOf(start),
-                           VertexOf(end), {}, BRep_Tool::Tolerance(edge));
+    if (curve && Maybe(m_wording.partsOfCurves)) {
+      known = PrcExact::Edge(LongerCurveOf(curve, first, last), VertexOf(start), VertexOf(end),
+                             std::array<double, 2>{first, last}, BRep_Tool::Tolerance(edge));
+    } else {
+      known = PrcExact::Edge(curve ? CurveOf(curve, first, last) : nullptr, VertexOf(start),
+                             VertexOf(end), {}, BRep_Tool::Tolerance(edge));
+    }
     return known;
   }
 
   PrcExact::Neighbours CoEdgeOf(const TopoDS_Edge& edge, const TopoDS_Face& face) {
     Ptr onSurface;
-    const int sense = edge.Orientation() == TopAbs_FORWARD;
+    int sense = edge.Orientation() == TopAbs_FORWARD, senseUV = sense;
     if (m_way != kBare) {
       double first = 0, last = 0;
       const Handle(Geom2d_Curve) curve = BRep_Tool::CurveOnSurface(edge, face, first, last);
       if (!curve) throw std::invalid_argument("an edge has no UV curve");
-      onSurface = UVCurveOf(curve, first, last);
+      onSurface = UVCurveOf(curve, first, last, StartOfU(face));
+      if (!BRep_Tool::Degenerated(edge) && Maybe(m_wording.openCoEdges)) {
+        (Maybe(50) ? sense : senseUV) = kNotKnown;
+      }
     }
-    const Ptr coedge = PrcExact::CoEdge(EdgeOf(edge), onSurface, sense, sense);
+    const Ptr coedge = PrcExact::CoEdge(EdgeOf(edge), onSurface, sense, senseUV);
     Ptr& first = m_firstOnEdge[edge];
     const PrcExact::Neighbours result{coedge, first};
     if (!first) first = coedge;
@@ -325,7 +358,7 @@ class BodyMaker {
            m_way == kSeams ? std::vector<Uses>{uses} : WithoutSeams(uses, face)) {
         std::vector<PrcExact::Neighbours> coedges;
         for (const TopoDS_Edge& edge : loop) coedges.push_back(CoEdgeOf(edge, face));
-        ofWire.push_back(PrcExact::Loop(coedges));
+        ofWire.push_back(PrcExact::Loop(coedges, m_wording.hasLoopSenses ? 1 : kNotKnown));
       }
       loops.insert(wire.IsSame(outer) ? loops.begin() : loops.end(), ofWire.begin(), ofWire.end());
     }
@@ -380,11 +413,39 @@ class BodyMaker {
       if (isPlain && isEndless(all.u1)) b.u1 = -12345, b.u2 = 12345;
       if (isPlain && isEndless(all.v1)) b.v1 = -12345, b.v2 = 12345;
     }
-    return SurfaceOf(surface, b);
+    return SurfaceOf(surface, b, StartOfU(face));
   }
 
+  double StartOfU(const TopoDS_Face& face) const {
+    const Handle(Geom_Surface) surface = Basis(BRep_Tool::Surface(face));
+    const bool turns = surface->IsKind(STANDARD_TYPE(Geom_SurfaceOfRevolution)) ||
+                       surface->IsKind(STANDARD_TYPE(Geom_ElementarySurface));
+    return turns && surface->IsUPeriodic() ? m_wording.startOfU : 0;
+  }
+
+  bool Maybe(int inHundred) { return inHundred > 0 && m_random.Whole(1, 100) <= inHundred; }
+
+  // A pole has nothing but its vertex.
+  void LeaveOutVertices(const TopoDS_Shape& shape) {
+    std::set<TopoDS_Shape, Less> met;
+    for (TopExp_Explorer at(shape, TopAbs_VERTEX); at.More(); at.Next()) {
+      if (met.insert(at.Current()).second && Maybe(m_wording.missingVertices)) {
+        m_leftOut.insert(at.Current());
+      }
+    }
+    for (TopExp_Explorer edge(shape, TopAbs_EDGE); edge.More(); edge.Next()) {
+      if (!BRep_Tool::Degenerated(TopoDS::Edge(edge.Current()))) continue;
+      m_leftOut.erase(TopExp::FirstVertex(TopoDS::Edge(edge.Current())));
+    }
+  }
+
+  static constexpr int kNotKnown = 2;  // a sense
+
   Way m_way;
+  Wording m_wording;
+  Random m_random;
   std::map<TopoDS_Shape, Ptr, Less> m_vertices, m_edges, m_firstOnEdge;
+  std::set<TopoDS_Shape, Less> m_leftOut;
 };
 
 // ---- Compact bodies ----------------------------------------------------------------------------
@@ -508,9 +569,21 @@ class CompactMaker {
 
 }  // namespace
 
-PrcExact::Ptr Body(const TopoDS_Shape& shape, Way way, double tolerance) {
+Wording::Wording(Random& random) {
+  const auto maybe = [&](int outOf) { return random.Whole(1, outOf) == 1; };
+  const unsigned char behaviours[] = {0, 1, 4, 5};
+  behaviour = behaviours[random.Whole(0, 3)];
+  hasLoopSenses = !maybe(3);
+  hasFaceSenses = !maybe(3);
+  if (maybe(3)) openCoEdges = random.Whole(10, 100);
+  if (maybe(3)) missingVertices = random.Whole(10, 100);
+  if (maybe(3)) partsOfCurves = random.Whole(10, 100);
+  if (maybe(3)) startOfU = random(-10, 10);
+}
+
+PrcExact::Ptr Body(const TopoDS_Shape& shape, Way way, double tolerance, const Wording& wording) {
   return way == kCompact ? PrcCompact::Body(CompactMaker::Faces(shape), tolerance)
-                         : BodyMaker(way).Make(shape);
+                         : BodyMaker(way, wording).Make(shape);
 }
 
 }  // namespace PrcOfShape

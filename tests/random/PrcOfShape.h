@@ -3,6 +3,7 @@
 #include <TopoDS_Shape.hxx>
 
 #include "tests/support/PrcGeometry.h"
+#include "tests/support/Random.h"
 
 /// Turns the solids of an OpenCASCADE shape into exact bodies, in the ways of the files that people
 /// have:
@@ -18,8 +19,24 @@ enum Way {
   kCompact,
 };
 
+/// What a file may leave out of a body, or say in another way.  A new one says everything plainly.
+struct Wording {
+  Wording() = default;
+  explicit Wording(Random& random);
+
+  /// Where all loops of a face that goes round its surface must tell their senses.
+  unsigned char behaviour = 0;
+  bool hasLoopSenses = true, hasFaceSenses = true;
+  /// In 100: how many coedges with two curves tell the sense of one alone; vertices that are left
+  /// out; edges that are parts of longer curves.
+  int openCoEdges = 0, missingVertices = 0, partsOfCurves = 0;
+  /// Where u begins on surfaces that turn about an axis.
+  double startOfU = 0;
+};
+
 /// One body with a piece for each solid.  Throws what a std::exception or a Standard_Failure is
 /// when the shape lacks something, or the compact form lacks its kinds of faces and edges.
-PrcExact::Ptr Body(const TopoDS_Shape& shape, Way way, double tolerance);
+PrcExact::Ptr Body(const TopoDS_Shape& shape, Way way, double tolerance,
+                   const Wording& wording = {});
 
 }  // namespace PrcOfShape

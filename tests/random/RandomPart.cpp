@@ -467,13 +467,14 @@ const char* NameOf(const TopoDS_Face& face) {
 
 }  // namespace
 
-RandomPart::RandomPart(unsigned seed) {
+RandomPart::RandomPart(unsigned seed, bool inOtherWords) {
   Random random(seed);
   way = static_cast<PrcOfShape::Way>(seed % 3);
   try {
     shape = Moved(ShapeMaker(random, kind).Make(), random);
     CheckIsSolid(shape);
     Judge(random);
+    if (inOtherWords) ChooseWords(seed);
     WriteFile(seed);
   } catch (const std::exception& error) {
     fault = error.what();
@@ -489,11 +490,26 @@ RandomPart::RandomPart(const TopoDS_Shape& shape, PrcOfShape::Way way, double to
   file = PrcExact::FileOf({PrcOfShape::Body(shape, way, tolerance)}, 8137, tolerance);
 }
 
+// By dice of their own: the part is the same in any words.
+void RandomPart::ChooseWords(unsigned seed) {
+  Random random(seed + 1);
+  wording = PrcOfShape::Wording(random);
+  // Without the outline of a seam, only a loop's sense tells on which side of it the face lies.
+  if (way != PrcOfShape::kSeams && wording.behaviour == 1) wording.hasLoopSenses = true;
+  hasTolerance = random.Whole(1, 3) > 1;
+  fineness.chordHeightRatio = 300 * std::pow(20000.0 / 300, random(0, 1));
+  fineness.angleTolerance = random(5, 180);
+}
+
 // Every second one in the compact form, where that has the kinds.
 void RandomPart::WriteFile(unsigned seed) {
   const double tolerance = 1e-6 * size;
   const auto write = [&] {
-    file = PrcExact::FileOf({PrcOfShape::Body(shape, way, tolerance)}, 8137, tolerance);
+    PrcExact::Context context;
+    context.behaviour = wording.behaviour;
+    context.granularity = context.tolerance = hasTolerance ? tolerance : 0;
+    context.bodies = {PrcOfShape::Body(shape, way, tolerance, wording)};
+    file = PrcExact::FileOf(context, 8137, fineness);
   };
   if (seed % 2 == 0) {
     const PrcOfShape::Way plain = way;
@@ -642,7 +658,7 @@ std::string RandomPart::Loss() const {
   for (BodyTruth::Point& point : seen.points) point.position = (point.position - middle) * factor;
 
   // A face that is missing leaves none of its points covered.
-  const double chordHeight = 10.0 / 2000;
+  const double chordHeight = 10.0 / fineness.chordHeightRatio;
   std::string lost, off;
   for (std::size_t i = 0; i < seen.points.size();) {
     int count = 0, covered = 0;

@@ -9,10 +9,12 @@
 
 /// A part that nobody chose: the same one for each seed.
 ///
-///     const RandomPart part(17);
+///     const RandomPart part(17, /*inOtherWords=*/true);
 ///     if (part.fault.empty()) EXPECT_EQ("", part.Loss());
+///
+/// In other words, its file leaves out what files may leave out, and asks for any fineness.
 struct RandomPart {
-  explicit RandomPart(unsigned seed);
+  explicit RandomPart(unsigned seed, bool inOtherWords = false);
   /// A part that somebody chose, for the same judge.
   RandomPart(const TopoDS_Shape& shape, PrcOfShape::Way way, double tolerance);
 
@@ -20,6 +22,9 @@ struct RandomPart {
   std::string fault;
   std::string kind;  // how the shape was made
   PrcOfShape::Way way = PrcOfShape::kSeams;
+  PrcOfShape::Wording wording;
+  PrcExact::Fineness fineness;
+  bool hasTolerance = true;
   TopoDS_Shape shape;
   double size = 0;  // the diagonal of its box
   std::vector<unsigned char> file;
@@ -34,6 +39,7 @@ struct RandomPart {
   std::string Loss() const;
 
  private:
+  void ChooseWords(unsigned seed);
   void WriteFile(unsigned seed);
   void Judge(class Random& random);
   void AddPoints(const class TopoDS_Face& face, int number, const std::string& name,

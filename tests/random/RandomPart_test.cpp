@@ -36,3 +36,25 @@ TEST(RandomPart, OpensWhole) {
     EXPECT_EQ("", made.Loss());
   }
 }
+
+// Their files leave out what files may.
+TEST(RandomPart, OpensWholeInOtherWords) {
+  const struct {
+    const char* what;
+    unsigned seed;
+  } parts[] = {
+      {"no face tells where its outside is, and the outer loops come first", 9},
+      {"round faces whose loops don't tell how they run", 4},
+      {"faces that are not split, though the outer loops come first", 43},
+      {"a pole without a curve, where the outer loops come first", 245},
+      {"no tolerance, and surfaces that need a search for each place", 20},
+      {"coedges that tell the sense of one curve, and edges without vertices", 15},
+      {"parts of longer curves", 39},
+  };
+  for (const auto& part : parts) {
+    SCOPED_TRACE(part.what);
+    const RandomPart made(part.seed, /*inOtherWords=*/true);
+    EXPECT_EQ("", made.fault);
+    EXPECT_EQ("", made.Loss());
+  }
+}

@@ -22,24 +22,26 @@ const char kUsage[] =
     "\n"
     "--jobs N      parts at a time; 2 when not given\n"
     "--seconds N   of processor time: a part that takes more counts as lost; 20 when not given\n"
-    "--save FILE   the file of the one part\n";
+    "--save FILE   the file of the one part\n"
+    "--plain       files that leave nothing out, as those of RandomPart_test.cpp\n";
 
 struct Options {
   unsigned first = 0, count = 0;
   int jobs = 2;
   unsigned seconds = 20;
   std::string file;
+  bool inOtherWords = true;
 };
 
 const char* const kWays[] = {"seams", "rings", "bare", "compact"};
 
 // Writes one line: "- why there is no part", or "+" as soon as there is one, and "kind/way: what is
 // lost" behind it, if anything is.
-void Report(unsigned seed, int out) {
+void Report(unsigned seed, bool inOtherWords, int out) {
   const auto print = [out](const std::string& text) {
     if (write(out, text.data(), text.size()) < 0) _exit(1);
   };
-  const RandomPart part(seed);
+  const RandomPart part(seed, inOtherWords);
   if (!part.fault.empty()) return print("- " + part.kind + ' ' + part.fault);
   print("+");
   const std::string loss = part.Loss();
@@ -78,7 +80,7 @@ class Runs {
       std::freopen("/dev/null", "w", stdout);
       const rlimit time = {m_options.seconds, m_options.seconds + 1};
       setrlimit(RLIMIT_CPU, &time);
-      Report(seed, ends[1]);
+      Report(seed, m_options.inOtherWords, ends[1]);
       _exit(0);
     }
     close(ends[1]);
@@ -155,10 +157,22 @@ int PrintTable(const std::map<unsigned, std::string>& reports) {
   return lost > 0;
 }
 
-int TellAbout(unsigned seed, const std::string& file) {
-  const RandomPart part(seed);
+void TellWords(const RandomPart& part) {
+  const PrcOfShape::Wording& words = part.wording;
+  std::printf("behaviour %d%s%s%s, in 100: %d coedges half told, %d vertices left out, %d parts of "
+              "curves\nu begins at %g, chord height ratio %g, angle %g\n",
+              words.behaviour, part.hasTolerance ? "" : ", no tolerance",
+              words.hasLoopSenses ? "" : ", no senses of loops",
+              words.hasFaceSenses ? "" : ", no senses of faces", words.openCoEdges,
+              words.missingVertices, words.partsOfCurves, words.startOfU,
+              part.fineness.chordHeightRatio, part.fineness.angleTolerance);
+}
+
+int TellAbout(unsigned seed, bool inOtherWords, const std::string& file) {
+  const RandomPart part(seed, inOtherWords);
   std::printf("%s/%s %s\n", part.kind.c_str(), kWays[part.way], part.fault.c_str());
   std::printf("%g large, %zu bytes\n", part.size, part.file.size());
+  if (inOtherWords) TellWords(part);
   if (!part.fault.empty()) return 1;
   if (!file.empty()) {
     std::ofstream(file, std::ios::binary)
@@ -183,11 +197,13 @@ int main(int count, char** arguments) {
       options.seconds = std::atoi(value), ++i;
     } else if (argument == "--save") {
       options.file = value, ++i;
+    } else if (argument == "--plain") {
+      options.inOtherWords = false;
     } else {
       numbers.push_back(std::strtoul(argument.c_str(), nullptr, 10));
     }
   }
-  if (numbers.size() == 1) return TellAbout(numbers[0], options.file);
+  if (numbers.size() == 1) return TellAbout(numbers[0], options.inOtherWords, options.file);
   if (numbers.size() != 2) {
     std::fputs(kUsage, stderr);
     return 1;

@@ -512,21 +512,29 @@ void Store(PrcFileStructure& file, const std::vector<Context>& contexts) {
   };
 }
 
-std::vector<unsigned char> FileOf(const std::vector<Ptr>& bodies, unsigned version,
-                                  double tolerance) {
+std::vector<unsigned char> FileOf(const Context& context, unsigned version,
+                                  const Fineness& fineness) {
   PrcModel model;
+  model.File().chordHeightRatio = fineness.chordHeightRatio;
+  model.File().angleTolerance = fineness.angleTolerance;
   PrcPart& part = model.AddPart("part");
-  for (unsigned i = 0; i < bodies.size(); ++i) {
-    const bool isBrep = bodies[i]->code == 154 || bodies[i]->code == 156;
+  for (unsigned i = 0; i < context.bodies.size(); ++i) {
+    const unsigned code = context.bodies[i]->code;
+    const bool isBrep = code == 154 || code == 156;
     PrcCurveItem& item = isBrep ? part.items.Add<PrcBrepItem>() : part.items.Add<PrcCurveItem>();
     item.place = {1, i + 1};
   }
-  Context context;
-  context.granularity = context.tolerance = tolerance;
-  context.bodies = bodies;
   Store(model.File(), {context});
   model.AddOccurrence("part", part);
   return model.Write(version);
+}
+
+std::vector<unsigned char> FileOf(const std::vector<Ptr>& bodies, unsigned version,
+                                  double tolerance) {
+  Context context;
+  context.granularity = context.tolerance = tolerance;
+  context.bodies = bodies;
+  return FileOf(context, version);
 }
 
 }  // namespace PrcExact

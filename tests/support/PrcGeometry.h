@@ -245,7 +245,15 @@ struct Context : PrcEntity {
 /// Makes the contexts the exact geometry of a file structure.
 void Store(PrcFileStructure& file, const std::vector<Context>& contexts);
 
+/// How finely a file wants its shapes cut.
+struct Fineness {
+  double chordHeightRatio = 2000;
+  double angleTolerance = 40;  // degrees
+};
+
 /// A whole file: one part with an item for each body, all of them in one context.
+std::vector<unsigned char> FileOf(const Context& context, unsigned version = 8137,
+                                  const Fineness& fineness = {});
 std::vector<unsigned char> FileOf(const std::vector<Ptr>& bodies, unsigned version = 8137,
                                   double tolerance = 0.001);
 
