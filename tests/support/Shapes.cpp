@@ -291,6 +291,8 @@ QvgCurve* MakeIntersection() {
     points.push_back({4 * std::cos(angle), y, std::sqrt(36 - y * y)});
   }
   return IntersectionThrough(thin, wide, points);
+}
+
 // A ball of radius 1 rolls around a peg that stands askew on a plane.  Its centre runs on an ellipse,
 // and contacts and angle change all along.
 struct BallAroundPeg {
