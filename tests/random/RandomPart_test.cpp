@@ -50,6 +50,7 @@ TEST(RandomPart, OpensWholeInOtherWords) {
       {"no tolerance, and surfaces that need a search for each place", 20},
       {"coedges that tell the sense of one curve, and edges without vertices", 15},
       {"parts of longer curves", 39},
+      {"a closed loft cut open along a seam, without tolerance and senses of loops", 4338},
   };
   for (const auto& part : parts) {
     SCOPED_TRACE(part.what);

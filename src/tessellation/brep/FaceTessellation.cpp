@@ -326,9 +326,10 @@ int TessellateFaces(QvBrepData& body, const QvGraphicParameters& settings, QvArr
   // Many files state no tolerance: then no point would ever lie on a seam.  This one suits parts in
   // metres, too.
   if (!(context.GetTolerance() > 0.0)) context.SetTolerance(1e-8);
-  const QvScopedValue state(theTessState, TessState(context.GetSmallestFaceThicknessNoUnit(),
-                                                    context.GetGranularityNoUnit(),
-                                                    body.FromPrc()));
+  const double thickness = ToleranceOrUsual(context.GetSmallestFaceThicknessNoUnit(), settings);
+  double granularity = context.GetGranularityNoUnit();
+  if (!(granularity > 0.0)) granularity = thickness / 100.0;  // as files have it that tell only one
+  const QvScopedValue state(theTessState, TessState(thickness, granularity, body.FromPrc()));
   stCompleteEdges(body);
   return BodyTessellation(body, settings, out).Run();
 }
