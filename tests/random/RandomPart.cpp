@@ -543,6 +543,10 @@ void RandomPart::Judge(Random& random) {
   const gp_Pnt centre = volume.CentreOfMass();
   truth.centre = {centre.X(), centre.Y(), centre.Z()};
   Require(truth.volume > 1e-9 * std::pow(size, 3), "inside out");
+  // Either way the kernel may be off, by far more than a fine mesh is.
+  GProp_GProps other;
+  BRepGProp::VolumeProperties(shape, other, /*Eps=*/1e-4);
+  truth.volumeError = std::max(0.006 * truth.volume, std::fabs(truth.volume - other.Mass()));
 
   int number = 0;
   for (TopExp_Explorer at(shape, TopAbs_FACE); at.More(); at.Next(), ++number) {
@@ -654,6 +658,7 @@ std::string RandomPart::Loss() const {
   seen.curvedArea *= factor * factor;
   seen.curvedArea += 0.01 * seen.area;  // flat faces are rounded too, and have tolerances
   seen.volume *= factor * factor * factor;
+  seen.volumeError *= factor * factor * factor;
   seen.centre = (seen.centre - middle) * factor;
   for (BodyTruth::Point& point : seen.points) point.position = (point.position - middle) * factor;
 

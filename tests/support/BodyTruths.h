@@ -26,6 +26,7 @@ struct BodyTruth {
   double area = 0;
   double curvedArea = 0;  ///< without the plane faces
   double volume = 0;      ///< 0 for what is no solid
+  double volumeError = 0;  ///< how far the volume itself may be off
   QvgVector3d centre;     ///< of the volume, else of the area, else of the length
   QvgBoundingBox box;     ///< the tightest
 

@@ -104,7 +104,8 @@ std::string MeshFault(const BodyTruth& truth, const Triangles& triangles, double
     faults << "area " << area << " of " << truth.area << "; ";
   }
   if (truth.kind == "solid" &&
-      std::fabs(volume - truth.volume) > chordHeight * truth.curvedArea + 1e-6 * truth.volume) {
+      std::fabs(volume - truth.volume) >
+          chordHeight * truth.curvedArea + 1e-6 * truth.volume + truth.volumeError) {
     faults << "volume " << volume << " of " << truth.volume << "; ";
   }
 
