@@ -43,9 +43,11 @@ TEST(QvShell, FindsTheSensesOfItsFaces) {
     EXPECT_EQ(kStatusOk, box->CalculateFacesOrientations());
     EXPECT_EQ(right, SensesOf(*box));
   }
+  // A face of which nothing can be told costs only itself.
   box->GetFace(4)->Loops()[0]->SetOrientationWithSurface(QvSense::kUnknown);
-  shell->SetFaceAt(4, shell->Faces()[4], QvSense::kUnknown);
+  for (int i = 1; i < 6; ++i) shell->SetFaceAt(i, shell->Faces()[i], QvSense::kUnknown);
   EXPECT_EQ(kStatusSevere, box->CalculateFacesOrientations());
+  for (const int i : {0, 1, 2, 3, 5}) EXPECT_EQ(right[i], SensesOf(*box)[i]);
 
   // Two pieces that don't touch: the second one keeps its own.
   const QvPtr<QvBrepData> strip = MakeStrip(2);

@@ -116,6 +116,7 @@ enum_QvStatus QvShell::CalculateFacesOrientations(const QvTopoContext& context) 
     toVisit.push_back(face);
   };
   std::fill(m_senses.begin(), m_senses.end(), QvSense::kUnknown);
+  bool isAllTold = true;
   int trusted = 0;
   while (trusted < count && before[trusted] == QvSense::kUnknown) ++trusted;
   if (trusted < count) begin(trusted);
@@ -136,7 +137,8 @@ enum_QvStatus QvShell::CalculateFacesOrientations(const QvTopoContext& context) 
             other.OrientationWithLoop() == QvSense::kUnknown ||
             loop->OrientationWithSurface() == QvSense::kUnknown ||
             other.GetOwningLoop()->OrientationWithSurface() == QvSense::kUnknown) {
-          return QvReported(kStatusSevere);
+          isAllTold = false;  // another neighbour may tell it
+          continue;
         }
         m_senses[beyond] =
             coEdge->MustFacesHaveSameSense(other) ? m_senses[here] : Opposite(m_senses[here]);
@@ -144,6 +146,8 @@ enum_QvStatus QvShell::CalculateFacesOrientations(const QvTopoContext& context) 
       }
     }
   }
+
+  if (!isAllTold) return QvReported(kStatusSevere);
 
   // Whether they fit everywhere: a strip that is twisted once and closed has no outer side.
   unsigned char flags = kRepair | kCheckDirection | (m_closed ? kEachNeedsNeighbour : 0);
