@@ -19,12 +19,15 @@
 #include <gp_Sphere.hxx>
 
 #include "bench/InTurns.h"
+#include "geometry/analytic/QvgBlendProeNeu.h"
 #include "geometry/analytic/QvgCircle.h"
 #include "geometry/analytic/QvgCone.h"
 #include "geometry/analytic/QvgCylinder.h"
+#include "geometry/analytic/QvgCylindricalSurface.h"
 #include "geometry/analytic/QvgLine.h"
 #include "geometry/analytic/QvgPlane.h"
 #include "geometry/analytic/QvgSphere.h"
+#include "geometry/analytic/QvgSurfFromCurves.h"
 #include "geometry/analytic/QvgSurfOfExtrusion.h"
 #include "geometry/analytic/QvgSurfOfRevolution.h"
 #include "geometry/analytic/QvgTorus.h"
@@ -35,6 +38,7 @@
 #include "geometry/nurbs/QvgBSplineSurface.h"
 #include "geometry/shape/QvgDerivatives.h"
 #include "geometry/shape/QvgProjectedPoint.h"
+#include "geometry/solvers/QvgProjectPointManager.h"
 
 static const QvgAxis2Placement kPlace({1, 2, 3}, {0, 0.6, 0.8}, {1, 0, 0});
 constexpr double kRadius = 5;
@@ -160,6 +164,20 @@ static void BM_ProjectOnTorus(benchmark::State& state) {
 }
 BENCHMARK(BM_ProjectOnTorus);
 
+// The same torus, as circles along a circle.
+static QvPtr<QvgSurface> MakePipe() {
+  QvPtr<QvgCircle> centre, point;
+  QvgCircle::CreateRad(kPlace, kRadius, QvOut(centre));
+  QvgCircle::CreateRad(kPlace, kRadius + 1, QvOut(point));
+  return new QvgBlendProeNeu(QvPtr<QvgCurve>(point), QvPtr<QvgCurve>(centre), nullptr);
+}
+
+static void BM_ProjectOnCirclesAlongCurves(benchmark::State& state) {
+  ProjectBesideOpenCascade(state, *MakePipe(), new Geom_ToroidalSurface(kPlace.Ax2(), kRadius, 1),
+                           kTurn, kTurn);
+}
+BENCHMARK(BM_ProjectOnCirclesAlongCurves);
+
 // The formulas beside these two give parameters alone: no point, no distance, no domain.
 static void BM_ProjectOnPlane(benchmark::State& state) {
   QvPtr<QvgPlane> plane;
@@ -208,6 +226,42 @@ static QvPtr<QvgSurface> MakeExtrusion() {
                              QvOut(surface));
   return surface;
 }
+
+static QvPtr<QvgSurface> MakeSum() {
+  QvPtr<QvgSurfFromCurves> surface;
+  QvgSurfFromCurves::Create(QvPtr<QvgCurve>(Profile(/*inPlane=*/false)),
+                            QvPtr<QvgCurve>(Profile(/*inPlane=*/true)), {}, QvOut(surface));
+  return surface;
+}
+
+// Radii from 3 to 6, as the angle grows to 7 radians.
+static QvPtr<QvgSurface> MakeCylindrical() {
+  QvPtr<QvgSurface> surface = new QvgCylindricalSurface;
+  QvCast<QvgCylindricalSurface>(surface.Value())->SetBaseSurface(MakeExtrusion());
+  surface->Trim({{0, 0}, {1, 10}});
+  return surface;
+}
+
+// What is made of others makes a spline for its first projection, in which all of them start.
+static void FirstProjection(benchmark::State& state, QvPtr<QvgSurface> (*make)()) {
+  QvgProjectPointManager_Init();
+  QvTStructArray<QvgProjPtOnSurf> found;
+  const auto project = [&](const QvgSurface& surface) {
+    surface.ProjectPoint({4, 3, 2}, /*nearestOnly=*/true, nullptr, 1e-7, /*onExtension=*/false,
+                         found);
+  };
+  const QvPtr<QvgSurface> known = make();
+  project(*known);
+  const std::size_t before = theAllocations;
+  project(*known);
+  state.counters["later_allocations"] = double(theAllocations - before);
+  QvPtr<QvgSurface> fresh;
+  InTurns(
+      state, [&] { project(*(fresh = make())); }, [&] { project(*known); });
+}
+BENCHMARK_CAPTURE(FirstProjection, Sum, MakeSum);
+BENCHMARK_CAPTURE(FirstProjection, CylindricalCoordinates, MakeCylindrical);
+BENCHMARK_CAPTURE(FirstProjection, CirclesAlongCurves, MakePipe);
 
 static void BM_ProjectOnExtrusion(benchmark::State& state) {
   const Handle(Geom_BSplineCurve) profile = Profile(/*inPlane=*/false)->GetOccCurve();

@@ -8,8 +8,8 @@
 class QvgBSplineCurve;
 
 /// The curve of constant u or v of a surface that has no formula for it.  Points and parameters are
-/// those of the surface's simple frame, without its transform and its mapping of the parameters: t is
-/// the analytic parameter that goes on.
+/// those of the surface's simple frame, without its transform and its mapping of the parameters: t
+/// is the analytic parameter that goes on.
 ///
 ///     QvPtr<QvgAnalyticIsoCurve> section =
 ///         new QvgAnalyticIsoCurve(surface, /*isConstantU=*/false, v, tol);
@@ -22,8 +22,8 @@ class QvgAnalyticIsoCurve
  public:
   /// Has no tolerance yet, and answers -1 until it gets one.
   QvgAnalyticIsoCurve() = default;
-  /// `tolerance` is the surface's own where it has to search for its points, and how far projections
-  /// may miss.
+  /// `tolerance` is the surface's own where it has to search for its points, and how far
+  /// projections may miss.
   QvgAnalyticIsoCurve(const QvCstPtr<QvgSurface>& surface, bool isConstantU, const double& value,
                       const double& tolerance);
   QvgAnalyticIsoCurve(const QvgAnalyticIsoCurve& other);

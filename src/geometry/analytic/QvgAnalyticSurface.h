@@ -3,8 +3,8 @@
 #include "foundation/QvPtr.h"
 #include "geometry/shape/QvgSurface.h"
 
-/// Another surface as it is in its simple frame and with its own parameters, for a general algorithm
-/// that works through the public operations:
+/// Another surface as it is in its simple frame and with its own parameters, for a general
+/// algorithm that works through the public operations:
 ///
 ///     QvPtr<QvgAnalyticSurface> simple;
 ///     QV_RETURN_IF_FAILED(QvgAnalyticSurface::Create(surface, simple));
@@ -18,8 +18,8 @@ class QvgAnalyticSurface : public QvgSurface {
   explicit QvgAnalyticSurface(const QvCstPtr<QvgSurface>& surface);
   static enum_QvStatus Create(const QvCstPtr<QvgSurface>& surface,
                               QvPtr<QvgAnalyticSurface>& out);
-  /// A B-spline that follows the simple form by its points, for QvgSurface::MakeAnalyticNurb.  It has
-  /// knots at the breaks, which may be null.
+  /// A B-spline that follows the simple form by its points, for QvgSurface::MakeAnalyticNurb.  It
+  /// has knots at the breaks, which may be null.
   static enum_QvStatus Approximate(const QvgSurface& surface, const QvgDomain& adomain,
                                    const QvgApproxParameters& settings,
                                    const QvTArray<double>* uBreaks,

@@ -57,6 +57,7 @@ void QvgBlendProeNeu::SetData(const QvCstPtr<QvgCurve>& point, const QvCstPtr<Qv
   m_centre = centre;
   m_tangent = tangent;
   m_approximation = nullptr;
+  m_isPipe = kNotKnown;
 }
 
 enum_QvStatus QvgBlendProeNeu::GetData(QvgCurve*& point, QvgCurve*& centre,
@@ -158,6 +159,32 @@ enum_QvStatus QvgBlendProeNeu::AnalyticEvaluateNormal(const QvgVector2d& auv, bo
 
 // ---- The nearest points ----------------------------------------------------------------------
 
+// Whether all sections are circles of one size, square to the way of their centre.  Then the
+// nearest point lies on one of those about the centre's feet; otherwise it may lie on any.
+bool QvgBlendProeNeu::IsPipe() const {
+  constexpr int kSections = 100;
+  constexpr double kNear = 1e-6;
+  if (m_isPipe != kNotKnown) return m_isPipe == kPipe;
+  m_isPipe = kNoPipe;
+  double radius = 0.0;
+  for (int i = 0; i <= kSections; ++i) {
+    const double v = m_centre->GetInterval().ParameterAt(double(i) / kSections);
+    Section s;
+    if (QvFailed(EvaluateSection(v, 1, /*side=*/true, QvgMath::TolEvalPt(),
+                                 /*onExtension=*/false, s))) {
+      return false;
+    }
+    if (i == 0) radius = s.out[0].length();
+    const bool isSame = std::fabs(s.out[0].length() - radius) <= kNear * radius &&
+                        std::fabs(s.across[0].length() - radius) <= kNear * radius;
+    const double aslant = std::max(std::fabs(s.out[0].dot(s.centre[1])),
+                                   std::fabs(s.across[0].dot(s.centre[1])));
+    if (!isSame || aslant > kNear * radius * s.centre[1].length()) return false;
+  }
+  m_isPipe = kPipe;
+  return true;
+}
+
 // Newton's steps to the v whose section lies in one plane with the point Q:
 //
 //     f(v) = (Q - C) . N = 0,  N = D x X
@@ -221,8 +248,8 @@ void QvgBlendProeNeu::AddWithSeamTwin(const QvgVector2d& foot, double radius, do
   solutions.Add({isAtStart ? end : start, foot.y});
 }
 
-// The feet on the centre curve, all of them: the circle about the nearest one need not be the nearest
-// circle.
+// The feet on the centre curve, all of them: the circle about the nearest one need not be the
+// nearest circle.
 static enum_QvStatus stFindCentres(const QvgCurve& centre, const QvgVector3d& apoint, double tol,
                                    QvTStructArray<QvgProjPtOnCrv>& feet) {
   const QvgInterval all = centre.GetInterval();
@@ -247,27 +274,30 @@ enum_QvStatus QvgBlendProeNeu::AnalyticPointSolve(const QvgDomain& adomain, bool
                                                   const double*, const double*) const {
   solutions.ReSet();
   if (!IsComplete()) return QvReported(kStatusNullPointer);
+  const bool isPipe = IsPipe();
   QvTStructArray<QvgProjPtOnCrv> centres;
   QV_RETURN_IF_FAILED(stFindCentres(*m_centre, apoint, halfTol, centres));
   for (const QvgProjPtOnCrv& centre : centres) {
-    const double v = FindSectionThrough(apoint, centre.parameter, halfTol);
+    const double v = isPipe ? centre.parameter
+                            : FindSectionThrough(apoint, centre.parameter, halfTol);
     Section section;
     QvTArray<double> angles;
     QV_RETURN_IF_FAILED(EvaluateSection(v, 0, /*side=*/true, halfTol, onExtension, section));
     QV_RETURN_IF_FAILED(SolveInSection(section, nearestOnly, apoint, halfTol, angles));
     for (const double u : angles) {
-      // Where the radius changes, the foot on the circle is none on the surface.
       QvgVector2d foot(u, v), refined;
       bool found = false;
-      const enum_QvStatus status =
-          AnalyticLocalPointSolve(apoint, foot, adomain, halfTol, tol, nearestOnly || onExtension,
-                                  found, refined, /*seamCrossing=*/true);
-      if (!QvFailed(status) && found) foot = refined;
+      // Where the radius changes, the foot on the circle is none on the surface.
+      if (!isPipe && !QvFailed(AnalyticLocalPointSolve(apoint, foot, adomain, halfTol, tol,
+                                                       nearestOnly || onExtension, found, refined,
+                                                       /*seamCrossing=*/true)) &&
+          found) {
+        foot = refined;
+      }
       AddWithSeamTwin(foot, section.out[0].length(), tol, solutions);
     }
   }
-  // Where the axis stands aslant, or the radius changes much, these feet need not be the nearest.
-  if (nearestOnly && QvgIsFootAt(*this, apoint, tol, solutions)) return kStatusOk;
+  if (isPipe || (nearestOnly && QvgIsFootAt(*this, apoint, tol, solutions))) return kStatusOk;
   QV_RETURN_IF_FAILED(QvgPrepareSpline(*this, adomain, m_approximation));
   return QvgSolveFromSpline(*this, *m_approximation, adomain, nearestOnly, apoint, halfTol, tol,
                             onExtension, solutions);

@@ -7,15 +7,16 @@
 class QvgBSplineSurface;
 class QvgCurve;
 
-/// Circles along curves: for each v the point P(v) turns about the axis through the centre C(v) along
-/// the tangent T(v).  u is the angle in radians, 0 at P.
+/// Circles along curves: for each v the point P(v) turns about the axis through the centre C(v)
+/// along the tangent T(v).  u is the angle in radians, 0 at P.
 ///
 ///     QvPtr<QvgBlendProeNeu> pipe;
 ///     QV_RETURN_IF_FAILED(QvgBlendProeNeu::Create(point, centre, tangent, QvOut(pipe)));
 ///
 /// T is taken as it is: where it has not the length 1, the circles are ellipses.  Without a tangent
-/// curve the axis is the unit tangent of the centre curve.  v is the parameter of the centre curve, and
-/// the others are asked for the same one.  Without point or centre curve every operation answers 200.
+/// curve the axis is the unit tangent of the centre curve.  v is the parameter of the centre curve,
+/// and the others are asked for the same one.  Without point or centre curve every operation
+/// answers 200.
 class QvgBlendProeNeu
     : public QvgShapeKind<QvgBlendProeNeu, QvgSurface, kTypeGeomBlendProeNeu> {
  public:
@@ -39,8 +40,8 @@ class QvgBlendProeNeu
   bool DoIterativeLocalPointSolve() const override { return true; }
   enum_QvStatus AnalyticEvaluatePoint(const QvgVector2d& auv, double tol, bool onExtension,
                                       QvgVector3d& point) const override;
-  /// Up to the second derivatives, and as many in u as in v; otherwise 20.  The mixed one only comes
-  /// with the second.
+  /// Up to the second derivatives, and as many in u as in v; otherwise 20.  The mixed one only
+  /// comes with the second.
   enum_QvStatus AnalyticEvaluate(const QvgVector2d& auv, int uOrder, int vOrder, bool uSide,
                                  bool vSide, bool third, double tol, bool onExtension,
                                  QvgVector3d* out) const override;
@@ -64,6 +65,7 @@ class QvgBlendProeNeu
   bool IsComplete() const { return m_point && m_centre; }
   enum_QvStatus EvaluateSection(double v, int order, bool side, double tol, bool onExtension,
                                 Section& section) const;
+  bool IsPipe() const;
   double FindSectionThrough(const QvgVector3d& apoint, double v, double tol) const;
   enum_QvStatus SolveInSection(const Section& section, bool nearestOnly, const QvgVector3d& apoint,
                                double tol, QvTArray<double>& angles) const;
@@ -74,4 +76,5 @@ class QvgBlendProeNeu
   QvCstPtr<QvgCurve> m_centre;
   QvCstPtr<QvgCurve> m_tangent;
   mutable QvPtr<QvgBSplineSurface> m_approximation;  // for projections; see QvgPrepareSpline
+  mutable enum { kNotKnown, kPipe, kNoPipe } m_isPipe = kNotKnown;
 };

@@ -78,7 +78,8 @@ TEST(QvgBlendProeNeu, AnswersForWhatItCannotDo) {
   bool changed = true;
   EXPECT_EQ(kStatusNullPointer, empty->AnalyticEvaluatePoint({}, 1e-9, false, point));
   EXPECT_EQ(kStatusNullPointer, empty->AnalyticBoundingBox({}, box));
-  EXPECT_EQ(kStatusInvalidInput, torus->AnalyticEvaluate({}, 1, 2, true, true, false, 1e-9, false, d));
+  EXPECT_EQ(kStatusInvalidInput,
+            torus->AnalyticEvaluate({}, 1, 2, true, true, false, 1e-9, false, d));
   EXPECT_EQ(kStatusInvalidInput, torus->AnalyticExtendTo({{0, 0}, {361, 1}}, changed));
   EXPECT_FALSE(changed);
 }

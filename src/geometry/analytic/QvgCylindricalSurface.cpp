@@ -109,7 +109,8 @@ enum_QvStatus QvgCylindricalSurface::Initialise(const double& tolerance) const {
   if (!(tolerance > QvgMath::TolEvalPt()) || !std::isfinite(tolerance)) {
     QvgOrientedBox box;
     QV_RETURN_IF_FAILED(AnalyticBoundingBox(adomain, box));
-    settings.Tolerance = QvgToleranceForStarts(*this, box.Corner(0, 0, 0).Distance(box.Corner(1, 1, 1)));
+    settings.Tolerance =
+        QvgToleranceForStarts(*this, box.Corner(0, 0, 0).Distance(box.Corner(1, 1, 1)));
   }
   if (QvgIsSplineOver(m_approximation, adomain) && !(settings.Tolerance < m_tolerance)) {
     return kStatusOk;
@@ -128,6 +129,13 @@ enum_QvStatus QvgCylindricalSurface::AnalyticPointSolve(const QvgDomain& adomain
                                                         QvTStructArray<QvgVector2d>& solutions,
                                                         const double*, const double*) const {
   solutions.ReSet();
+  if (!m_base) return QvReported(kStatusNullPointer);
+  QvgBoundingBox range;
+  QV_RETURN_IF_FAILED(m_base->GetAABox(adomain, range));
+  QV_RETURN_IF_FAILED(QvgSolveFromBase(*this, *m_base, QvgPolarSources(apoint, 1.0, range),
+                                       adomain, nearestOnly, apoint, halfTol, tol, onExtension,
+                                       solutions));
+  if (nearestOnly && QvgIsFootAt(*this, apoint, tol, solutions)) return kStatusOk;
   if (!QvgIsSplineOver(m_approximation, adomain)) {
     QV_RETURN_IF_FAILED(Initialise(m_wantedTolerance));
   }
@@ -156,16 +164,16 @@ enum_QvStatus QvgCylindricalSurface::AnalyticBoundingBox(const QvgDomain& adomai
 // ---- B-splines -------------------------------------------------------------------------------
 
 // Where the angle has gone another half turn, so that no patch sees two turns as one.
-static QvTArray<double> stHalfTurns(const QvgSurface& base, const QvgInterval& range,
+static QvTArray<double> stHalfTurns(const QvgSurface& base, const QvgDomain& adomain,
                                     unsigned int budget) {
   QvTArray<double> breaks;
   QvgBoundingBox box;
-  if (QvFailed(base.GetAABox(base.GetDomain(), box))) return breaks;
+  if (QvFailed(base.GetAABox(adomain, box))) return breaks;
   const double turns = std::floor(box.Diagonal().y / QvgMath::Pi());
   const double room = budget / 12.0;  // a patch takes at least 3 rows of 4 poles
   if (!(turns < HUGE_VAL)) return breaks;
   const int count = static_cast<int>(std::min(turns, room));
-  for (int i = 1; i < count; ++i) breaks.Add(range.ParameterAt(double(i) / count));
+  for (int i = 1; i < count; ++i) breaks.Add(adomain.Range(1).ParameterAt(double(i) / count));
   return breaks;
 }
 
@@ -176,7 +184,7 @@ enum_QvStatus QvgCylindricalSurface::MakeAnalyticNurb(const QvgDomain& adomain,
   if (!m_base) return QvReported(kStatusNullPointer);
   QvTArray<double> uBreaks;
   const QvTArray<double> vBreaks =
-      stHalfTurns(*m_base, adomain.Range(1), params.CtrlPointsOfSurface());
+      stHalfTurns(*m_base, adomain, params.CtrlPointsOfSurface());
   if (m_base->IsClosed(/*inU=*/true) || m_base->IsClosed(/*inU=*/false)) {
     uBreaks.Add(adomain.Range(0).Mid());
   }

@@ -7,9 +7,9 @@
 class QvgAxis2Placement;
 class QvgBSplineSurface;
 
-/// A surface in cylindrical coordinates: each point (x, y, z) of a base surface is read as radius x,
-/// angle y in radians and height z.  The base keeps its own parameters, which are the analytic ones
-/// here.
+/// A surface in cylindrical coordinates: each point (x, y, z) of a base surface is read as radius
+/// x, angle y in radians and height z.  The base keeps its own parameters, which are the analytic
+/// ones here.
 ///
 ///     // The plane x = 3 becomes a cylinder of radius 3 about the z axis of `place`.
 ///     QV_RETURN_IF_FAILED(QvgCylindricalSurface::Create(place, plane, tol, QvOut(cylinder)));
@@ -28,8 +28,8 @@ class QvgCylindricalSurface
   const QvgSurface* GetBaseSurface() const { return m_base; }
   /// Takes a copy of another base, with its parameters.
   enum_QvStatus SetBaseSurface(const QvgSurface* base);
-  /// Shares the base, and leaves the parameters as they are.  `tolerance` is for Initialise, which a
-  /// projection calls when it has to.
+  /// Shares the base, and leaves the parameters as they are.  `tolerance` is for Initialise, which
+  /// a projection calls when it has to.
   void SetData(const QvCstPtr<QvgSurface>& base, double tolerance);
   /// Makes the B-spline in which projections start, unless there is one as fine as that.  Without a
   /// usable tolerance a thousandth of the surface's size counts.

@@ -43,11 +43,10 @@ TEST(QvgCylindricalSurface, MakesACylinderOfAPlane) {
   const double ones[3][3] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}}, nowhere[3] = {};
   const QvPtr<QvgSurface> base = FlatBase();
   QvPtr<QvgSurface> wound;
-  ASSERT_EQ(kStatusOk,
-            QvgTransfoSurface::Create(
-                base, new QvgNonLinearTransfo3d(new QvgLinearTransfo3d(ones, nowhere),
-                                                new QvgLinearTransfo3d(ones, nowhere), 0, 0, 0, 0, 1),
-                QvOut(wound)));
+  auto* const winding =
+      new QvgNonLinearTransfo3d(new QvgLinearTransfo3d(ones, nowhere),
+                                new QvgLinearTransfo3d(ones, nowhere), 0, 0, 0, 0, /*md2=*/1);
+  ASSERT_EQ(kStatusOk, QvgTransfoSurface::Create(base, winding, QvOut(wound)));
   const Geom_CylindricalSurface expected(gp_Ax3(), 3);
   Random random;
   for (const QvPtr<QvgSurface>& surface : {QvPtr<QvgSurface>(Cylinder(base)), wound}) {

@@ -128,7 +128,8 @@ enum_QvStatus QvgSurfFromCurves::CreateAnalyticIsoParametricCurve(bool isAnalyti
   QvgVector3d point;
   QvgAxis2Placement place;
   QvPtr<QvgCurve> moved;
-  QV_RETURN_IF_FAILED(held.EvaluatePoint(value, QvgMath::TolEvalPt(), /*onExtension=*/false, point));
+  QV_RETURN_IF_FAILED(
+      held.EvaluatePoint(value, QvgMath::TolEvalPt(), /*onExtension=*/false, point));
   QV_RETURN_IF_FAILED(place.Translate(point - m_origin));
   QV_RETURN_IF_FAILED(running.Copy(QvOut(moved)));
   QV_RETURN_IF_FAILED(moved->Transform(place, nullptr));

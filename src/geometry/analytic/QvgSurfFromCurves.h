@@ -7,8 +7,8 @@
 class QvgBSplineSurface;
 class QvgCurve;
 
-/// The sum of two curves, first(u) + second(v) - origin: what one of them sweeps when its point at the
-/// origin runs along the other.  The curves' own parameters are the analytic ones here.
+/// The sum of two curves, first(u) + second(v) - origin: what one of them sweeps when its point at
+/// the origin runs along the other.  The curves' own parameters are the analytic ones here.
 ///
 ///     QV_RETURN_IF_FAILED(QvgSurfFromCurves::Create(path, profile, start, QvOut(swept)));
 ///
@@ -28,8 +28,8 @@ class QvgSurfFromCurves
   enum_QvStatus GetData(QvgCurve*& first, QvgCurve*& second, QvgVector3d& origin) const;
   void SetData(const QvCstPtr<QvgCurve>& first, const QvCstPtr<QvgCurve>& second,
                const QvgVector3d& origin);
-  /// Makes the B-spline in which projections start, unless there is one for the present domain.  They
-  /// call it themselves.
+  /// Makes the B-spline in which projections start, unless there is one for the present domain.
+  /// They call it themselves.
   enum_QvStatus Initialize() const;
 
   // See QvgGeometry and QvgSurface.

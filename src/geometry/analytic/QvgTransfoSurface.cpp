@@ -11,7 +11,6 @@
 #include "geometry/nurbs/QvgApproxParameters.h"
 #include "geometry/nurbs/QvgBSplineSurface.h"
 #include "geometry/shape/QvgDerivatives.h"
-#include "geometry/shape/QvgProjectedPoint.h"
 #include "geometry/shape/QvgShapeParts.h"
 
 // ---- Creation --------------------------------------------------------------------------------
@@ -87,7 +86,7 @@ enum_QvStatus QvgTransfoSurface::AnalyticEvaluate(const QvgVector2d& auv, int uO
 
 // The points that the map takes to `point`.  A wound one has one for each turn of the base.
 static enum_QvStatus stFindSources(const QvgMathFunction3d& map, const QvgSurface& base,
-                                   const QvgVector3d& point,
+                                   const QvgDomain& adomain, const QvgVector3d& point,
                                    QvTStructArray<QvgVector3d>& sources) {
   if (const auto* linear = QvCast<QvgLinearTransfo3d>(&map)) {
     sources.Add(QvgVector3d());
@@ -100,7 +99,7 @@ static enum_QvStatus stFindSources(const QvgMathFunction3d& map, const QvgSurfac
 
   QvgBoundingBox ofBase, range;
   QvgVector3d corners[8], unwound;
-  QV_RETURN_IF_FAILED(base.GetAABox(base.GetDomain(), ofBase));
+  QV_RETURN_IF_FAILED(base.GetAABox(adomain, ofBase));
   QV_RETURN_IF_FAILED(ofBase.GetCorners(corners));
   for (const QvgVector3d& corner : corners) {
     QvgVector3d polar;
@@ -115,8 +114,8 @@ static enum_QvStatus stFindSources(const QvgMathFunction3d& map, const QvgSurfac
   return kStatusOk;
 }
 
-// A point of the surface is the image of one of the base, which the base finds.  Beside the surface the
-// base's feet are not those of the image, and may not even lead there.
+// A point of the surface is the image of one of the base, which the base finds.  Beside the surface
+// the base's feet are not those of the image, and may not even lead there.
 enum_QvStatus QvgTransfoSurface::AnalyticPointSolve(const QvgDomain& adomain, bool nearestOnly,
                                                     const QvgVector3d& apoint, double halfTol,
                                                     double tol, bool onExtension,
@@ -126,16 +125,9 @@ enum_QvStatus QvgTransfoSurface::AnalyticPointSolve(const QvgDomain& adomain, bo
   if (!m_base) return QvReported(kStatusNullPointer);
   if (!m_map) return QvReported(kStatusSevere);
   QvTStructArray<QvgVector3d> sources;
-  QV_RETURN_IF_FAILED(stFindSources(*m_map, *m_base, apoint, sources));
-  QvTStructArray<QvgProjPtOnSurf> starts;
-  for (const QvgVector3d& source : sources) {
-    QvTStructArray<QvgProjPtOnSurf> feet;
-    QV_RETURN_IF_FAILED(m_base->ProjectPoint(source, /*nearestOnly=*/true, nullptr, halfTol,
-                                             /*onExtension=*/false, feet));
-    for (const QvgProjPtOnSurf& foot : feet) starts.Add(foot);
-  }
-  QV_RETURN_IF_FAILED(QvgSolveFromStarts(*this, starts, adomain, nearestOnly, apoint, halfTol, tol,
-                                         onExtension, solutions));
+  QV_RETURN_IF_FAILED(stFindSources(*m_map, *m_base, adomain, apoint, sources));
+  QV_RETURN_IF_FAILED(QvgSolveFromBase(*this, *m_base, sources, adomain, nearestOnly, apoint,
+                                       halfTol, tol, onExtension, solutions));
   if (nearestOnly && QvgIsFootAt(*this, apoint, tol, solutions)) return kStatusOk;
   if (QvFailed(QvgPrepareSpline(*this, adomain, m_approximation))) return kStatusOk;
   return QvgSolveFromSpline(*this, *m_approximation, adomain, nearestOnly, apoint, halfTol, tol,
@@ -151,8 +143,8 @@ enum_QvStatus QvgTransfoSurface::AnalyticBoundingBox(const QvgDomain& adomain,
   for (int i = 0; i <= kSteps; ++i) {
     for (int j = 0; j <= kSteps; ++j) {
       QvgVector3d point;
-      QV_RETURN_IF_FAILED(AnalyticEvaluatePoint(adomain.PointAt(double(i) / kSteps, double(j) / kSteps),
-                                                0.0, /*onExtension=*/false, point));
+      const QvgVector2d auv = adomain.PointAt(double(i) / kSteps, double(j) / kSteps);
+      QV_RETURN_IF_FAILED(AnalyticEvaluatePoint(auv, 0.0, /*onExtension=*/false, point));
       box.Set(point);
     }
   }

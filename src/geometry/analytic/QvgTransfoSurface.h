@@ -7,8 +7,8 @@
 
 class QvgBSplineSurface;
 
-/// Another surface as a map of space leaves it, such as a ball that becomes a lens or a plane that is
-/// wound about an axis.  The parameters of that surface are the analytic ones here.
+/// Another surface as a map of space leaves it, such as a ball that becomes a lens or a plane that
+/// is wound about an axis.  The parameters of that surface are the analytic ones here.
 ///
 ///     QV_RETURN_IF_FAILED(QvgTransfoSurface::Create(ball, flatten, QvOut(lens)));
 ///

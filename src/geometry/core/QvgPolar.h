@@ -6,9 +6,9 @@
 #include "foundation/QvgVector.h"
 #include "geometry/core/QvgBoundingBox.h"
 
-/// Reads q = (r, a, z) as radius, angle and height: the point (r cos(m a), r sin(m a), z), where the
-/// angle counts m times.  What runs through q, with the derivatives qu, qv and quv there, runs through
-/// the point with these:
+/// Reads q = (r, a, z) as radius, angle and height: the point (r cos(m a), r sin(m a), z), where
+/// the angle counts m times.  What runs through q, with the derivatives qu, qv and quv there, runs
+/// through the point with these:
 ///
 ///     const QvgPolar polar(q, /*m=*/1.0);
 ///     point = polar.Point();
@@ -36,9 +36,9 @@ class QvgPolar {
   double m_z;
 };
 
-/// Lists the q in `range` that QvgPolar takes to `point`: one for each turn, and the opposite ones where
-/// radii are negative.  Without any, those of the nearest turns.  The range may have any number of
-/// turns; those in its middle will do.
+/// Lists the q in `range` that QvgPolar takes to `point`: one for each turn, and the opposite ones
+/// where radii are negative.  Without any, those of the nearest turns.  The range may have any
+/// number of turns; those in its middle will do.
 inline QvTStructArray<QvgVector3d> QvgPolarSources(const QvgVector3d& point, double m,
                                                    const QvgBoundingBox& range) {
   constexpr double kMostTurns = 32;

@@ -31,5 +31,7 @@ class QvgApproxParameters {
   /// The budget of control points of a surface; 0 for the usual one.
   unsigned int MaxCtrlPoints = 0;
   static constexpr unsigned int kUsualCtrlPoints = 40000;
-  unsigned int CtrlPointsOfSurface() const { return MaxCtrlPoints ? MaxCtrlPoints : kUsualCtrlPoints; }
+  unsigned int CtrlPointsOfSurface() const {
+    return MaxCtrlPoints ? MaxCtrlPoints : kUsualCtrlPoints;
+  }
 };

@@ -94,7 +94,8 @@ bool QvgIsSplineOver(const QvgBSplineSurface* spline, const QvgDomain& adomain) 
   if (!spline) return false;
   const QvgDomain domain = spline->GetDomain();
   const double near = 1e-9 * adomain.Diagonal().length();
-  return domain.Min().Distance(adomain.Min()) <= near && domain.Max().Distance(adomain.Max()) <= near;
+  return domain.Min().Distance(adomain.Min()) <= near &&
+         domain.Max().Distance(adomain.Max()) <= near;
 }
 
 enum_QvStatus QvgPrepareSpline(const QvgSurface& surface, const QvgDomain& adomain,
@@ -135,14 +136,31 @@ enum_QvStatus QvgSolveFromSpline(const QvgSurface& surface, const QvgBSplineSurf
                             onExtension, solutions);
 }
 
+enum_QvStatus QvgSolveFromBase(const QvgSurface& surface, const QvgSurface& base,
+                               const QvTStructArray<QvgVector3d>& sources,
+                               const QvgDomain& adomain, bool nearestOnly,
+                               const QvgVector3d& apoint, double halfTol, double tol,
+                               bool onExtension, QvTStructArray<QvgVector2d>& solutions) {
+  QvTStructArray<QvgProjPtOnSurf> starts;
+  for (const QvgVector3d& source : sources) {
+    QvTStructArray<QvgProjPtOnSurf> feet;
+    QV_RETURN_IF_FAILED(base.ProjectPoint(source, /*nearestOnly=*/true, nullptr, halfTol,
+                                          /*onExtension=*/false, feet));
+    for (const QvgProjPtOnSurf& foot : feet) starts.Add(foot);
+  }
+  return QvgSolveFromStarts(surface, starts, adomain, nearestOnly, apoint, halfTol, tol,
+                            onExtension, solutions);
+}
+
 namespace {
 
-// From a place near by downhill to the nearest one of the domain, which may lie on its edge.  Newton's
-// steps take the square of the distance for its bowl; where they would lead up, a damping makes them
-// short, and turns them to the steepest way.
+// From a place near by downhill to the nearest one of the domain, which may lie on its edge.
+// Newton's steps take the square of the distance for its bowl; where they would lead up, a damping
+// makes them short, and turns them to the steepest way.
 class Descent {
  public:
-  Descent(const QvgSurface& surface, const QvgDomain& adomain, const QvgVector3d& apoint, double tol)
+  Descent(const QvgSurface& surface, const QvgDomain& adomain, const QvgVector3d& apoint,
+          double tol)
       : m_surface(surface), m_domain(adomain), m_point(apoint), m_tol(tol) {}
 
   bool Run(QvgVector2d& auv) const {

@@ -45,7 +45,8 @@ enum_QvStatus QvgChangePart(QvPtr<const Shape>& part, Change change) {
 template <class Shape>
 enum_QvStatus QvgScalePart(QvPtr<const Shape>& part, double factor) {
   const QvgVector3d scale(factor, factor, factor);
-  return QvgChangePart(part, [&](Shape& own) { return own.Transform(QvgAxis2Placement(), &scale); });
+  return QvgChangePart(part,
+                       [&](Shape& own) { return own.Transform(QvgAxis2Placement(), &scale); });
 }
 
 /// The same, but the part's own dimensions take the factor up, and its parameter grows with them
@@ -63,8 +64,8 @@ enum_QvStatus QvgExtendPart(QvPtr<const Shape>& part, const Range& range,
   });
 }
 
-/// The mapping of a shape's parameter that is the curve's own: it covers the same interval, and repeats
-/// as the curve does.
+/// The mapping of a shape's parameter that is the curve's own: it covers the same interval, and
+/// repeats as the curve does.
 enum_QvStatus QvgMappingLike(const QvgCurve& part, QvPtr<QvgParam1d>& mapping);
 
 /// A B-spline that can take the part's place, with the same point at the same parameter.  That of
@@ -85,8 +86,8 @@ enum_QvStatus QvgSettingsForStarts(const QvgSurface& surface, QvgApproxParameter
 /// Their tolerance, for a surface of that size in its simple frame.
 double QvgToleranceForStarts(const QvgSurface& surface, double size);
 
-/// Whether there is a spline, and it ends where the surface does.  Otherwise the nearest point of the
-/// spline may lie beyond the surface, and hide a foot within.
+/// Whether there is a spline, and it ends where the surface does.  Otherwise the nearest point of
+/// the spline may lie beyond the surface, and hide a foot within.
 bool QvgIsSplineOver(const QvgBSplineSurface* spline, const QvgDomain& adomain);
 /// Makes such a spline with these settings, unless `spline` is one.
 enum_QvStatus QvgPrepareSpline(const QvgSurface& surface, const QvgDomain& adomain,
@@ -99,6 +100,13 @@ enum_QvStatus QvgSolveFromSpline(const QvgSurface& surface, const QvgBSplineSurf
                                  const QvgDomain& adomain, bool nearestOnly,
                                  const QvgVector3d& apoint, double halfTol, double tol,
                                  bool onExtension, QvTStructArray<QvgVector2d>& solutions);
+/// The same from the nearest points of `base`, which has the same parameters, to `sources`: what
+/// becomes `apoint` when the base becomes the surface.
+enum_QvStatus QvgSolveFromBase(const QvgSurface& surface, const QvgSurface& base,
+                               const QvTStructArray<QvgVector3d>& sources,
+                               const QvgDomain& adomain, bool nearestOnly,
+                               const QvgVector3d& apoint, double halfTol, double tol,
+                               bool onExtension, QvTStructArray<QvgVector2d>& solutions);
 /// The same from any other places, given by their parameters alone.
 enum_QvStatus QvgSolveFromStarts(const QvgSurface& surface,
                                  const QvTStructArray<QvgProjPtOnSurf>& starts,

@@ -1,6 +1,7 @@
 // Curves, surfaces and functions of every kind, from the records that another hand writes.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 
 #include "brep/QvBrepData.h"
@@ -11,6 +12,7 @@
 #include "prc/model/QvCurve.h"
 #include "prc/model/QvPartDefinition.h"
 #include "prc/model/QvSourceForQvg.h"
+#include "tests/support/MeshedBody.h"
 #include "tests/support/ModelReader.h"
 #include "tests/support/PrcGeometry.h"
 #include "tests/support/Random.h"
@@ -40,6 +42,10 @@ class ReadShapes {
   const QvgCurve* Curve(int i) const { return QvCast<QvCurve>(Item(i))->GetCurveValue(); }
   const QvgSurface* Surface(int i) const {
     return QvCast<QvBrepModel>(Item(i))->BrepData()->GetFace(0)->Surface();
+  }
+  // Of the triangles that show it; 0 for one that cannot be shown.
+  double Area(int i) const {
+    return MeshedBody(*QvCast<QvBrepModel>(Item(i))->BrepData(), MeshSettings(0.001)).Area();
   }
 
  private:
@@ -257,7 +263,6 @@ TEST(ShapeRecords, WhatNobodyKnowsYetLeavesTheNextWhole) {
   }
 }
 
-// A composite takes its number before its parts.
 // What a copy of a surface is known by.
 TEST(ShapeRecords, NamesAndIdentifiersStayWithTheirShapes) {
   const Ptr named = PrcExact::Cylinder(2, {{0, 0}, {6, 3}}), plain = PrcExact::Circle(5);
@@ -272,6 +277,66 @@ TEST(ShapeRecords, NamesAndIdentifiersStayWithTheirShapes) {
   EXPECT_FALSE(qvstep_GetSourceAsAdditionalData(*read.Curve(1)));
 }
 
+// Whichever way u and v run in the file.
+TEST(ShapeRecords, FacesShowTheSameWithOtherParameters) {
+  using namespace PrcExact;
+  const auto make = [](int kind, const Domain& d) {
+    switch (kind) {
+      case 0: return FromCurves({1, 2, 3}, Circle(5), Polyline({{0, 0, 0}, {0, 1, 3}}), d);
+      case 1: return BlendOfCurves(Circle(10), Circle(13), {}, d);
+      case 2: return CylindricalCoordinates(Plane({{0, 0}, {7, 7}}), 0, d);
+      default:
+        return TransformedSurface(Sphere(2, {{0, -1}, {6, 1}}),
+                                  LinearMapping({1, 0, 0, 0, 3, 1, 0, 0, 2}), d);
+    }
+  };
+  const Domain own[] = {
+      {{0.5, 0}, {2, 1}}, {{0, 1}, {kTurn, 2}}, {{3, 0}, {5, 2}}, {{1, -1}, {4, 1}}};
+  for (int kind = 0; kind < 4; ++kind) {
+    SCOPED_TRACE(kind);
+    const Domain& d = own[kind];
+    Domain reversed = d, swapped = d;
+    reversed.a[0] = -1;
+    reversed.b[0] = d.min[0] + d.max[0];
+    std::reverse(swapped.min.begin(), swapped.min.end());
+    std::reverse(swapped.max.begin(), swapped.max.end());
+    swapped.isSwapped = true;
+    const ReadShapes read({make(kind, d), make(kind, reversed), make(kind, swapped)});
+    const double area = read.Area(0);
+    EXPECT_GT(area, 5);
+    EXPECT_NEAR(area, read.Area(1), 0.002 * area);
+    EXPECT_NEAR(area, read.Area(2), 0.002 * area);
+  }
+}
+
+// A damaged face beside a sound one of 3 x 4.
+TEST(ShapeRecords, SurfacesWithoutTheirPartsCostThemselves) {
+  using namespace PrcExact;
+  const Domain d;
+  const Ptr line = Line(), plane = Plane(d);
+  const Ptr same = LinearMapping({1, 0, 0, 0, 1, 0, 0, 0, 1});
+  const struct {
+    const char* what;
+    Ptr surface;
+  } cases[] = {
+      {"a sum of one curve", FromCurves({}, line, {}, d)},
+      {"circles without centres", BlendOfCurves({}, line, line, d)},
+      {"no base in cylindrical coordinates", CylindricalCoordinates({}, 0, d)},
+      {"a tolerance that is no number", CylindricalCoordinates({}, NAN, d)},
+      {"nothing to map", TransformedSurface({}, same, d)},
+      {"no map", TransformedSurface(plane, {}, d)},
+      {"a map without its parts", TransformedSurface(plane, NonLinearMapping({}, same, 1), d)},
+      {"an angle factor of 0", TransformedSurface(plane, NonLinearMapping(same, same, 0), d)},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    const ReadShapes read({c.surface, Plane({{0, 0}, {3, 4}})});
+    EXPECT_NEAR(0, read.Area(0), 1e-9);
+    EXPECT_NEAR(12, read.Area(1), 1e-9);
+  }
+}
+
+// A composite takes its number before its parts.
 TEST(ShapeRecords, SharedOnesAreReadOnce) {
   const Ptr circle = PrcExact::Circle(5), cylinder = PrcExact::Cylinder(2, {{0, 0}, {6, 3}});
   const Ptr composite =

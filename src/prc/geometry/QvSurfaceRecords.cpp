@@ -1,4 +1,5 @@
-// How exact surfaces are read, kind by kind.  To read a further kind, write its function and its row.
+// How exact surfaces are read, kind by kind.  To read a further kind, write its function and its
+// row.
 
 #include <cmath>
 
@@ -32,14 +33,15 @@ class SurfaceRecord : public QvShapeRecord {
  public:
   using QvShapeRecord::QvShapeRecord;
 
-  // What all surfaces begin with.  B-splines and planes have neither transform nor parameters there.
+  // What all surfaces begin with.  B-splines and planes have neither transform nor parameters
+  // there.
   int ReadHeader(bool hasPlace);
   // The place and the parameters of a plane.
   int ReadPlace();
 
   // Makes a surface with all that was read before its own fields.  Both parameters were stored as
-  // plain mappings, and become ones of these kinds (see QvgParam2d::ReconstructFromType).  Null when
-  // that cannot be.
+  // plain mappings, and become ones of these kinds (see QvgParam2d::ReconstructFromType).  Null
+  // when that cannot be.
   template <class Surface>
   QvPtr<Surface> Make(unsigned int typeU = kTypeParam1d, unsigned int typeV = kTypeParam1d,
                       double startV = 0.0) const {

@@ -3,8 +3,8 @@
 #include "geometry/core/QvMemoryManageableObject.h"
 #include "prc/model/QvSource.h"
 
-/// What a file calls a curve or a surface: these are no entities, and have no source of their own.  The
-/// shape carries it as additional data, and shares it with its copies.
+/// What a file calls a curve or a surface: these are no entities, and have no source of their own.
+/// The shape carries it as additional data, and shares it with its copies.
 ///
 ///     if (const QvSourceForQvg* source = qvstep_GetSourceAsAdditionalData(*surface)) {
 ///       const unsigned int id = source->ValueConst().ModellerData().PersistentId();   // 0: none
