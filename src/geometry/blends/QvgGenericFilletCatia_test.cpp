@@ -79,9 +79,10 @@ TEST(QvgGenericFilletCatia, ReachesRailsAtUnequalDistances) {
     EXPECT_LT(PointOf(*fillet, {u, 1}).Distance(OnTube(9, 2.5, u, kPi / 4)), 1e-6);
     EXPECT_LT(PointOf(*fillet, {u, 2}).Distance(OnTube(9, 3, u, kPi / 2)), 1e-6);
   }
+  // No circle, but a curve all the same.
   QvPtr<QvgCurve> section;
-  EXPECT_EQ(kStatusUndefinedFunction, fillet->CreateAnalyticIsoParametricCurve(
-                                          /*isAnalyticU=*/true, 1, kTol, QvOut(section)));
+  ASSERT_EQ(kStatusOk, fillet->CreateIso(1, kTol, /*isU=*/true, QvOut(section)));
+  EXPECT_LT(PointOf(*section, 1.3).Distance(PointOf(*fillet, {1, 1.3})), 1e-8);
 }
 
 // Where the rails run into each other, the fillet has no width, but still a side.

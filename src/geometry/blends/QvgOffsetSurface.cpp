@@ -320,7 +320,10 @@ enum_QvStatus QvgOffsetSurface::AnalyticEvaluateDerAndNormal(const QvgVector2d& 
   if (!basis.HasNormal()) {
     QvgVector3d normal;
     QV_RETURN_IF_FAILED(EvaluateBasisNormal(auv, QvgMath::TolEvalPt(), normal));
-    if (highest > 0) QV_RETURN_IF_FAILED(evaluate(BasisJet::kMaxOrder));
+    // Blends don't have that order, and keep what there is.
+    if (highest > 0 && QvFailed(evaluate(BasisJet::kMaxOrder))) {
+      QV_RETURN_IF_FAILED(evaluate(highest + 1));
+    }
     basis.FindNormalAtPole(normal);
   }
 
