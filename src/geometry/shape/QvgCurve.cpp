@@ -244,6 +244,7 @@ bool QvgCurve::IsDegenerate() const {
 enum_QvStatus QvgCurve::GetBreaks(const QvgInterval& interval, bool kinksOnly,
                                   QvTArray<double>& breaks) const {
   breaks.ReSet();
+  if (!m_param) return kStatusNullPointer;  // nobody knows of any
   QvTStructArray<QvgInterval> pieces;
   const enum_QvStatus status =
       ConvParamIntervalToAnalyticParamInterval(interval, pieces, /*keepWhole=*/false);
