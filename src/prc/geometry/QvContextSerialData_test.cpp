@@ -75,8 +75,7 @@ std::string KindOf(const QvgGeometry* shape) {
 }
 
 // Kinds that are read past.
-const std::set<std::string> kUnknownKinds = {"rolling-ball blend", "intersection curve",
-                                             "blend boundary"};
+const std::set<std::string> kUnknownKinds = {"intersection curve"};
 
 std::map<std::string, int> Known(const std::map<std::string, int>& truth) {
   std::map<std::string, int> known;
