@@ -74,15 +74,6 @@ std::string KindOf(const QvgGeometry* shape) {
   return shape ? kKinds.at(shape->GetType()) : "none";
 }
 
-// Kinds that are read past.
-const std::set<std::string> kUnknownKinds = {"intersection curve"};
-
-std::map<std::string, int> Known(const std::map<std::string, int>& truth) {
-  std::map<std::string, int> known;
-  for (const auto& [kind, count] : truth) known[kUnknownKinds.count(kind) ? "none" : kind] += count;
-  return known;
-}
-
 using Counts = std::map<std::string, int>;
 
 bool IsCompact(const std::string& file) { return file.rfind("compact", 0) == 0; }
@@ -105,7 +96,7 @@ void ExpectCurves(const BodyTruth& truth, const QvSArray<QvPtr<QvEdge>>& edges) 
   for (const QvPtr<QvEdge>& edge : edges) {
     if (edge->Curve()) ++kinds[KindOf(edge->Curve())];
   }
-  EXPECT_EQ(Known(truth.curves), kinds);
+  EXPECT_EQ(truth.curves, kinds);
 }
 
 void ExpectTopology(const BodyTruth& truth, const QvBrepData& body) {
@@ -115,7 +106,7 @@ void ExpectTopology(const BodyTruth& truth, const QvBrepData& body) {
     ++faces[KindOf(body.GetFace(i)->Surface())];
     loops += body.GetFace(i)->Loops().GetSize();
   }
-  EXPECT_EQ(Known(truth.faces), faces);
+  EXPECT_EQ(truth.faces, faces);
   EXPECT_EQ(truth.loops, loops);
   QvSArray<QvPtr<QvEdge>> edges;
   QvSArray<QvPtr<QvVertex>> vertices;
@@ -143,7 +134,7 @@ TEST_P(ExactBodies, HoldWhatTheFileSays) {
       const auto* const curve = QvCast<QvCurve>(items[i]);
       ASSERT_TRUE(curve && curve->SingleWireBody());
       if (IsCompact(truths.name)) continue;
-      EXPECT_EQ(Known(truth.curves), (Counts{{KindOf(curve->GetCurveValue()), 1}}));
+      EXPECT_EQ(truth.curves, (Counts{{KindOf(curve->GetCurveValue()), 1}}));
     }
   }
 }
