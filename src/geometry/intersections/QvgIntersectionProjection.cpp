@@ -19,18 +19,20 @@ namespace {
 struct Place {
   double s;
   double distance;
+  bool hasFoot;  // the curve comes nearer at one end of the segment, and leaves at the other
 };
 
 bool IsNearer(const Place& a, const Place& b) { return a.distance < b.distance; }
 
-// Of places in a row, those that are nearer than the ones around them.
+// Of places in a row, those that are nearer than the ones around them.  The curve may come near
+// where its polygon does not, which its tangents tell.
 std::vector<Place> NearestAmong(const std::vector<Place>& all) {
   std::vector<Place> nearest;
   double before = DBL_MAX;  // the last distance that was another one
   for (std::size_t i = 0; i < all.size(); ++i) {
     const double here = all[i].distance;
     const double behind = i + 1 < all.size() ? all[i + 1].distance : DBL_MAX;
-    if (before > here && behind > here) nearest.push_back(all[i]);
+    if (all[i].hasFoot || (before > here && behind > here)) nearest.push_back(all[i]);
     if (behind != here) before = here;
   }
   return nearest;
@@ -50,11 +52,13 @@ std::vector<Place> FindPlaces(const QvgIntersectionCurve& curve, const QvgInterv
                              std::min((part.Max() - from) / step, 1.0));
     const double ratio =
         ratios.ClosestPoint((point - chart[i].point).dot(chord) / chord.lengthSqr());
-    all.push_back({from + ratio * step, (chart[i].point + ratio * chord).Distance(point)});
+    const bool hasFoot = (point - chart[i].point).dot(chart[i].tangent) > 0.0 &&
+                         (point - chart[i + 1].point).dot(chart[i + 1].tangent) < 0.0;
+    all.push_back({from + ratio * step, (chart[i].point + ratio * chord).Distance(point), hasFoot});
   }
   if (all.empty()) {
     const QvgChartPoint& only = chart[curve.GetChartInterval(part.Min())];
-    return {{only.parameter, only.point.Distance(point)}};
+    return {{only.parameter, only.point.Distance(point), false}};
   }
   // Round a closed one, beginning where it is farthest away.
   if (curve.GetParam()->IsPeriodic() && part.Max() >= chart[last].parameter &&
@@ -302,7 +306,13 @@ enum_QvStatus QvgIntersectionCurve::AnalyticPointSolve(bool closestOnly, const Q
         !found) {
       continue;
     }
-    solutions.Add(ConvParamToAnalyticParam(foot.parameter));
+    const double s = ConvParamToAnalyticParam(foot.parameter);
+    // Two places may lead to the same foot.
+    const double same = 1e-7 * (m_chart[LastIndex()].parameter - m_chart[0].parameter);
+    if (std::none_of(solutions.begin(), solutions.end(),
+                     [&](double other) { return std::fabs(other - s) < same; })) {
+      solutions.Add(s);
+    }
     if (closestOnly && foot.distance * factor < tol) break;
   }
   return kStatusOk;
