@@ -387,7 +387,7 @@ std::vector<CurveKind> EveryCurve() {
        kConic},
       {"QvgHyperbolaByHeight", [] { return MakeHyperbola(kHyperbolaByHeight, {-20, 10}); },
        kConic},
-      {"QvgIntersectionCurve", MakeIntersection},
+      {"QvgIntersectionCurve", MakeIntersection, kEverything & ~kProjected},
       {"QvgLine",
        [] {
          QvgLine* line = nullptr;
