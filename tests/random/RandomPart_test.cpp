@@ -51,6 +51,7 @@ TEST(RandomPart, OpensWholeInOtherWords) {
       {"coedges that tell the sense of one curve, and edges without vertices", 15},
       {"parts of longer curves", 39},
       {"a closed loft cut open along a seam, without tolerance and senses of loops", 4338},
+      {"a short wall that ends just before the border of its surface", 432},
   };
   for (const auto& part : parts) {
     SCOPED_TRACE(part.what);

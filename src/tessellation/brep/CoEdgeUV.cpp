@@ -474,7 +474,11 @@ void CoEdgePlacer::KeepToBorder(int axis) {
     const double inside = std::fabs(uv[axis] - border);
     if (inside == 0.0 || inside > 0.001 * range.Length()) continue;
     uv[axis] = border;
-    if (DistanceAt(uv, point.Point3d()) <= m_task.tolerance) point.SetPoint2d(uv);
+    // Where the point lies on the surface, it stays at its own place.
+    const double found = DistanceAt(point.Point2d(), point.Point3d());
+    if (DistanceAt(uv, point.Point3d()) <= std::min(m_task.tolerance, 2.0 * found)) {
+      point.SetPoint2d(uv);
+    }
   }
 }
 
