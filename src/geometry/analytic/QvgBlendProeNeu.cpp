@@ -219,8 +219,8 @@ enum_QvStatus QvgBlendProeNeu::SolveInSection(const Section& section, bool neare
                                               QvTArray<double>& angles) const {
   const QvgVector3d d = section.out[0], x = section.across[0];
   const double radius = d.length();
-  if (radius < QvgMath::ZeroTol()) {  // the circle is a point
-    angles.Add(0.0);
+  if (std::min(radius, x.length()) < QvgMath::ZeroTol()) {  // a point or a segment
+    for (const double angle : {0.0, QvgMath::Pi()}) angles.Add(angle);
     return kStatusOk;
   }
   const QvgEllipse ellipse(section.centre[0], d / radius, x / x.length(), {0.0, QvgMath::Pi2()},

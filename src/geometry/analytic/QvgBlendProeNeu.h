@@ -75,6 +75,6 @@ class QvgBlendProeNeu
   QvCstPtr<QvgCurve> m_point;
   QvCstPtr<QvgCurve> m_centre;
   QvCstPtr<QvgCurve> m_tangent;
-  mutable QvPtr<QvgBSplineSurface> m_approximation;  // for projections; see QvgPrepareSpline
+  mutable QvCstPtr<QvgBSplineSurface> m_approximation;  // for projections; see QvgPrepareSpline
   mutable enum { kNotKnown, kPipe, kNoPipe } m_isPipe = kNotKnown;
 };

@@ -95,7 +95,7 @@ TEST(QvgCylindricalSurface, BoxesHoldAllRadiiAndAngles) {
 TEST(QvgCylindricalSurface, EndsInTime) {
   for (const double stretch : {1e8, 1e30}) {
     const QvgVector3d scale(stretch, stretch, 1);
-    const QvPtr<QvgSurface> wide = FlatBase();
+    const QvPtr<QvgSurface> wide = FlatBase({{19, -5}, {20, 5}});
     ASSERT_EQ(kStatusOk, wide->Transform({}, &scale));
     for (const double tolerance : {0.0, double(NAN), 1e-300}) {
       const QvPtr<QvgCylindricalSurface> surface = Cylinder(wide, tolerance);

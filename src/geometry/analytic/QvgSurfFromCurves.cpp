@@ -8,6 +8,7 @@
 #include "geometry/nurbs/QvgApproximate.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "geometry/nurbs/QvgBSplineSurface.h"
+#include "geometry/nurbs/QvgInterpolate.h"
 #include "geometry/shape/QvgCurve.h"
 #include "geometry/shape/QvgDerivatives.h"
 #include "geometry/shape/QvgShapeParts.h"
@@ -27,6 +28,28 @@ enum_QvStatus QvgSurfFromCurves::Create(const QvCstPtr<QvgCurve>& first,
   QV_RETURN_IF_FAILED(QvgMappingLike(*second, v));
   QV_RETURN_IF_FAILED(surface->GetParam()->SetParam(*u, *v));
   surface->SetData(first, second, origin);
+  out = surface.Release();
+  return kStatusOk;
+}
+
+enum_QvStatus QvgSurfFromCurves::Create(const QvCstPtr<QvgCurve>& first,
+                                        const QvCstPtr<QvgCurve>& second,
+                                        const QvgVector3d& origin,
+                                        const QvTArray<double>& uParameters,
+                                        const QvTArray<double>& vParameters,
+                                        const double& tolerance,
+                                        const QvCstPtr<QvgSurface>& approximation,
+                                        bool isPeriodicU, bool isPeriodicV,
+                                        QvgSurfFromCurves*& out) {
+  QvPtr<QvgSurfFromCurves> surface;
+  QV_RETURN_IF_FAILED(Create(first, second, origin, QvOut(surface)));
+  surface->m_parameters[0] = uParameters;
+  surface->m_parameters[1] = vParameters;
+  surface->m_isPeriodic[0] = isPeriodicU;
+  surface->m_isPeriodic[1] = isPeriodicV;
+  surface->m_tolerance = tolerance;
+  surface->m_approximation = QvCast<QvgBSplineSurface>(approximation.Value());
+  QV_RETURN_IF_FAILED(surface->Initialize());
   out = surface.Release();
   return kStatusOk;
 }
@@ -88,8 +111,38 @@ enum_QvStatus QvgSurfFromCurves::AnalyticEvaluate(const QvgVector2d& auv, int uO
 
 // ---- The nearest points ----------------------------------------------------------------------
 
+// The lists run along v first.  No mixed derivative is other than 0.
+enum_QvStatus QvgSurfFromCurves::Interpolate() const {
+  const QvTArray<double>&u = m_parameters[0], &v = m_parameters[1];
+  const double tol = std::min(m_tolerance, 1e-8);
+  QvTStructArray<QvgVector3d> points, uEnds, vEnds[2], twists;
+  for (unsigned int i = 0; i < u.GetSize(); ++i) {
+    for (unsigned int j = 0; j < v.GetSize(); ++j) {
+      QvgVector3d d[QvgDerivatives::Count(1, 1)];
+      QV_RETURN_IF_FAILED(AnalyticEvaluate({u.begin()[i], v.begin()[j]}, 1, 1, false, false, false,
+                                           tol, /*onExtension=*/false, d));
+      points.Add(d[0]);
+      if (i == 0 || i + 1 == u.GetSize()) uEnds.Add(d[QvgDerivatives::Index(1, 0, 1)]);
+      if (j == 0) vEnds[0].Add(d[QvgDerivatives::Index(0, 1, 1)]);
+      if (j + 1 == v.GetSize()) vEnds[1].Add(d[QvgDerivatives::Index(0, 1, 1)]);
+    }
+  }
+  for (const QvgVector3d& tangent : vEnds[1]) vEnds[0].Add(tangent);
+  twists.SetSize(4);
+  const bool hasTwists = !m_isPeriodic[0] && !m_isPeriodic[1];
+  QvPtr<QvgBSplineSurface> made;
+  QV_RETURN_IF_FAILED(QvgProeBiCubicSplineSurfInterpolation(
+      u, v, points, m_isPeriodic[0] ? nullptr : &uEnds, m_isPeriodic[1] ? nullptr : vEnds,
+      hasTwists ? &twists : nullptr, m_isPeriodic[0], m_isPeriodic[1], QvOut(made)));
+  m_approximation = made;
+  return kStatusOk;
+}
+
 enum_QvStatus QvgSurfFromCurves::Initialize() const {
   if (!IsComplete()) return QvReported(kStatusNullPointer);
+  if (!m_approximation && m_parameters[0].GetSize() > 0 && m_parameters[1].GetSize() > 0) {
+    return Interpolate();
+  }
   return QvgPrepareSpline(*this, AnalyticGetMaxUVDomain(), m_approximation);
 }
 

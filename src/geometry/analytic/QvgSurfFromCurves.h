@@ -20,6 +20,14 @@ class QvgSurfFromCurves
   QvgSurfFromCurves() = default;
   static enum_QvStatus Create(const QvCstPtr<QvgCurve>& first, const QvCstPtr<QvgCurve>& second,
                               const QvgVector3d& origin, QvgSurfFromCurves*& out);
+  /// With the B-spline in which projections start, or what it is made of: the surface's points at
+  /// these parameters, evaluated with `tolerance`.  It has the surface's directions at the ends of u
+  /// and of v, or is periodic there.
+  static enum_QvStatus Create(const QvCstPtr<QvgCurve>& first, const QvCstPtr<QvgCurve>& second,
+                              const QvgVector3d& origin, const QvTArray<double>& uParameters,
+                              const QvTArray<double>& vParameters, const double& tolerance,
+                              const QvCstPtr<QvgSurface>& approximation, bool isPeriodicU,
+                              bool isPeriodicV, QvgSurfFromCurves*& out);
 
   const QvgCurve* FirstCurve() const { return m_curves[0]; }
   const QvgCurve* SecondCurve() const { return m_curves[1]; }
@@ -59,8 +67,12 @@ class QvgSurfFromCurves
 
  private:
   bool IsComplete() const { return m_curves[0] && m_curves[1]; }
+  enum_QvStatus Interpolate() const;
 
   QvCstPtr<QvgCurve> m_curves[2];
   QvgVector3d m_origin;
-  mutable QvPtr<QvgBSplineSurface> m_approximation;
+  QvTArray<double> m_parameters[2];  // for Interpolate; mostly none
+  bool m_isPeriodic[2] = {false, false};
+  double m_tolerance = 0.0;
+  mutable QvCstPtr<QvgBSplineSurface> m_approximation;
 };

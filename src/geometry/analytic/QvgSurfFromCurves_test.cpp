@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "geometry/analytic/QvgCircle.h"
+#include "geometry/analytic/QvgLine.h"
 #include "geometry/analytic/QvgPolyLine.h"
 #include "geometry/shape/QvgProjectedPoint.h"
 #include "tests/support/Random.h"
@@ -23,6 +25,28 @@ TEST(QvgSurfFromCurves, CurvesOfManyPointsEndInTime) {
   ASSERT_EQ(kStatusOk, surface->EvaluatePoint({5000.5, 2000.25}, point));
   QvTStructArray<QvgProjPtOnSurf> feet;
   EXPECT_EQ(kStatusOk, surface->ProjectPoint(point, true, nullptr, 1e-9, false, feet));
+}
+
+// Its spline may also run through given points, and an endless direction need none at its ends.
+TEST(QvgSurfFromCurves, SearchesStartInAGivenGrid) {
+  QvPtr<QvgCircle> circle;
+  QvPtr<QvgLine> line;
+  ASSERT_EQ(kStatusOk, QvgCircle::CreateRad({}, 5, QvOut(circle)));
+  ASSERT_EQ(kStatusOk, QvgLine::CreateSegment({0, 0, 0}, {0, 1, 3}, 3, QvOut(line)));
+  const QvgInterval along = line->GetInterval();
+  QvTArray<double> u, v;
+  for (int i = 0; i <= 8; ++i) u.Add(i * QvgMath::Pi2() / 8);
+  for (int i = 0; i <= 2; ++i) v.Add(along.ParameterAt(i / 2.0));
+  for (const bool isPeriodic : {false, true}) {
+    QvPtr<QvgSurfFromCurves> surface;
+    ASSERT_EQ(kStatusOk,
+              QvgSurfFromCurves::Create(QvPtr<QvgCurve>(circle), QvPtr<QvgCurve>(line), {}, u, v,
+                                        1e-9, nullptr, isPeriodic, false, QvOut(surface)));
+    QvTStructArray<QvgProjPtOnSurf> feet;
+    ASSERT_EQ(kStatusOk, surface->ProjectPoint({0, 8, 1.5}, true, nullptr, 1e-9, false, feet));
+    ASSERT_EQ(1u, feet.GetSize());
+    EXPECT_NEAR(QvgMath::Pi_2(), feet[0].uv.x, 1e-9);
+  }
 }
 
 TEST(QvgSurfFromCurves, AnswersForMissingCurves) {

@@ -61,5 +61,5 @@ class QvgTransfoSurface
 
   QvCstPtr<QvgSurface> m_base;
   QvPtrHas<QvgMathFunction3d> m_map;
-  mutable QvPtr<QvgBSplineSurface> m_approximation;  // for projections; see QvgPrepareSpline
+  mutable QvCstPtr<QvgBSplineSurface> m_approximation;  // for projections; see QvgPrepareSpline
 };

@@ -4,7 +4,8 @@
 
 #include "foundation/QvArrays.h"
 #include "foundation/QvgVector.h"
-#include "geometry/core/QvgBoundingBox.h"
+
+class QvgBoundingBox;
 
 /// Reads q = (r, a, z) as radius, angle and height: the point (r cos(m a), r sin(m a), z), where
 /// the angle counts m times.  What runs through q, with the derivatives qu, qv and quv there, runs
@@ -39,27 +40,5 @@ class QvgPolar {
 /// Lists the q in `range` that QvgPolar takes to `point`: one for each turn, and the opposite ones
 /// where radii are negative.  Without any, those of the nearest turns.  The range may have any
 /// number of turns; those in its middle will do.
-inline QvTStructArray<QvgVector3d> QvgPolarSources(const QvgVector3d& point, double m,
-                                                   const QvgBoundingBox& range) {
-  constexpr double kMostTurns = 32;
-  constexpr double kOnAxis = 1e-6;
-  QvTStructArray<QvgVector3d> sources;
-  const double radius = std::hypot(point.x, point.y), turn = std::fabs(QvgMath::Pi2() / m);
-  const QvgInterval angles = range.Range(1);
-  for (const double sign : {1.0, -1.0}) {
-    if (sign < 0.0 && !(range.Min().x < 0.0)) break;
-    const double angle =
-        radius > kOnAxis ? std::atan2(sign * point.y, sign * point.x) / m : angles.Mid();
-    // The last turn below the range, and the first above it, lie nearest to a range between them.
-    const double middle = std::round((angles.Mid() - angle) / turn);
-    double first = std::ceil((angles.Min() - angle) / turn);
-    double last = std::floor((angles.Max() - angle) / turn);
-    if (first > last) std::swap(first, last);
-    first = std::max(first, middle - kMostTurns / 2);
-    last = std::min(last, middle + kMostTurns / 2);
-    for (double i = first; i <= last; ++i) {
-      sources.Add({sign * radius, angle + i * turn, point.z});
-    }
-  }
-  return sources;
-}
+QvTStructArray<QvgVector3d> QvgPolarSources(const QvgVector3d& point, double m,
+                                            const QvgBoundingBox& range);

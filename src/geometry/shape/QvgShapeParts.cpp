@@ -99,7 +99,7 @@ bool QvgIsSplineOver(const QvgBSplineSurface* spline, const QvgDomain& adomain) 
 }
 
 enum_QvStatus QvgPrepareSpline(const QvgSurface& surface, const QvgDomain& adomain,
-                               QvPtr<QvgBSplineSurface>& spline) {
+                               QvCstPtr<QvgBSplineSurface>& spline) {
   if (QvgIsSplineOver(spline, adomain)) return kStatusOk;
   QvgApproxParameters settings;
   QV_RETURN_IF_FAILED(QvgSettingsForStarts(surface, settings));

@@ -91,7 +91,7 @@ double QvgToleranceForStarts(const QvgSurface& surface, double size);
 bool QvgIsSplineOver(const QvgBSplineSurface* spline, const QvgDomain& adomain);
 /// Makes such a spline with these settings, unless `spline` is one.
 enum_QvStatus QvgPrepareSpline(const QvgSurface& surface, const QvgDomain& adomain,
-                               QvPtr<QvgBSplineSurface>& spline);
+                               QvCstPtr<QvgBSplineSurface>& spline);
 /// Adds the feet that the surface's own search finds from the nearest points of `spline`, which has
 /// the same parameters and lies close to it.  What else is asked for is that of
 /// QvgSurface::AnalyticPointSolve.  A search that fails costs its foot alone, and one that is known
