@@ -317,24 +317,21 @@ int ReadIntersectionCurve(CurveRecord& record, CurvePtr& curve) {
 
 // ---- Fillets -----------------------------------------------------------------------------------
 
-int SkipLimit(CurveRecord& record) {
-  QvgVector3d point;
-  unsigned int type = 0;
-  return record.Read(point, type);
-}
-
 // Its points between the ends, and what else is known of it, the fillet knows better.
 int ReadBlendBoundary(CurveRecord& record, CurvePtr& curve) {
   QvPtr<QvgSurface> surface, further;
   int side = 0;
   double value = 0.0;
   bool flag = false;
+  QvgIntersectionCurveLimit limit;
   if (!record.Read(record.param, surface, side) || !record.SkipList<QvgVector3d>()) return 0;
   if (!record.Read(value, value, further)) return 0;
   if (record.Reader().FileVersion() > kLastVersionWithoutFlags && !record.Read(flag, flag, flag)) {
     return 0;
   }
-  if (!record.Read(value, value) || !SkipLimit(record) || !SkipLimit(record)) return 0;
+  if (!record.Read(value, value) || !ReadLimit(record, limit) || !ReadLimit(record, limit)) {
+    return 0;
+  }
 
   const QvCstPtr<QvgBlendXt> blend = QvCast<QvgBlendXt>(surface.Value());
   if (!blend || (side != 0 && side != 1)) return 1;
