@@ -294,10 +294,10 @@ QvgCurve* MakeIntersection() {
 }
 
 // A ball of radius 1 rolls around a peg that stands askew on a plane.  Its centre runs on an ellipse,
-// and contacts and angle change all along.
+// and contacts and angle change all along.  Towards the peg the radius may be another one.
 struct BallAroundPeg {
-  BallAroundPeg() {
-    const double slant = 0.5, reach = 3 + 1;
+  explicit BallAroundPeg(double toPeg = 1) : radiusToPeg(toPeg) {
+    const double slant = 0.5, reach = 3 + toPeg;
     QvgPlane* madePlane = nullptr;
     QvgCylinder* madePeg = nullptr;
     QvgEllipse* madePath = nullptr;
@@ -312,10 +312,11 @@ struct BallAroundPeg {
 
   QvPtr<QvgBlendXt> Fillet() const {
     QvPtr<QvgBlendXt> fillet;
-    QvgBlendXt::Create(plane, peg, path, 1, 1, QvOut(fillet));
+    QvgBlendXt::Create(plane, peg, path, 1, radiusToPeg, QvOut(fillet));
     return fillet;
   }
 
+  double radiusToPeg;
   QvCstPtr<QvgSurface> plane, peg;
   QvCstPtr<QvgCurve> path;
 };
@@ -550,6 +551,7 @@ std::vector<SurfaceKind> EverySurface() {
          return Offset(-2, sphere);
        }},
       {"QvgBlendXt", [] { return BallAroundPeg().Fillet().Release(); }},
+      {"QvgBlendXtOfTwoRadii", [] { return BallAroundPeg(1.5).Fillet().Release(); }},
       {"QvgBlendXtOnAnOffset", MakeFilletOnAnOffset},
       {"QvgBlendXtBesideATube", MakeFilletBesideATube},
       {"QvgBlendXtLineairV", [] { return new QvgBlendXtLineairV(*BallAroundPeg().Fillet()); }},

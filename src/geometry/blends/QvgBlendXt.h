@@ -210,6 +210,8 @@ class QvgBlendXt : public QvgShapeKind<QvgBlendXt, QvgSurface, kTypeGeomBlendXt>
   enum_QvStatus FollowTouch(int side, const Touch& touch, const QvgVectorAlongPath& centre,
                             unsigned int order, double tol, QvgVectorAlongPath& contact) const;
   enum_QvStatus MakeArc(const Contacts& contacts, Arc& arc) const;
+  void ImproveFeet(const QvgDomain& adomain, const QvgVector3d& apoint, double halfTol, double tol,
+                   bool onExtension, QvTStructArray<QvgVector2d>& solutions) const;
 
   QvCstPtr<QvgSurface> m_support[2];
   QvCstPtr<QvgCurve> m_spine;

@@ -234,8 +234,25 @@ void QvgBlendXt::CalculateFromSpineParameters(const QvTStructArray<QvgProjPtOnCr
   }
 }
 
-enum_QvStatus QvgBlendXt::AnalyticPointSolve(const QvgDomain&, bool nearestOnly,
-                                             const QvgVector3d& apoint, double halfTol, double,
+// Where the radius changes, the normals don't lie on it, and the places found are only near.
+void QvgBlendXt::ImproveFeet(const QvgDomain& adomain, const QvgVector3d& apoint, double halfTol,
+                             double tol, bool onExtension,
+                             QvTStructArray<QvgVector2d>& solutions) const {
+  if (IsTube() || m_sides[0].distance == m_sides[1].distance) return;
+  for (QvgVector2d& solution : solutions) {
+    bool found = false;
+    QvgVector2d better;
+    if (!QvFailed(AnalyticLocalPointSolveIteratif(apoint, solution, adomain, halfTol, tol,
+                                                  onExtension, found, better,
+                                                  /*seamCrossing=*/true)) &&
+        found) {
+      solution = better;
+    }
+  }
+}
+
+enum_QvStatus QvgBlendXt::AnalyticPointSolve(const QvgDomain& adomain, bool nearestOnly,
+                                             const QvgVector3d& apoint, double halfTol, double tol,
                                              bool onExtension,
                                              QvTStructArray<QvgVector2d>& solutions,
                                              const double* expected,
@@ -255,12 +272,14 @@ enum_QvStatus QvgBlendXt::AnalyticPointSolve(const QvgDomain&, bool nearestOnly,
     feet.Append(nearest);
   }
   CalculateFromSpineParameters(feet, nearestOnly, apoint, halfTol, onExtension, solutions);
+  ImproveFeet(adomain, apoint, halfTol, tol, onExtension, solutions);
   return kStatusOk;
 }
 
 enum_QvStatus QvgBlendXt::AnalyticLocalPointSolve(const QvgVector3d& apoint,
-                                                  const QvgVector2d& astart, const QvgDomain&,
-                                                  double halfTol, double, bool onExtension,
+                                                  const QvgVector2d& astart,
+                                                  const QvgDomain& adomain, double halfTol,
+                                                  double tol, bool onExtension,
                                                   bool& found, QvgVector2d& result,
                                                   bool seamCrossing) const {
   found = false;
@@ -275,6 +294,7 @@ enum_QvStatus QvgBlendXt::AnalyticLocalPointSolve(const QvgVector3d& apoint,
   feet.Add(foot);
   QvTStructArray<QvgVector2d> solutions;
   CalculateFromSpineParameters(feet, /*nearestOnly=*/true, apoint, halfTol, onExtension, solutions);
+  ImproveFeet(adomain, apoint, halfTol, tol, onExtension, solutions);
   found = solutions.GetSize() > 0;
   if (found) result = solutions[0];
   return kStatusOk;

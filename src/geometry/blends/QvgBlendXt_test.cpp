@@ -23,6 +23,7 @@
 #include "geometry/blends/QvgBlendXtLineairV.h"
 #include "geometry/shape/QvgDerivatives.h"
 #include "geometry/shape/QvgProjectedPoint.h"
+#include "tests/support/Intersections.h"
 
 namespace {
 
@@ -220,6 +221,40 @@ TEST(QvgBlendXt, BallsRollBesideOneAnother) {
       last = fillet.Value();
     } else {
       last = new QvgBlendXtLineairV(*fillet);
+    }
+  }
+}
+
+// A ball between two pipes: its path lies on larger ones, and knows both contacts by their (u, v).
+TEST(QvgBlendXt, FollowsAnIntersectionCurve) {
+  const auto lying = [](double radius) {
+    QvgCylinder* cylinder = nullptr;
+    QvgCylinder::Create({{}, {1, 0, 0}, {0, 1, 0}}, radius, cylinder);
+    return SurfacePtr(cylinder);
+  };
+  std::vector<QvgVector3d> points;
+  for (int i = 0; i <= 24; ++i) {
+    const double angle = QvgMath::Pi() * i / 24, y = 6 * std::sin(angle);
+    points.push_back({6 * std::cos(angle), y, std::sqrt(11 * 11 - y * y)});
+  }
+  const CurvePtr path = IntersectionThrough(Cylinder(6), lying(11), points);
+  for (const bool exchanged : {false, true}) {
+    SCOPED_TRACE(exchanged);
+    const SurfacePtr sides[] = {Cylinder(5), lying(10)};
+    const FilletPtr fillet = Fillet(sides[exchanged], sides[!exchanged], path, 1, 1);
+    ASSERT_TRUE(fillet);
+    EXPECT_EQ(exchanged, fillet->GetSpineSurfaceIndex(0));
+    EXPECT_EQ(!exchanged, fillet->GetSpineSurfaceIndex(1));
+    for (int i = 0; i < 100; ++i) {
+      const double s = (i + 0.3) / 100;
+      const QvgVector3d onPipe = PointOf(*fillet, s, exchanged);
+      const QvgVector3d onOther = PointOf(*fillet, s, !exchanged);
+      EXPECT_NEAR(5, std::hypot(onPipe.x, onPipe.y), 1e-8);
+      EXPECT_NEAR(10, std::hypot(onOther.y, onOther.z), 1e-8);
+      QvgVector3d d[QvgDerivatives::Count(2, 2)], spine[3];
+      ASSERT_EQ(kStatusOk, fillet->Evaluate(fillet->GetDomain().PointAt(s, 0.4), 2, kTol,
+                                            /*onExtension=*/false, d, spine, true, true));
+      EXPECT_NEAR(1, d[0].Distance(spine[0]), 1e-8);
     }
   }
 }
