@@ -7,8 +7,11 @@
 #include "geometry/analytic/QvgLine.h"
 #include "geometry/analytic/QvgPlane.h"
 #include "geometry/blends/QvgBlendXtLineairV.h"
+#include "geometry/nurbs/QvgApproxParameters.h"
+#include "geometry/nurbs/QvgBSplineSurface.h"
 #include "geometry/shape/QvgDerivatives.h"
 #include "geometry/shape/QvgProjectedPoint.h"
+#include "tests/support/Intersections.h"
 
 constexpr int kPoints = 1000;
 
@@ -31,8 +34,16 @@ static QvCstPtr<QvgSurface> Plane(const QvgVector3d& origin, const QvgVector3d& 
   return QvPtr<QvgSurface>(plane);
 }
 
+static QvCstPtr<QvgSurface> AsSpline(const QvCstPtr<QvgSurface>& surface) {
+  const QvgDomain near({surface->GetDomain().Min().x, -20}, {surface->GetDomain().Max().x, 20});
+  const QvgDomain part = surface->IsKindOf(kTypeGeomPlane) ? QvgDomain({-20, -20}, {20, 20}) : near;
+  QvPtr<QvgBSplineSurface> spline;
+  surface->MakeQvNurb(&part, QvgApproxParameters(), QvOut(spline));
+  return QvPtr<QvgSurface>(spline);
+}
+
 // A ball of radius 1 around a peg that stands askew, beside the nearest points of its centre on
-// plane and peg.
+// plane and peg.  These have formulas for it, or are splines that need a search.
 static void BM_FilletAroundPeg(benchmark::State& state) {
   const double slant = 0.5;
   QvPtr<QvgCylinder> peg;
@@ -41,7 +52,10 @@ static void BM_FilletAroundPeg(benchmark::State& state) {
   QvgCylinder::Create({{0, 0, 0}, {std::sin(slant), 0, std::cos(slant)}, {0, 1, 0}}, 3, QvOut(peg));
   QvgEllipse::CreateRad({{std::tan(slant), 0, 1}, {0, 0, 1}, {1, 0, 0}}, 4 / std::cos(slant), 4,
                         QvOut(path));
-  const QvCstPtr<QvgSurface> supports[] = {Plane({}, {0, 0, 1}), QvPtr<QvgSurface>(peg)};
+  QvCstPtr<QvgSurface> supports[] = {Plane({}, {0, 0, 1}), QvPtr<QvgSurface>(peg)};
+  for (auto& support : supports) {
+    if (state.range(0)) support = AsSpline(support);
+  }
   QvgBlendXt::Create(supports[0], supports[1], QvPtr<QvgCurve>(path), 1, 1, QvOut(fillet));
   const auto project = [&] {
     QvTStructArray<QvgProjPtOnSurf> feet;
@@ -56,7 +70,7 @@ static void BM_FilletAroundPeg(benchmark::State& state) {
   };
   InTurns(state, [&] { Evaluate(*fillet); }, project);
 }
-BENCHMARK(BM_FilletAroundPeg);
+BENCHMARK(BM_FilletAroundPeg)->ArgName("splines")->Arg(0)->Arg(1);
 
 // A ball beside the tube of another one, and so on, six deep; beside the second ball alone.
 static void BM_FilletsOnFillets(benchmark::State& state) {
@@ -74,3 +88,26 @@ static void BM_FilletsOnFillets(benchmark::State& state) {
   InTurns(state, [&] { Evaluate(*fillets[6]); }, [&] { Evaluate(*fillets[1]); });
 }
 BENCHMARK(BM_FilletsOnFillets);
+
+// Between two pipes the path is an intersection curve, with a chart of ten thousand points; beside
+// the same with ten.
+static void BM_FilletAlongAChart(benchmark::State& state) {
+  const auto pipe = [](const QvgVector3d& along, double radius) {
+    QvPtr<QvgCylinder> made;
+    QvgCylinder::Create({{}, along, {0, 1, 0}}, radius, QvOut(made));
+    return QvCstPtr<QvgSurface>(QvPtr<QvgSurface>(made));
+  };
+  const QvgVector3d x(1, 0, 0), z(0, 0, 1);
+  QvPtr<QvgBlendXt> fillets[2];
+  for (const int chart : {10, 10000}) {
+    std::vector<QvgVector3d> points;
+    for (int i = 0; i < chart; ++i) {
+      const double angle = QvgMath::Pi() * i / (chart - 1), y = 11 * std::sin(angle);
+      points.push_back({11 * std::cos(angle), y, std::sqrt(256 - y * y)});
+    }
+    const QvPtr<QvgCurve> path = IntersectionThrough(pipe(z, 11), pipe(x, 16), points);
+    QvgBlendXt::Create(pipe(z, 10), pipe(x, 15), path, 1, 1, QvOut(fillets[chart > 10]));
+  }
+  InTurns(state, [&] { Evaluate(*fillets[1]); }, [&] { Evaluate(*fillets[0]); });
+}
+BENCHMARK(BM_FilletAlongAChart);
