@@ -106,7 +106,7 @@ TEST(ExactBodies, AreWholeWithRoundedTurns) {
   } cases[] = {
       {"exact", {0, kTurn}, 0},
       {"four digits", {0, 6.2832}, 0},
-      {"about zero", {-3.1415926536, 3.1415926536}, 0},
+      {"about zero", {-3.1416, 3.1416}, 0},
       {"degrees with a rounded factor", {0, 360, 0.01745329252}, 0},
       {"a hair beyond zero", {-kTurn, 2e-9}, 0},
       {"rims that begin elsewhere", {0, 6.2832}, 1},

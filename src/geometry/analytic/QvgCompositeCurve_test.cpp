@@ -172,6 +172,21 @@ TEST(QvgCompositeCurve, FindsTheNearestPointAlsoAtACorner) {
   ExpectNearest(*square, random, 50, 1000);
 }
 
+TEST(QvgCompositeCurve, TellsWhatItIsMadeOf) {
+  Random random;
+  const AnyChain any(random);
+  QvTArray<const QvgCurve*> curves;
+  QvTArray<bool> senses;
+  bool closed = true;
+  unsigned int dim = 0;
+  ASSERT_EQ(kStatusOk, any.chain->GetData(curves, closed, &senses, dim));
+  ASSERT_EQ(any.pieces.size(), curves.GetSize());
+  for (unsigned int i = 0; i < curves.GetSize(); ++i) EXPECT_EQ(any.pieces[i].Value(), curves[i]);
+  EXPECT_TRUE(senses == any.senses);
+  EXPECT_FALSE(closed);
+  EXPECT_EQ(3u, dim);
+}
+
 TEST(QvgCompositeCurve, AnswersForWhatIsMissing) {
   const QvPtr<QvgCurve> line = Segment({0, 0, 0}, {1, 0, 0});
   QvTArray<QvgCurve*> none, gap;

@@ -109,6 +109,25 @@ TEST(QvgRuledSurface, HasTheCurvesPolesAsItsRows) {
   }
 }
 
+// Also beyond the two curves, and as closely as asked.
+TEST(QvgRuledSurface, IsFollowedByCurvesOfConstantParameters) {
+  const QvPtr<QvgRuledSurface> surface = Between(Circle(3), Circle(1, 4));
+  surface->GetParam()->SetParam(QvgParam1d({-1, 2}, 1, 0), QvgParam1d({0, 2 * kPi}, 1, 0));
+  for (const bool isU : {true, false}) {
+    for (const double value : {-0.5, 0.0, 0.3, 2.0}) {
+      QvPtr<QvgCurve> iso;
+      ASSERT_EQ(kStatusOk, surface->CreateIso(value + (isU ? 0 : 1), 1e-7, isU, QvOut(iso)));
+      for (int i = 0; i <= 20; ++i) {
+        const double t = iso->GetInterval().ParameterAt(i / 20.0), at = value + (isU ? 0 : 1);
+        QvgVector3d expected, point;
+        surface->EvaluatePoint(isU ? QvgVector2d(at, t) : QvgVector2d(t, at), expected);
+        iso->EvaluatePoint(t, 1e-9, /*onExtension=*/false, point);
+        EXPECT_LT(point.Distance(expected), 3e-7) << (isU ? "u " : "v ") << at << ", " << t;
+      }
+    }
+  }
+}
+
 TEST(QvgRuledSurface, IsBoundedWhereItsCurvesBulge) {
   const QvPtr<QvgRuledSurface> surface = Between(Circle(2), Circle(1, 3));
   surface->GetParam()->SetParam(QvgParam1d({-0.5, 1.5}, 1, 0), QvgAngleRadParam1d());
