@@ -37,8 +37,10 @@ static QvCstPtr<QvgSurface> Plane(const QvgVector3d& origin, const QvgVector3d& 
 static QvCstPtr<QvgSurface> AsSpline(const QvCstPtr<QvgSurface>& surface) {
   const QvgDomain near({surface->GetDomain().Min().x, -20}, {surface->GetDomain().Max().x, 20});
   const QvgDomain part = surface->IsKindOf(kTypeGeomPlane) ? QvgDomain({-20, -20}, {20, 20}) : near;
+  QvgApproxParameters settings;
+  settings.Tolerance = 1e-5;
   QvPtr<QvgBSplineSurface> spline;
-  surface->MakeQvNurb(&part, QvgApproxParameters(), QvOut(spline));
+  surface->MakeQvNurb(&part, settings, QvOut(spline));
   return QvPtr<QvgSurface>(spline);
 }
 

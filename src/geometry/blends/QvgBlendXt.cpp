@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "geometry/analytic/QvgCircle.h"
-#include "geometry/analytic/QvgCylinder.h"
 #include "geometry/blends/QvgBBoundary.h"
 #include "geometry/blends/QvgOffsetSurface.h"
 #include "geometry/core/QvgBoundingBox.h"

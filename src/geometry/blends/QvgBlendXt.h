@@ -17,8 +17,9 @@ struct QvgProjPtOnSurf;
 ///     QV_RETURN_IF_FAILED(QvgBlendXt::Create(floor, wall, path, 2.0, 2.0, QvOut(fillet)));
 ///
 /// u is the parameter of the path.  v runs from 0 at the contact of side 0 to 1 at that of side 1,
-/// and goes on round the ball beyond them.  Radii have a sign: the centre lies at contact + radius
-/// times the support's normal.  With two radii the radius changes evenly along the arc.
+/// and goes on round the ball beyond them.  With two radii the radius changes evenly along the arc.
+/// Files give them a sign, which tells the side of the support; the path tells that too, and
+/// counts.
 ///
 /// A side may have a sharp edge in place of a support, a "cliff edge", along which the ball slides.
 ///
@@ -106,8 +107,7 @@ class QvgBlendXt : public QvgShapeKind<QvgBlendXt, QvgSurface, kTypeGeomBlendXt>
   // ---- The nearest points --------------------------------------------------------------------
 
   /// The v at which the half-plane of the path's tangent through `point` meets the ball that stands
-  /// at u, and how far v runs in half a turn.  Without `onExtension`, v is moved to the nearer end
-  /// of the arc.
+  /// at u, and how far v runs in half a turn.
   enum_QvStatus myFindVFromU(double tol, const QvgVector3d& point, double u, bool onExtension,
                              double& v, double& halfTurn) const;
   /// Appends the (u, v) that belong to feet on the path; without `nearestOnly`, also the points
