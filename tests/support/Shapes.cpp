@@ -407,7 +407,7 @@ std::vector<CurveKind> EveryCurve() {
          return new QvgPolyLine(3, points);
        }},
       {"QvgCompositeCurve", MakeChain},
-      {"QvgCompositeCurveThatIsClosed", MakeRing, kEverything & ~kConverted},
+      {"QvgCompositeCurveThatIsClosed", MakeRing},
       {"QvgSatCrvOnSurf", MakeCurveOnTorus},
       {"QvgSatOffIntCur",
        [] {

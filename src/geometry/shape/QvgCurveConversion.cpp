@@ -91,7 +91,8 @@ enum_QvStatus QvgCurve::MakeQvNurb(const QvgInterval* interval, const QvgApproxP
     if (m_transform) {
       QV_RETURN_IF_FAILED(spline->Transform(m_transform->GetAxis2Placement(), &scale));
     }
-    error = deviation * scale.length();
+    error = deviation * std::fmax(std::fabs(scale.x),
+                                  std::fmax(std::fabs(scale.y), std::fabs(scale.z)));
   }
   if (m_dim == 2) QV_RETURN_IF_FAILED(spline->ConvertTo2D());
   out = spline.Release();
