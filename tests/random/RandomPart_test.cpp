@@ -28,6 +28,7 @@ TEST(RandomPart, OpensWhole) {
       {"a fillet all round, with a seam whose ends lie beside the surface", 43113},
       {"a strip of a cylinder beside its seam, thinner than the chord height", 2000903},
       {"a short edge that ends on a seam, with UV curves", 4000779},
+      {"a fillet all round that closes no better than its seam is precise", 6921},
   };
   for (const auto& part : parts) {
     SCOPED_TRACE(part.what);

@@ -203,7 +203,9 @@ enum_QvStatus CoEdgePlacer::Follow() {
       QV_RETURN_IF_FAILED(EvaluateAtScaledParam(i, onCurve));
       // Where the curve leaves the domain, nothing could be projected: it is taken as it is.
       const bool isInside = ClampIntoDomain(onCurve);
-      if (!isInside || DistanceAt(onCurve, point) <= TessCurrentGranularity()) {
+      // The nearest place may be on the far side of a surface that closes no better than its edge.
+      const double precision = std::max(TessCurrentGranularity(), m_task.coEdge.GetTolerance());
+      if (!isInside || DistanceAt(onCurve, point) <= precision) {
         places.Add(onCurve);
       } else if (i == 0) {
         firstPlaces.Add(onCurve);
