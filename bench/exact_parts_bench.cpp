@@ -420,7 +420,7 @@ TopoDS_Shape AsSplines(const TopoDS_Shape& shape) {
 // ---- Benchmarks --------------------------------------------------------------------------------
 
 namespace {
-/// A file with one body, and the same shape for the exact kernel.
+/// A file with one body, and the same shape for OpenCASCADE.
 struct Part {
   Bytes file;
   double size = 0;  // the diagonal of its box

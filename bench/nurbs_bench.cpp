@@ -1,4 +1,4 @@
-// B-splines in the innermost calls of meshing and projecting, each beside the exact kernel's own;
+// B-splines in the innermost calls of meshing and projecting, each beside OpenCASCADE's own;
 // edits of small and large surfaces, whose time has to grow as their control points do; and what it
 // takes to follow other shapes more closely.
 #include <benchmark/benchmark.h>

@@ -376,7 +376,7 @@ BENCHMARK(BM_EvaluateOffsetsBesideTheirBasis)->Arg(1)->Arg(5);
 
 // ---- Curves on surfaces ------------------------------------------------------------------------
 
-// A point with two derivatives of a curve that is drawn on a surface, beside the exact kernel's.
+// A point with two derivatives of a curve that is drawn on a surface, beside OpenCASCADE's.
 // `x_parts` compares it with the curve's and the surface's own.
 static void EvaluateOnSurface(benchmark::State& state, const QvPtr<QvgCurve>& curve,
                               const QvPtr<QvgSurface>& surface,

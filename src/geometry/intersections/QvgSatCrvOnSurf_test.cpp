@@ -32,7 +32,7 @@ namespace {
 
 constexpr double kTurn = 2 * QvgMath::Pi();
 
-// A shape, and the exact kernel's own with the same parameters.
+// A shape, and OpenCASCADE's own with the same parameters.
 template <class Shape, class Exact>
 struct Pair {
   const char* what;

@@ -152,7 +152,7 @@ enum_QvStatus QvgBSplineCurve::CreateFromNet(QvgSplineNet& net, unsigned int dim
   return InitParam(periodic);
 }
 
-// Whether the exact kernel takes these knots as they are, and the curve begins and ends on one.
+// Whether OpenCASCADE takes these knots as they are, and the curve begins and ends on one.
 static bool stIsPlain(const QvgKnots& u) {
   const unsigned int last = u.knots.GetSize() - 1;
   for (unsigned int i = 0; i <= last; ++i) {
@@ -163,7 +163,7 @@ static bool stIsPlain(const QvgKnots& u) {
   return last > 0;
 }
 
-// False for a net that the exact kernel has to judge.
+// False for a net that OpenCASCADE has to judge.
 bool QvgBSplineCurve::TakeNumbers(const QvgSplineNet& net, unsigned int dimension) {
   if (!stIsPlain(net.u)) return false;
   // It keeps no weights that are all the same.

@@ -20,12 +20,12 @@ class QvgProjectPointManager;
 ///     QvgBSplineCurve* curve = nullptr;   // the caller owns it
 ///     if (QvFailed(QvgBSplineCurve::Create(poles, &weights, knots, mults, 3, 3, nullptr, curve)))
 ///
-/// The numbers live in one piece of memory, or in an object of the exact kernel once anyone needs
+/// The numbers live in one piece of memory, or in an object of OpenCASCADE once anyone needs
 /// that: it is a dozen pieces, while most curves of a file are drawn on a surface, asked for a few
 /// points and let go.  They are always without periods and with full knots at both ends.  Whether
 /// the parameter runs round is only known to the curve's parameter mapping.
 ///
-/// Edits answer 301 where the exact kernel throws.  A failed one may have done its first steps,
+/// Edits answer 301 where OpenCASCADE throws.  A failed one may have done its first steps,
 /// but leaves a sound curve.
 class QvgBSplineCurve : public QvgShapeKind<QvgBSplineCurve, QvgCurve, kTypeGeomBSplineCurve> {
  public:
@@ -141,7 +141,7 @@ class QvgBSplineCurve : public QvgShapeKind<QvgBSplineCurve, QvgCurve, kTypeGeom
 
   // ---- Only for B-splines ----------------------------------------------------------------------
 
-  /// The smoothness as the exact kernel counts it: GeomAbs_C0 and so on.
+  /// The smoothness as OpenCASCADE counts it: GeomAbs_C0 and so on.
   enum_QvStatus Continuity(int& continuity) const;
   enum_QvStatus IncreaseDegree(unsigned int degree);
   /// Adds `mult` to how often the knot counts; a new one is inserted.
@@ -199,7 +199,7 @@ class QvgBSplineCurve : public QvgShapeKind<QvgBSplineCurve, QvgCurve, kTypeGeom
   enum_QvStatus InsertKnots(const QvgKnots& missing);
   enum_QvStatus ExtendEnd(bool atEnd, double to, bool isCurved);
 
-  // Knots, poles and weights; of no meaning once there is an object of the exact kernel.
+  // Knots, poles and weights; of no meaning once there is an object of OpenCASCADE.
   mutable QvTArray<double> m_numbers;
   int m_degree = 0;
   int m_size = 0;

@@ -12,7 +12,7 @@
 
 enum_QvStatus QvgBSplineCurve::CutCopy(const QvgInterval& range,
                                        Handle(Geom_BSplineCurve)& part) const {
-  // Farther apart, the exact kernel would take a bound for a knot near it, and cut there.
+  // Farther apart, OpenCASCADE would take a bound for a knot near it, and cut there.
   constexpr double kTolerance = 1e-12;
   const double from = range.Min(), to = range.Max();
   if (!std::isfinite(from) || !std::isfinite(to)) return QvReported(kStatusInvalidInput);

@@ -63,7 +63,7 @@ static QvgSplineNet Line(std::initializer_list<QvgVector3d> poles,
 TEST(QvgBSplineCurve, DerivativesAreThoseOfTheSpanBefore) {
   Random random;
   for (int n = 0; n < 1000; ++n) {
-    // The exact kernel is the independent check up to degree 12.  Beyond it loses its digits, and
+    // OpenCASCADE is the independent check up to degree 12.  Beyond it loses its digits, and
     // the definition of the splines, with twice the digits, takes its place.
     const unsigned int degree = n % 20 == 0 ? random.Whole(13, 25) : random.Whole(1, 12);
     const QvgSplineNet net = RandomNet(random, RandomKnots(random, degree, random.Whole(1, 6)),

@@ -22,10 +22,10 @@ class QvgProjectPointManager;
 /// Control points and weights are listed with u outside: the one at (i, j) has the index i * nV +
 /// j. A flag `inU` picks the direction u, or else v.
 ///
-/// The numbers live in an object of the exact kernel, always without periods and with full knots
+/// The numbers live in an object of OpenCASCADE, always without periods and with full knots
 /// at all bounds.  Whether a parameter runs round is only known to the surface's parameter mapping.
 ///
-/// Edits answer 301 where the exact kernel throws.  One that takes several steps may fail halfway,
+/// Edits answer 301 where OpenCASCADE throws.  One that takes several steps may fail halfway,
 /// and then leaves a sound surface.
 class QvgBSplineSurface
     : public QvgShapeKind<QvgBSplineSurface, QvgSurface, kTypeGeomBSplineSurface> {

@@ -17,7 +17,7 @@ static enum_QvStatus stCreate(const QvgSplineNet& net, QvgBSplineSurface*& out) 
 
 enum_QvStatus QvgBSplineSurface::CutCopy(const QvgDomain& domain,
                                          Handle(Geom_BSplineSurface)& part) const {
-  // With more, the exact kernel would take a bound for a knot near it, and cut there.
+  // With more, OpenCASCADE would take a bound for a knot near it, and cut there.
   constexpr double kTolerance = 1e-12;
   const QvgVector2d min = domain.Min(), max = domain.Max();
   for (const double bound : {min.x, min.y, max.x, max.y}) {
@@ -252,7 +252,7 @@ enum_QvStatus QvgBSplineSurface::Transform(const QvgAxis2Placement& placement,
   QV_RETURN_IF_FAILED(Edit([&](Geom_BSplineSurface& surface) {
     for (int i = 1; i <= surface.NbUPoles(); ++i) {
       for (int j = 1; j <= surface.NbVPoles(); ++j) {
-        // Without its weight: with it, the exact kernel looks through all others each time.
+        // Without its weight: with it, OpenCASCADE looks through all others each time.
         surface.SetPole(i, j, QvgMovePole(surface.Pole(i, j), placement, scale));
       }
     }

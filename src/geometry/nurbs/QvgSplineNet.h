@@ -8,7 +8,7 @@
 class QvgAxis2Placement;
 
 /// Scales a control point, unless `scale` is null, and places it.  Throws when that gives no point,
-/// for use between other calls into the exact kernel.
+/// for use between other calls into OpenCASCADE.
 gp_Pnt QvgMovePole(const gp_Pnt& pole, const QvgAxis2Placement& placement,
                    const QvgVector3d* scale);
 
@@ -33,12 +33,12 @@ struct QvgSplineNet {
   double GetWeight(unsigned int i) const { return weights.GetSize() > 0 ? weights[i] : 1.0; }
 
   /// Whether the net can be a spline at all: 20 for numbers that are infinite or none, weights that
-  /// differ by more than a million times and degrees that the exact kernel does not know, -1 for
+  /// differ by more than a million times and degrees that OpenCASCADE does not know, -1 for
   /// counts that don't fit together.
   enum_QvStatus Check(bool isSurface) const;
   /// Multiplies very large or small weights by one factor, which leaves the shape as it is.
   void ScaleWeights();
-  /// Removes knots that count more often than the exact kernel allows.  Where an inner knot breaks
+  /// Removes knots that count more often than OpenCASCADE allows.  Where an inner knot breaks
   /// the spline in two, the points on both sides of the break become their middle.
   void Repair();
 
