@@ -3,14 +3,21 @@
 // takes to follow other shapes more closely.
 #include <benchmark/benchmark.h>
 
+#include <cmath>
 #include <random>
 #include <vector>
+
+#include <GeomAPI_Interpolate.hxx>
+#include <Geom_BSplineCurve.hxx>
+#include <TColStd_HArray1OfReal.hxx>
+#include <TColgp_HArray1OfPnt.hxx>
 
 #include "bench/InTurns.h"
 #include "geometry/core/QvgAxis2Placement.h"
 #include "geometry/nurbs/QvgApproximate.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "geometry/nurbs/QvgBSplineSurface.h"
+#include "geometry/nurbs/QvgInterpolate.h"
 #include "geometry/nurbs/QvgSplineNet.h"
 #include "tests/support/FormulaShapes.h"
 
@@ -213,3 +220,73 @@ static void BM_ApproximateSurface(benchmark::State& state) {
   state.counters["evaluations_a_patch"] = evaluations / patches;
 }
 BENCHMARK(BM_ApproximateSurface)->DenseRange(1, 3);
+
+// Splines through given points: a hundred times the points, and a grid of nine times as many; then
+// the same beside OpenCASCADE's.  `periodic` is the argument.
+
+static void FillRing(int count, QvTArray<double>& knots, QvTStructArray<QvgVector3d>& points) {
+  for (int i = 0; i <= count; ++i) {
+    const double angle = 2 * M_PI * (i % count) / count;
+    knots.Add(i);
+    points.Add({std::cos(angle), std::sin(angle), std::sin(2 * angle)});
+  }
+}
+
+static void InterpolateRing(const QvTArray<double>& knots,
+                            const QvTStructArray<QvgVector3d>& points, bool isPeriodic) {
+  QvTStructArray<QvgVector3d> tangents;
+  tangents.Add({0, 1, 0});
+  tangents.Add({0, 1, 0});
+  QvPtr<QvgBSplineCurve> curve;
+  QvgProeBiCubicSplineCurveInterpolation(3, knots, points, isPeriodic ? nullptr : &tangents,
+                                         isPeriodic, QvOut(curve));
+  benchmark::DoNotOptimize(curve.Value());
+}
+
+static void BM_InterpolateHundredTimesThePoints(benchmark::State& state) {
+  QvTArray<double> few, many;
+  QvTStructArray<QvgVector3d> fewPoints, manyPoints;
+  FillRing(1000, few, fewPoints);
+  FillRing(100000, many, manyPoints);
+  const bool isPeriodic = state.range(0);
+  InTurns(state, [&] { InterpolateRing(many, manyPoints, isPeriodic); },
+          [&] { InterpolateRing(few, fewPoints, isPeriodic); });
+}
+BENCHMARK(BM_InterpolateHundredTimesThePoints)->Arg(0)->Arg(1);
+
+static void BM_InterpolateBesideOpenCascade(benchmark::State& state) {
+  const int count = 10000;
+  QvTArray<double> knots;
+  QvTStructArray<QvgVector3d> points;
+  FillRing(count, knots, points);
+  const Handle(TColgp_HArray1OfPnt) theirs = new TColgp_HArray1OfPnt(1, count + 1);
+  const Handle(TColStd_HArray1OfReal) at = new TColStd_HArray1OfReal(1, count + 1);
+  for (int i = 0; i <= count; ++i) {
+    theirs->SetValue(i + 1, gp_Pnt(points[i].x, points[i].y, points[i].z));
+    at->SetValue(i + 1, i);
+  }
+  InTurns(state, [&] { InterpolateRing(knots, points, /*isPeriodic=*/false); }, [&] {
+    GeomAPI_Interpolate interpolate(theirs, at, /*PeriodicFlag=*/false, 1e-12);
+    interpolate.Load(gp_Vec(0, 1, 0), gp_Vec(0, 1, 0), /*Scale=*/false);
+    interpolate.Perform();
+  });
+}
+BENCHMARK(BM_InterpolateBesideOpenCascade);
+
+static void InterpolateGrid(int size) {
+  QvTArray<double> knots;
+  QvTStructArray<QvgVector3d> points;
+  for (int i = 0; i < size; ++i) knots.Add(i);
+  for (int i = 0; i < size; ++i)
+    for (int j = 0; j < size; ++j)
+      points.Add({double(i), double(j), std::sin(i % (size - 1) * 0.3 + j % (size - 1))});
+  QvPtr<QvgBSplineSurface> surface;
+  QvgProeBiCubicSplineSurfInterpolation(knots, knots, points, nullptr, nullptr, nullptr, true, true,
+                                        QvOut(surface));
+  benchmark::DoNotOptimize(surface.Value());
+}
+
+static void BM_InterpolateNineTimesTheGrid(benchmark::State& state) {
+  InTurns(state, [] { InterpolateGrid(300); }, [] { InterpolateGrid(100); });
+}
+BENCHMARK(BM_InterpolateNineTimesTheGrid);
