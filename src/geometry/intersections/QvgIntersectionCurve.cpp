@@ -126,12 +126,16 @@ void QvgIntersectionCurve::FitChordTolerance() {
   if (!counts) m_chordTolerance = bend;
 }
 
+std::pair<int, int> QvgIntersectionCurve::InitialPoints() const {
+  int first = 0, last = LastIndex();
+  while (first < last && !m_chart[first].InitialPoint()) ++first;
+  while (last > first && !m_chart[last].InitialPoint()) --last;
+  return {first, last};
+}
+
 enum_QvStatus QvgIntersectionCurve::RunsAgainstNormals(double tol, bool& isAgainst) const {
   if (!m_isAgainstNormals) {
-    // In the middle of the points that were given.
-    int first = 0, last = LastIndex();
-    while (first < last && !m_chart[first].InitialPoint()) ++first;
-    while (last > first && !m_chart[last].InitialPoint()) --last;
+    const auto [first, last] = InitialPoints();
     const int middle = (first + last) / 2;
     QvgVector3d normals[2];
     for (int i = 0; i < 2; ++i) {

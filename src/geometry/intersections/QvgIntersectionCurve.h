@@ -3,6 +3,7 @@
 #include <cfloat>
 #include <memory>
 #include <optional>
+#include <utility>
 
 #include "geometry/intersections/QvgChartPoint.h"
 #include "geometry/shape/QvgCurve.h"
@@ -167,6 +168,7 @@ class QvgIntersectionCurve
   }
 
   // The chart.
+  std::pair<int, int> InitialPoints() const;  // the first and the last one
   bool IsChartSound() const;
   void DropEqualNeighbours();
   enum_QvStatus ComputeTangent(int index);
@@ -181,6 +183,7 @@ class QvgIntersectionCurve
                                QvgThreeSurfacePoint& found) const;
   enum_QvStatus SolveFromBothEnds(int segment, const QvgThreeSurfaces& what, double tol,
                                   QvgThreeSurfacePoint& found) const;
+  QvgVector2d GuessUV(int surface, int segment, double s) const;
   bool IsSurfaceReversed(int surface, int segment) const;
   double Reach(double chordLength) const;
 

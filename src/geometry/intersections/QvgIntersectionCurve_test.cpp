@@ -284,6 +284,22 @@ TEST(QvgIntersectionCurve, FindsWhereSurfacesHardlyCross) {
   }
 }
 
+// The places on the ball are stated half a turn off, so that searches between them lead astray.  A
+// look across both surfaces helps, and what it has found helps the next search.
+TEST(QvgIntersectionCurve, FindsItsWayBackFromWrongPlaces) {
+  const Meeting meeting = Meetings()[3];
+  const QvPtr<QvgIntersectionCurve> curve = MakeCurve(meeting, 9);
+  for (QvgChartPoint& point : curve->ChartPoint()) point.uv[1].x += 180;
+  unsigned int helped = 0;
+  for (int i = 0; i < 50; ++i) {
+    QvgVector3d point;
+    ASSERT_EQ(kStatusOk, curve->EvaluatePoint((i + 0.5) / 50, 1e-9, /*onExtension=*/false, point));
+    EXPECT_LT(meeting.offBy(point), 1e-8);
+  }
+  for (const QvgChartPoint& point : curve->ChartPoint()) helped += point.GuessPoints().GetSize();
+  EXPECT_LT(0u, helped);
+}
+
 // Files may state anything about a chart.
 TEST(QvgIntersectionCurve, HoldsWhatIsStatedAgainstTheChart) {
   using Curve = QvgIntersectionCurve;

@@ -93,6 +93,32 @@ static void stSetSurfaces(const QvCstPtr<QvgSurface> (&surfaces)[2], QvgThreeSur
   for (int i = 0; i < 2; ++i) what.surfaces[i] = surfaces[i];
 }
 
+// Begins where the surfaces cross beside the chord; or else, when the places of the chart are of no
+// use, at the nearest ones.
+static enum_QvStatus stSearchAnew(const QvgThreeSurfaces& what, double halfWidth,
+                                  const QvgVector3d& onTangent, double tol,
+                                  QvgThreeSurfacePoint& found) {
+  QvgThreeSurfacePoint crossing = found;
+  if (!QvFailed(QvgScanAcross(what, halfWidth, onTangent, crossing)) &&
+      !QvFailed(QvgSolveThreeSurfaces(what, tol, crossing))) {
+    found = crossing;
+    return kStatusOk;
+  }
+  for (int i = 0; i < 2; ++i) {
+    QV_RETURN_IF_FAILED(QvgDropPointOnSurface(*what.surfaces[i], what.planePoint, found.uv[i]));
+  }
+  return QvgSolveThreeSurfaces(what, tol, found);
+}
+
+QvgVector2d QvgIntersectionCurve::GuessUV(int surface, int segment, double s) const {
+  const QvgChartPoint &from = m_chart[segment], &to = m_chart[segment + 1];
+  QvgGuessInterval known = {from.parameter, to.parameter, {from.uv[0], from.uv[1]},
+                            {to.uv[0], to.uv[1]}, 0.0};
+  from.FindParametricGuessInterval(s, known);
+  return QvgFindGuessPoint(m_surfaces[surface]->GetDomain(), known.uvLow[surface],
+                           known.uvHigh[surface], known.ratio, *m_surfaces[surface]);
+}
+
 enum_QvStatus QvgIntersectionCurve::SolveOnSegment(int segment, double s, double tol,
                                                    QvgThreeSurfacePoint& found) const {
   const QvgChartPoint &from = m_chart[segment], &to = m_chart[segment + 1];
@@ -111,15 +137,8 @@ enum_QvStatus QvgIntersectionCurve::SolveOnSegment(int segment, double s, double
     return SolveFromBothEnds(segment, what, tol, found);
   }
 
-  QvgGuessInterval known = {from.parameter, to.parameter, {from.uv[0], from.uv[1]},
-                            {to.uv[0], to.uv[1]}, 0.0};
-  from.FindParametricGuessInterval(s, known);
-  QvgThreeSurfacePoint start;
-  start.point = what.planePoint;
-  for (int i = 0; i < 2; ++i) {
-    start.uv[i] = QvgFindGuessPoint(m_surfaces[i]->GetDomain(), known.uvLow[i], known.uvHigh[i],
-                                    known.ratio, *m_surfaces[i]);
-  }
+  const QvgThreeSurfacePoint start = {
+      what.planePoint, {GuessUV(0, segment, s), GuessUV(1, segment, s)}, {}};
   found = start;
   bool isAgainst = false;
   if (!QvFailed(QvgSolveThreeSurfaces(what, tol, found)) &&
@@ -132,8 +151,7 @@ enum_QvStatus QvgIntersectionCurve::SolveOnSegment(int segment, double s, double
   const QvgVector3d onTangent =
       from.point + ratio * chord.lengthSqr() / from.tangent.dot(chord) * from.tangent;
   found = start;
-  QV_RETURN_IF_FAILED(QvgScanAcross(what, Reach(length), onTangent, found));
-  QV_RETURN_IF_FAILED(QvgSolveThreeSurfaces(what, tol, found));
+  QV_RETURN_IF_FAILED(stSearchAnew(what, Reach(length), onTangent, tol, found));
   m_chart[segment].AddGuess({found.point, {found.uv[0], found.uv[1]}, s});
   return kStatusOk;
 }
@@ -269,9 +287,7 @@ bool QvgIntersectionCurve::MeetsOtherEnd(bool atStart, QvgThreeSurfaces what, Qv
 enum_QvStatus QvgIntersectionCurve::CloseParam() const {
   const QvgInterval whole(m_chart[0].parameter, m_chart[LastIndex()].parameter);
   if (!GetParam()) return QvReported(kStatusNullPointer);
-  int first = 0, last = LastIndex();
-  while (first < last && !m_chart[first].InitialPoint()) ++first;
-  while (last > first && !m_chart[last].InitialPoint()) --last;
+  const auto [first, last] = InitialPoints();
   QvgInterval covered;
   bool isSplit = false;
   QV_RETURN_IF_FAILED(GetParam()->ConvIntervalToAnalyticHull(GetInterval(), covered, isSplit));

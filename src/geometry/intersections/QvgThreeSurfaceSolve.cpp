@@ -351,8 +351,34 @@ enum_QvStatus QvgSolveThreeSurfaces(const QvgThreeSurfaces& what, double toleran
   return Solve(what, tolerance, found).Run(found);
 }
 
-// Upwards, along the middle of both normals, one surface lies above the other.  Where that changes
-// from one sample to the next they cross, and a straight line tells how far along.
+namespace {
+
+// What lies below a sample on both surfaces, and how far the second one stands above the first.
+struct Gap {
+  QvgThreeSurfacePoint middle;
+  double height = 0.0;
+
+  bool Find(const QvgThreeSurfaces& what, const QvgVector3d& sample, const QvgVector3d& up,
+            const QvgVector2d* guess) {
+    QvgProjPtOnSurf feet[2];
+    for (int i = 0; i < 2; ++i) {
+      const QvgSurface& surface = *what.surfaces[i];
+      bool isFound = false;
+      surface.ProjectPointWithGuess(surface.GetDomain(), sample, guess[i], QvgMath::TolEvalPt(),
+                                    /*withinTolOnly=*/false, /*onExtension=*/true, isFound,
+                                    feet[i], /*seamCrossing=*/true);
+      if (!isFound) return false;
+    }
+    middle = {(feet[0].Point() + feet[1].Point()) / 2, {feet[0].uv, feet[1].uv}, {}};
+    height = up.dot(feet[1].Point() - feet[0].Point());
+    return true;
+  }
+};
+
+}  // namespace
+
+// Upwards, along the middle of both normals, one surface stands above the other.  Where that
+// changes from one sample to the next they cross, and a straight line tells how far along.
 enum_QvStatus QvgScanAcross(const QvgThreeSurfaces& what, double halfWidth,
                             const QvgVector3d& reference, QvgThreeSurfacePoint& start) {
   constexpr int kSamplesEitherWay = 5;
@@ -361,43 +387,32 @@ enum_QvStatus QvgScanAcross(const QvgThreeSurfaces& what, double halfWidth,
     QV_RETURN_IF_FAILED(what.surfaces[i]->EvaluateNormal(start.uv[i], QvgMath::TolEvalPt(),
                                                          /*onExtension=*/true, normals[i]));
   }
-  QvgVector3d up = normals[0].dot(normals[1]) < 0.0 ? normals[0] - normals[1]
-                                                    : normals[0] + normals[1];
+  const double side = normals[0].dot(normals[1]) < 0.0 ? -1.0 : 1.0;
+  QvgVector3d up = normals[0] + side * normals[1];
   QV_RETURN_IF_FAILED(up.normalize());
   QvgVector3d across = up * what.planeNormal;
   QV_RETURN_IF_FAILED(across.normalize());
 
-  const QvgThreeSurfacePoint from = start;
-  QvgThreeSurfacePoint last;
-  double lastGap = 0.0, nearest = DBL_MAX;
+  const QvgVector2d guess[] = {start.uv[0], start.uv[1]};
+  Gap last, here;
   bool hasLast = false;
+  double nearest = DBL_MAX;
   for (int j = -kSamplesEitherWay; j <= kSamplesEitherWay; ++j) {
     if (!theSearchEffort.Spend(2 * kEffortOfStep)) return kStatusSevere;
-    const QvgVector3d sample =
-        what.planePoint + halfWidth * j / kSamplesEitherWay * across;
-    QvgProjPtOnSurf feet[2];
-    bool isFound = true;
-    for (int i = 0; i < 2 && isFound; ++i) {
-      const QvgSurface& surface = *what.surfaces[i];
-      surface.ProjectPointWithGuess(surface.GetDomain(), sample, from.uv[i], QvgMath::TolEvalPt(),
-                                    /*withinTolOnly=*/false, /*onExtension=*/true, isFound,
-                                    feet[i], /*seamCrossing=*/true);
-    }
-    if (!isFound) continue;
-    const QvgThreeSurfacePoint here = {(feet[0].Point() + feet[1].Point()) / 2,
-                                       {feet[0].uv, feet[1].uv}, {}};
-    const double gap = up.dot(feet[1].Point() - feet[0].Point());
-    if (hasLast && (gap < 0.0) != (lastGap < 0.0)) {
-      const double part = lastGap / (lastGap - gap);
-      const QvgVector3d crossing = last.point + part * (here.point - last.point);
-      if (crossing.Distance(reference) < nearest) {
-        nearest = crossing.Distance(reference);
-        start.point = crossing;
-        for (int i = 0; i < 2; ++i) start.uv[i] = last.uv[i] + part * (here.uv[i] - last.uv[i]);
+    const QvgVector3d sample = what.planePoint + halfWidth * j / kSamplesEitherWay * across;
+    if (!here.Find(what, sample, up, guess)) continue;
+    const double part = last.height / (last.height - here.height);
+    const QvgVector3d& from = last.middle.point;
+    const QvgVector3d crossing = from + part * (here.middle.point - from);
+    if (hasLast && (here.height < 0.0) != (last.height < 0.0) &&
+        crossing.Distance(reference) < nearest) {
+      nearest = crossing.Distance(reference);
+      start.point = crossing;
+      for (int i = 0; i < 2; ++i) {
+        start.uv[i] = last.middle.uv[i] + part * (here.middle.uv[i] - last.middle.uv[i]);
       }
     }
     last = here;
-    lastGap = gap;
     hasLast = true;
   }
   return kStatusOk;
