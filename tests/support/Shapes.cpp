@@ -388,7 +388,7 @@ std::vector<CurveKind> EveryCurve() {
        kConic},
       {"QvgHyperbolaByHeight", [] { return MakeHyperbola(kHyperbolaByHeight, {-20, 10}); },
        kConic},
-      {"QvgIntersectionCurve", MakeIntersection, kEverything & ~kProjected},
+      {"QvgIntersectionCurve", MakeIntersection},
       {"QvgLine",
        [] {
          QvgLine* line = nullptr;

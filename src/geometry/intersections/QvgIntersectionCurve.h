@@ -188,7 +188,7 @@ class QvgIntersectionCurve
   double Reach(double chordLength) const;
 
   // Feet.
-  bool FindFoot(const QvgVector3d& point, double& s, double tol) const;
+  bool FindFoot(const QvgVector3d& point, double& s, double tol, bool isFarthest = false) const;
   enum_QvStatus ProjectFrom(const QvgInterval& interval, const QvgVector3d& point, double s,
                             bool closestOnly, double tol, bool onExtension, bool& found,
                             QvgProjPtOnCrv& result, bool overSeam) const;

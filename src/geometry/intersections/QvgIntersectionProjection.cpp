@@ -68,7 +68,23 @@ std::vector<Place> FindPlaces(const QvgIntersectionCurve& curve, const QvgInterv
   return NearestAmong(all);
 }
 
-// The same for an interval of t, or `onExtension` for all that is known of the curve.
+// Where the curve goes away from the point before, and comes nearer behind.
+std::vector<double> FindFarthest(const QvgIntersectionCurve& curve, const QvgVector3d& point) {
+  std::vector<double> places;
+  const QvSArray<QvgChartPoint>& chart = curve.ChartPoint();
+  double last = 0.0;
+  for (unsigned int i = 0; i < chart.GetSize(); ++i) {
+    const double towards = (point - chart[i].point).dot(chart[i].tangent);
+    if (last < 0.0 && towards > 0.0) {
+      const double step = chart[i].parameter - chart[i - 1].parameter;
+      places.push_back(chart[i - 1].parameter + step * last / (last - towards));
+    }
+    last = towards;
+  }
+  return places;
+}
+
+// The nearest places for an interval of t, or `onExtension` for all that is known of the curve.
 std::vector<Place> FindPlaces(const QvgIntersectionCurve& curve, const QvgInterval& interval,
                               bool onExtension, const QvgVector3d& point) {
   const QvSArray<QvgChartPoint>& chart = curve.ChartPoint();
@@ -176,7 +192,8 @@ class FootSearch {
 }  // namespace
 
 // The foot next to s, by steps on both surfaces.  It counts when the curve itself passes there.
-bool QvgIntersectionCurve::FindFoot(const QvgVector3d& point, double& s, double tol) const {
+bool QvgIntersectionCurve::FindFoot(const QvgVector3d& point, double& s, double tol,
+                                    bool isFarthest) const {
   QvgIntersectionPoint at;
   if (QvFailed(EvaluatePointThreeSurfaces(s, /*onExtension=*/false, tol, at))) return false;
   const int last = LastIndex() - 1, segment = std::min(at.chartIndex, last);
@@ -187,7 +204,7 @@ bool QvgIntersectionCurve::FindFoot(const QvgVector3d& point, double& s, double 
   FootSearch search(m_surfaces[0], m_surfaces[1], point, tol);
   if (!search.Run(at.uv)) return false;
   // From an end, steps may lead to another foot far away.
-  if (search.Foot().Distance(point) > at.point.Distance(point) + tol) return false;
+  if (!isFarthest && search.Foot().Distance(point) > at.point.Distance(point) + tol) return false;
 
   // Several segments may pass by: the one nearest to where the search began comes first.
   const QvgVector3d& foot = search.Foot();
@@ -282,38 +299,44 @@ enum_QvStatus QvgIntersectionCurve::AnalyticPointSolve(bool closestOnly, const Q
   std::vector<Place> places = FindPlaces(*this, GetInterval(), onExtension, point);
   if (places.empty()) return QvReported(kStatusInvalidInput);  // the point is no point
 
-  // The curve runs beside the polygon, so that another place may turn out nearer.
+  // The curve runs beside the polygon, so that another place may turn out nearer, and so may what
+  // lies beyond an end.
   const double factor = GetTransform().GetCanonicalLengthFactor();
-  const double aside = 2.0 * m_chordTolerance + tol;
-  const double expected = distance ? *distance * factor : 0.0;
-  double farthest = distance && places.size() > 1 ? expected + aside : DBL_MAX;
+  const double first = m_chart[0].parameter, last = m_chart[LastIndex()].parameter;
   if (closestOnly) {
-    const auto best = std::min_element(places.begin(), places.end(), IsNearer);
-    farthest = std::min(farthest, best->distance + aside);
+    const double best = std::min_element(places.begin(), places.end(), IsNearer)->distance;
+    const auto isFarther = [&](const Place& place) {
+      return place.distance > best + 2.0 * m_chordTolerance + tol &&
+             !(onExtension && (place.s == first || place.s == last));
+    };
+    places.erase(std::remove_if(places.begin(), places.end(), isFarther), places.end());
   }
+  const double expected = distance ? *distance * factor : 0.0;
   std::stable_sort(places.begin(), places.end(), [&](const Place& a, const Place& b) {
     return std::fabs(a.distance - expected) < std::fabs(b.distance - expected);
   });
 
+  // Two places may lead to the same foot.
+  const auto add = [&](double s) {
+    const auto isSame = [&](double other) { return std::fabs(other - s) < 1e-7 * (last - first); };
+    if (std::none_of(solutions.begin(), solutions.end(), isSame)) solutions.Add(s);
+  };
   QvgVector3d inModel;
   GetTransform().TransformAnalyticPoint(point, inModel);
   for (const Place& place : places) {
     bool found = false;
     QvgProjPtOnCrv foot;
-    if (place.distance > farthest ||
-        QvFailed(ProjectFrom(GetInterval(), inModel, place.s, closestOnly, tol / factor,
+    if (QvFailed(ProjectFrom(GetInterval(), inModel, place.s, closestOnly, tol / factor,
                              onExtension, found, foot, /*overSeam=*/true)) ||
         !found) {
       continue;
     }
-    const double s = ConvParamToAnalyticParam(foot.parameter);
-    // Two places may lead to the same foot.
-    const double same = 1e-7 * (m_chart[LastIndex()].parameter - m_chart[0].parameter);
-    if (std::none_of(solutions.begin(), solutions.end(),
-                     [&](double other) { return std::fabs(other - s) < same; })) {
-      solutions.Add(s);
-    }
+    add(ConvParamToAnalyticParam(foot.parameter));
     if (closestOnly && foot.distance * factor < tol) break;
+  }
+  if (closestOnly) return kStatusOk;
+  for (double s : FindFarthest(*this, point)) {
+    if (FindFoot(point, s, QvgMath::TolEvalPt() * factor, /*isFarthest=*/true)) add(s);
   }
   return kStatusOk;
 }
