@@ -45,8 +45,8 @@ class BodyBox {
 
   const QvgBoundingBox& Box() const { return m_box; }
 
-  // The edges of a ball may be those of a tiny dimple alone.  Then the faces count that are all of their
-  // surface but for some holes; others may be small pieces of huge surfaces.
+  // The edges of a ball may be those of a tiny dimple alone.  Then the faces count that are all of
+  // their surface but for some holes; others may be small pieces of huge surfaces.
   void AddWholeSurfaces() {
     constexpr double kFarLarger = 10.0;
     const double size = m_box.Diagonal().length();

@@ -15,8 +15,8 @@ TopoDS_Shape Without(const TopoDS_Shape& shape, const gp_Pnt& corner) {
   return BRepAlgoAPI_Cut(shape, BRepPrimAPI_MakeBox(corner, 90, 90, 90).Shape()).Shape();
 }
 
-// Almost flat, so that the edge of the cut is almost straight: yet in the cone's parameters it goes half
-// round beside the tip.
+// Almost flat, so that the edge of the cut is almost straight: yet in the cone's parameters it goes
+// half round beside the tip.
 TopoDS_Shape FlatCone(double beside) {
   return Without(BRepPrimAPI_MakeCone(5, 0, 0.2).Shape(), gp_Pnt(beside, -45, -45));
 }

@@ -373,8 +373,8 @@ TEST(ClosedFaces, HolesLieAnywhere) {
   }
 }
 
-// Triangles that join holes far apart would bar the way of the outlines between them, which are then
-// cut again and again, until the face is given up.
+// Triangles that join holes far apart would bar the way of the outlines between them, which are
+// then cut again and again, until the face is given up.
 TEST(ClosedFaces, PipesFullOfHolesHaveFewTriangles) {
   constexpr int kHoles = 500;
   constexpr double kHeight = 3.0 * kHoles;
@@ -400,8 +400,8 @@ TEST(ClosedFaces, PipesFullOfHolesHaveFewTriangles) {
   }
 }
 
-// The chord height follows from the box of the edges, which may be those of a dimple alone.  A lens is as
-// small as they are, though.
+// The chord height follows from the box of the edges, which may be those of a dimple alone.  A lens
+// is as small as they are, though.
 TEST(ClosedFaces, TheBoxHoldsABallWithADimple) {
   QvPtr<QvgSphere> sphere;
   ASSERT_EQ(kStatusOk, QvgSphere::CreateRad(QvgAxis2Placement(), 5.0, QvOut(sphere)));

@@ -466,8 +466,8 @@ enum_QvStatus CoEdgePlacer::FollowBothSeams() {
   return kStatusOk;
 }
 
-// An end of a seam that lies beside the surface is found a little inside its border.  Then the outline
-// would leave the border there and come back along the seam.
+// An end of a seam that lies beside the surface is found a little inside its border.  Then the
+// outline would leave the border there and come back along the seam.
 void CoEdgePlacer::KeepToBorder(int axis) {
   const QvgInterval range = Range(axis);
   for (QvTessellatedPoint& point : m_points) {

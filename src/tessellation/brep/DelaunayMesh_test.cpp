@@ -445,8 +445,8 @@ TEST(DelaunayMesh, MakesTheBestOfTangledLoops) {
   EXPECT_EQ(1.0f, face.pool->GetNormalAt(0)[2]);
 }
 
-// Wherever u begins: parameters are rounded, so that the end of the outline misses its start by a little
-// when it is brought back by a turn.
+// Wherever u begins: parameters are rounded, so that the end of the outline misses its start by a
+// little when it is brought back by a turn.
 TEST(DelaunayMesh, WallsMayBeginAnywhere) {
   constexpr int kPieces = 24;
   for (double start = -7.0; start < 7.0; start += 0.0351) {

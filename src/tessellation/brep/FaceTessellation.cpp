@@ -41,8 +41,8 @@ bool IsWholeClosedSurface(const QvFace& face) {
   return paired == count;
 }
 
-// A loop round the surface's whole domain: four sides, whose corners are shared.  Those that are seams with
-// an edge are drawn, each once.
+// A loop round the surface's whole domain: four sides, whose corners are shared.  Those that are
+// seams with an edge are drawn, each once.
 class DomainLoop {
  public:
   DomainLoop(const QvgSurface& surface, const QvGraphicParameters& settings, bool hasSeamEdges,

@@ -159,8 +159,8 @@ class VertexMaker {
   }
 
  private:
-  // Brought back by a period in single precision, the end of an outline misses its start by as much as the
-  // largest parameters are rounded.
+  // Brought back by a period in single precision, the end of an outline misses its start by as much
+  // as the largest parameters are rounded.
   static double SamePlace(const FaceMesh& face, int axis) {
     constexpr double kUsual = 1e-6;
     if (!(axis == 0 ? face.domain.closedU : face.domain.closedV)) return kUsual;
@@ -187,7 +187,7 @@ class OutlineAlongAxes {
         const QvgVector2d from = face.mesh.Point(numbers[i]), to = face.mesh.Point(numbers[i + 1]);
         const QvgVector2d end = face.mesh.NearestCopy(to, from);
         Add(from, end);
-        if (!(end == to)) Add(face.mesh.NearestCopy(from, to), to);  // on the other side of the seam
+        if (!(end == to)) Add(face.mesh.NearestCopy(from, to), to);  // beyond the seam
       }
     }
     for (std::vector<Line>& lines : m_lines) {

@@ -73,8 +73,9 @@ void STess3dGapsAndSenseLoop::FirstPassFindSeamPointsToAdd(Points& points, unsig
   }
 }
 
-// Whether the loop turns about a pole from the place before to this one: both are one point.  It then
-// has the face to its left, on the side to which `next` leads, and that tells which way it turns.
+// Whether the loop turns about a pole from the place before to this one: both are one point.  It
+// then has the face to its left, on the side to which `next` leads, and that tells which way it
+// turns.
 bool STess3dGapsAndSenseLoop::IsAboutPole(int axis, const QvgVector2d& current,
                                           const QvgVector2d& next, bool& forward) const {
   const int other = 1 - axis;

@@ -92,7 +92,8 @@ struct Projection {
 
 enum_QvStatus STmpStripe::Calculate2d(const QvgVector2d* start, const SurfaceSeams& seams,
                                       double projectionTolerance, double seamTolerance) {
-  Projection projection{seams, stToleranceForPoints(points, projectionTolerance), seamTolerance, {}};
+  Projection projection{seams, stToleranceForPoints(points, projectionTolerance), seamTolerance,
+                        {}};
   QvgVector2d guess;
   const QvgVector2d* known = nullptr;
   if (start) known = &(guess = *start);
@@ -138,7 +139,8 @@ enum_QvStatus STmpStripe::Calculate2d(const QvgVector2d* start, const SurfaceSea
 
 enum_QvStatus STmpStripe::Calculate2dSecure(const SurfaceSeams& seams, double projectionTolerance,
                                             double seamTolerance) {
-  Projection projection{seams, stToleranceForPoints(points, projectionTolerance), seamTolerance, {}};
+  Projection projection{seams, stToleranceForPoints(points, projectionTolerance), seamTolerance,
+                        {}};
   const int count = static_cast<int>(points.GetSize()), middle = count / 2;
   if (QvFailed(projection.Project(points[middle].Point3d(), nullptr))) return kStatusSevere;
   const QvTStructArray<QvgVector2d>& places = projection.places;

@@ -282,9 +282,11 @@ static enum_QvStatus TesselateCurveIsoUV(const QvgSurface& surface, const QvgVec
   QV_RETURN_IF_FAILED(CurveTesselateIsoUVArrays(surface, nullptr, QvPoint2dTess(from),
                                                 QvPoint2dTess(to), settings, points));
   // One that is a pole has its own point.
-  const bool isPole = std::all_of(points.begin(), points.end(), [&](const QvTessellatedPoint& point) {
-    return point.Point3d().Distance(points[0].Point3d()) <= 1e-9;
-  });
+  const QvgVector3d start = points[0].Point3d();
+  const bool isPole =
+      std::all_of(points.begin(), points.end(), [&start](const QvTessellatedPoint& point) {
+        return point.Point3d().Distance(start) <= 1e-9;
+      });
   if (points.GetSize() < 3 || isPole) return kStatusOk;
   const QvPtr<QvStripe> stripe = new QvStripe;
   stripe->Allocate(points.GetSize() - 2);

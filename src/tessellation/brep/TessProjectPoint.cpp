@@ -86,8 +86,8 @@ double stToleranceForPoints(const QvTStructArray<QvTessellatedPoint>& points, do
   return std::min(tolerance, 0.01 * std::sqrt(step));
 }
 
-void stLeavePole(const QvgSurface& surface, double tolerance, unsigned int i, unsigned int neighbour,
-                 QvTStructArray<QvTessellatedPoint>& points) {
+void stLeavePole(const QvgSurface& surface, double tolerance, unsigned int i,
+                 unsigned int neighbour, QvTStructArray<QvTessellatedPoint>& points) {
   QvgVector2d uv = points[i].Point2d();
   bool isAlongU = false, isPole = false;
   if (QvFailed(surface.IsSingularity(uv, tolerance, isAlongU, isPole)) || !isPole) return;

@@ -24,10 +24,10 @@ enum_QvStatus TessProjectPoint(const QvgSurface& surface, const QvgVector3d& poi
                                double tolerance, const QvgVector2d* guess, bool seamCrossing,
                                QvTStructArray<QvgVector2d>& places);
 
-/// A pole or a tip lies on every line that leads to it.  Where point `i` is one, it comes to that of its
-/// neighbour.
-void stLeavePole(const QvgSurface& surface, double tolerance, unsigned int i, unsigned int neighbour,
-                 QvTStructArray<QvTessellatedPoint>& points);
+/// A pole or a tip lies on every line that leads to it.  Where point `i` is one, it comes to that
+/// of its neighbour.
+void stLeavePole(const QvgSurface& surface, double tolerance, unsigned int i,
+                 unsigned int neighbour, QvTStructArray<QvTessellatedPoint>& points);
 
 /// How far apart two places on a surface may lie whose points are `tolerance` apart; of the same
 /// order in u and v.  `domain` is the face's; the flags tell in which directions it is closed.

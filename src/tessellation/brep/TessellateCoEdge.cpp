@@ -62,14 +62,15 @@ void ReplaceStartEndVertices(const QvCoEdge& coEdge, bool alongEdge,
 }
 
 void DropFoldsAtEnds(double chordHeight, QvTStructArray<QvTessellatedPoint>& points) {
-  const double reach = 8.0 * chordHeight, longest = 4.0 * chordHeight;  // from the vertex, and of a fold
+  const double reach = 8.0 * chordHeight;    // from the vertex
+  const double longest = 4.0 * chordHeight;  // of a fold
   const auto at = [&](unsigned int i) -> const QvgVector3d& { return points[i].Point3d(); };
   for (unsigned int i = 1; i + 1 < points.GetSize();) {
     const QvgVector3d before = at(i) - at(i - 1), after = at(i + 1) - at(i);
     const bool isFold = before.dot(after) < -0.7 * before.length() * after.length() &&
                         std::min(before.length(), after.length()) <= longest &&
-                        std::min(at(i).Distance(at(0)), at(i).Distance(points.end()[-1].Point3d())) <=
-                            reach;
+                        std::min(at(i).Distance(at(0)),
+                                 at(i).Distance(at(points.GetSize() - 1))) <= reach;
     if (!isFold) {
       ++i;
       continue;

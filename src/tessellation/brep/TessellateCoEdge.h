@@ -70,6 +70,6 @@ double MaxVertexTolerance(const QvCoEdge& coEdge, double tolerance);
 /// that the points run from its start to its end.
 void ReplaceStartEndVertices(const QvCoEdge& coEdge, bool alongEdge,
                              QvTStructArray<QvTessellatedPoint>& points);
-/// Some edges run a little past their vertex and turn back, even more than once.  The outline would cross
-/// itself there; without the points at which it turns it does not.
+/// Some edges run a little past their vertex and turn back, even more than once.  The outline would
+/// cross itself there; without the points at which it turns it does not.
 void DropFoldsAtEnds(double chordHeight, QvTStructArray<QvTessellatedPoint>& points);

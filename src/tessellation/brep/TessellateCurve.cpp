@@ -47,8 +47,8 @@ static bool stIsAngleSatisfied(const QvgVector3d& start, const QvgVector3d& midd
   return stAngleOfUnitVectors(stUnit(second), stUnit(first)) * (180.0 / QvgMath::Pi()) <= degrees;
 }
 
-// Whether the surface round the axis, half way from `start` to `end` in its parameters, is farther than
-// `height` from the chord.
+// Whether the surface round the axis, half way from `start` to `end` in its parameters, is farther
+// than `height` from the chord.
 static bool stGoesRound(const TipAxis& axis, const QvgVector3d& start, const QvgVector3d& end,
                         double height) {
   const auto arm = [&axis](const QvgVector3d& point) {
@@ -79,8 +79,8 @@ struct Piece {
   ESplitStatus status;
 };
 
-// Where a curve may bend sharply, by growing parameters: all such places, and those where its direction
-// itself may jump.
+// Where a curve may bend sharply, by growing parameters: all such places, and those where its
+// direction itself may jump.
 struct Breaks {
   QvTArray<double> all, kinks;
 };
@@ -126,7 +126,8 @@ class Subdivision {
 
   unsigned int PieceCount() const { return static_cast<unsigned int>(m_lists.pieces.size()); }
 
-  /// A point on every kink.  `findBreaks` fills the two lists, which also tell where pieces are looked at.
+  /// A point on every kink.  `findBreaks` fills the two lists, which also tell where pieces are
+  /// looked at.
   template <class FindBreaks>
   void CutAtKinks(FindBreaks findBreaks) {
     Breaks& breaks = m_lists.breaks;
@@ -236,9 +237,9 @@ class Subdivision {
     return true;
   }
 
-  // A bent curve may leave its chord, and be back half way: then it is too far off elsewhere.  One that
-  // turns evenly may be back at all even parts of a piece; one that may bend sharply, wherever it has not
-  // done so.
+  // A bent curve may leave its chord, and be back half way: then it is too far off elsewhere.  One
+  // that turns evenly may be back at all even parts of a piece; one that may bend sharply, wherever
+  // it has not done so.
   bool ArePartsFine(const QvTessellatedPoint* start, double length) {
     const QvgVector3d& from = start[0].Point3d();
     const QvgVector3d chord = start[1].Point3d() - from;
@@ -312,7 +313,8 @@ class Subdivision {
     const QvTessellatedPoint* const first = m_points.begin();
     QvTessellatedPoint near;
     QV_RETURN_IF_FAILED(PointAt(first->Param() + m_lists.pieces[0].length / 50.0, near));
-    isStraight = stIsAngleSatisfied(first[0].Point3d(), near.Point3d(), first[1].Point3d(), m_angle);
+    isStraight =
+        stIsAngleSatisfied(first[0].Point3d(), near.Point3d(), first[1].Point3d(), m_angle);
     return kStatusOk;
   }
 

@@ -14,8 +14,8 @@ class QvgSurface;
 // halves turn by at most half of their angle.  Kinks get a point of their own, and a curve at most
 // 100,000 points.  `points` is replaced; each point knows its parameter, and stands in no pool yet.
 
-/// The axis of a surface that has a tip or a pole.  An edge that passes close beside it may be almost
-/// straight, yet goes half round in the surface's parameters: there it gets more points.
+/// The axis of a surface that has a tip or a pole.  An edge that passes close beside it may be
+/// almost straight, yet goes half round in the surface's parameters: there it gets more points.
 struct TipAxis {
   QvgVector3d point, direction;
 };
@@ -44,8 +44,8 @@ enum_QvStatus CurveTesselateIsoUVArrays(const QvgSurface& surface, const QvgDoma
                                         const QvGraphicParameters& settings,
                                         QvTStructArray<QvTessellatedPoint>& points);
 
-/// Where a surface has a place that may lie beyond its domain: in a closed direction a whole period back,
-/// else at the border.  What rounding alone has carried out comes back to the border, too.
+/// Where a surface has a place that may lie beyond its domain: in a closed direction a whole period
+/// back, else at the border.  What rounding alone has carried out comes back to the border, too.
 QvgVector2d stPlaceOnSurface(const QvgSurface& surface, const QvgVector2d& uv);
 
 /// Brings a place into a domain: by whole periods where it wraps, else to the nearer bound.  -1,

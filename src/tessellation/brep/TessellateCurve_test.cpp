@@ -152,7 +152,8 @@ TEST(TessellateCurve, MissesNoTurnAndNoCorner) {
   std::vector<Case> cases;
   for (const int turns : {8, 16, 24, 32, 64, 500}) {
     QvPtr<QvgHelix> helix;
-    ASSERT_EQ(kStatusOk, QvgHelix::CreateCstPitch(true, {1, 0, 0}, {}, {0, 0, 1}, 0.1, 0, QvOut(helix)));
+    ASSERT_EQ(kStatusOk, QvgHelix::CreateCstPitch(true, {1, 0, 0}, {}, {0, 0, 1}, 0.1, 0,
+                                                  QvOut(helix)));
     ASSERT_EQ(kStatusOk, helix->Trim({0, turns * QvgMath::Pi2()}));
     cases.push_back({std::to_string(turns) + " turns", helix});
   }
@@ -194,8 +195,8 @@ TEST(TessellateCurve, MissesNoTurnAndNoCorner) {
   QvTArray<QvgCurve*> links;
   for (int i = 0; i < 80; ++i) {
     QvPtr<QvgLine> line;
-    ASSERT_EQ(kStatusOk, QvgLine::CreateSegment(QvgVector3d(zigzag[i]), QvgVector3d(zigzag[i + 1]), 3,
-                                                QvOut(line)));
+    const QvgVector3d from(zigzag[i]), to(zigzag[i + 1]);
+    ASSERT_EQ(kStatusOk, QvgLine::CreateSegment(from, to, 3, QvOut(line)));
     lines.push_back(QvPtr<QvgCurve>(line));
     links.Add(line.Value());
   }

@@ -36,8 +36,8 @@ enum class DlInsertion {
 
 /// Adds a vertex that DlMeshState::AddVertex has made, and flips edges until the mesh is Delaunay
 /// again; subsegments stay.  The search starts at the triangle.  With a subsegment given, the
-/// vertex lies on the triangle's edge, whatever rounding says, and the subsegment there is split; it
-/// is none on a free edge.
+/// vertex lies on the triangle's edge, whatever rounding says, and the subsegment there is split;
+/// it is none on a free edge.
 DlInsertion stInsertVertex(DlMeshState& mesh, unsigned int vertex, DlOrientedTriangle& t,
                            const DlOrientedSubseg* split = nullptr);
 

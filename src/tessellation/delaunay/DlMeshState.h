@@ -270,8 +270,8 @@ class DlMeshState {
   double periodV = 0.0;
 
   unsigned int inputVertexCount = 0;  // before segments add theirs
-  /// The last vertex that segments may run through when it lies nearly on them; those behind it have to
-  /// lie on them exactly.
+  /// The last vertex that segments may run through when it lies nearly on them; those behind it
+  /// have to lie on them exactly.
   unsigned int lastOfOutline = ~0u;
   int hullSize = 0;                   // edges of the convex hull
   DlOrientedTriangle recentTriangle;  // where the last search ended, and the next one starts

@@ -20,8 +20,8 @@ static unsigned int stAddPoint(DlMeshState& mesh, const QvgVector2d& uv, const Q
 
 namespace {
 
-// A vertex as another one sees it: its copy so many periods further on.  Chosen once for a whole segment,
-// since two ways are equally long when it takes half a period.
+// A vertex as another one sees it: its copy so many periods further on.  Chosen once for a whole
+// segment, since two ways are equally long when it takes half a period.
 struct Target {
   unsigned int vertex = 0;
   DlShift shift;
@@ -137,8 +137,8 @@ static void stSnapToSegmentChord(DlMeshState& mesh, unsigned int vertex, QvPoolO
 }
 
 // Follows the segment from the triangle's origin to the target, and puts subsegments on the edges
-// that lie on it.  True when it arrives.  False when another edge bars the way: the triangle's origin
-// is then the last vertex reached, and the target is seen from there.
+// that lie on it.  True when it arrives.  False when another edge bars the way: the triangle's
+// origin is then the last vertex reached, and the target is seen from there.
 static bool stScoutSegment(DlMeshState& mesh, DlOrientedTriangle& t, Target& target,
                            QvPoolOfPoints& pool) {
   for (;;) {
@@ -163,8 +163,9 @@ static bool stScoutSegment(DlMeshState& mesh, DlOrientedTriangle& t, Target& tar
   }
 }
 
-// The end of a segment that is as good as the point where it crosses another one.  Two edges may miss
-// their common vertex by its tolerance and cross beside it; the neighbours know only the vertex.
+// The end of a segment that is as good as the point where it crosses another one.  Two edges may
+// miss their common vertex by its tolerance and cross beside it; the neighbours know only the
+// vertex.
 static const DlVertex* stFindEndAt(const DlMeshState& mesh, const QvgVector3d& point,
                                    std::initializer_list<unsigned int> ends) {
   for (const unsigned int end : ends) {
@@ -174,15 +175,15 @@ static const DlVertex* stFindEndAt(const DlMeshState& mesh, const QvgVector3d& p
   return nullptr;
 }
 
-// The edges between a vertex and the next one on a segment.  Free ones are flipped out of the way, and a
-// subsegment is cut where the way crosses it.
+// The edges between a vertex and the next one on a segment.  Free ones are flipped out of the way,
+// and a subsegment is cut where the way crosses it.
 //
-// An edge can be flipped where its two triangles make a convex quadrangle.  Of all corners beside the
-// segment take the farthest one: its angle is convex, and the corners that its barring edges lead to
-// lie beyond the segment, so that one of these edges can be flipped; the new edge does not lead to
-// that corner any more.  So a flip is allowed where the farther end of the new edge is nearer than
-// that of the old one, or where the new one bars no longer.  Then some flip is always left, and they
-// come to an end.
+// An edge can be flipped where its two triangles make a convex quadrangle.  Of all corners beside
+// the segment take the farthest one: its angle is convex, and the corners that its barring edges
+// lead to lie beyond the segment, so that one of these edges can be flipped; the new edge does not
+// lead to that corner any more.  So a flip is allowed where the farther end of the new edge is
+// nearer than that of the old one, or where the new one bars no longer.  Then some flip is always
+// left, and they come to an end.
 namespace {
 class WayOpener {
  public:
@@ -193,8 +194,8 @@ class WayOpener {
         m_end(mesh.Point(target.vertex, target.shift)),
         m_barring{BarringFrom(t)} {}
 
-  /// Where the segment crosses another one before it comes to a vertex, both get one; it is seen from the
-  /// start.  No vertex when it crosses none.
+  /// Where the segment crosses another one before it comes to a vertex, both get one; it is seen
+  /// from the start.  No vertex when it crosses none.
   Target SplitAtCrossing(QvPoolOfPoints& pool) {
     do {
       const Edge& edge = m_barring.back();
@@ -204,8 +205,8 @@ class WayOpener {
     return {};
   }
 
-  /// Lists the triangles that it changes.  False when rounding or a seam leaves no flip; the mesh is
-  /// sound in any case.
+  /// Lists the triangles that it changes.  False when rounding or a seam leaves no flip; the mesh
+  /// is sound in any case.
   bool Open(std::vector<unsigned int>& changed) {
     for (bool isAny = true; isAny && !m_mesh.IsEndless(changed.size(), 20000);) {
       isAny = false;

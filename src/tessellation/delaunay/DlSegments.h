@@ -7,10 +7,10 @@ class QvPoolOfPoints;
 /// Forces the boundary of a face into its mesh: each segment becomes a chain of edges with
 /// subsegments, which no later flip may remove.
 ///
-/// A segment takes the edges that lie on it, and free edges that bar its way are flipped out of it.  So
-/// it gets no points that the face beyond it does not have.  Only where no flip is left, as at a seam,
-/// it is halved, again and again, with new vertices in the middle.  Those lie on the segment's straight
-/// line in space, not on the surface, and are added to the pool.
+/// A segment takes the edges that lie on it, and free edges that bar its way are flipped out of
+/// it.  So it gets no points that the face beyond it does not have.  Only where no flip is left, as
+/// at a seam, it is halved, again and again, with new vertices in the middle.  Those lie on the
+/// segment's straight line in space, not on the surface, and are added to the pool.
 ///
 /// A subsegment's mark says which way its segment ran.  With mark 1, the triangle on its side 0
 /// lies on the right of the segment, with mark 2 on the left; mark 3 stands for a piece that was
