@@ -274,7 +274,7 @@ enum_QvStatus QvgSurfOfRevolution::AnalyticPointSolve(
   if (!m_genCurve || !mapping) return QvReported(kStatusNullPointer);
   if (!m_isOnPlane) {
     // No turn brings the point into the plane of a profile that has none.
-    if (!m_nurbSurface) QV_RETURN_IF_FAILED(ComputeNurbSurface());
+    QV_RETURN_IF_FAILED(QvgPrepareSpline(*this, adomain, m_nurbSurface));
     return QvgSolveFromSpline(*this, *m_nurbSurface, adomain, nearestOnly, apoint, halfTol,
                               halfTol, onExtension, solutions);
   }
@@ -327,17 +327,6 @@ enum_QvStatus QvgSurfOfRevolution::SolveHalfPlane(
     if (atStart || atEnd) solutions.Add({atStart ? end : start, foot.parameter});
   }
   return kStatusOk;
-}
-
-// A whole turn, near enough to start a search from.
-enum_QvStatus QvgSurfOfRevolution::ComputeNurbSurface() const {
-  const QvgInterval range = m_genCurve->GetInterval();
-  QvgApproxParameters settings;
-  settings.NonRational = true;
-  QV_RETURN_IF_FAILED(QvgSettingsForStarts(*this, settings));
-  double deviation = 0.0;
-  return MakeAnalyticNurb({{0.0, range.Min()}, {QvgMath::Pi2(), range.Max()}}, settings,
-                          QvOut(m_nurbSurface), deviation);
 }
 
 bool QvgSurfOfRevolution::IsUprightAt(const QvgVector2d& auv, const QvgVector3d& apoint,

@@ -106,13 +106,12 @@ class QvgSurfOfRevolution
                                const QvgVector3d& apoint, double halfTol, double tol,
                                bool onExtension, QvTStructArray<QvgVector2d>& solutions,
                                const double* expected, const double* maxDistance) const;
-  enum_QvStatus ComputeNurbSurface() const;
   bool IsUprightAt(const QvgVector2d& auv, const QvgVector3d& apoint, double tol) const;
   void Refine(const QvgVector3d& apoint, double tol, QvgVector2d& auv) const;
 
   QvgAxis2Placement m_axis;
   mutable QvPtr<const QvgCurve> m_genCurve;  // a special kind makes it when it is asked for
-  mutable QvPtr<QvgBSplineSurface> m_nurbSurface;  // where projections start
+  mutable QvCstPtr<QvgBSplineSurface> m_nurbSurface;  // where projections start
   double m_tolerance = 0.0;
   bool m_isOnPlane = true;
   bool m_reachesBehindAxis = false;  // the profile, seen along X

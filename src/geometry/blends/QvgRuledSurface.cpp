@@ -144,7 +144,8 @@ enum_QvStatus QvgRuledSurface::AnalyticPointSolve(const QvgDomain& adomain, bool
                                                   QvTStructArray<QvgVector2d>& solutions,
                                                   const double*, const double*) const {
   solutions.ReSet();
-  if (!m_nurbSurface) QV_RETURN_IF_FAILED(ComputeNurbSurface());
+  if (!IsComplete()) return QvReported(kStatusNullPointer);
+  QV_RETURN_IF_FAILED(QvgPrepareSpline(*this, adomain, m_nurbSurface));
   return QvgSolveFromSpline(*this, *m_nurbSurface, adomain, nearestOnly, apoint, halfTol, tol,
                             onExtension, solutions);
 }
@@ -267,20 +268,6 @@ enum_QvStatus QvgRuledSurface::MakeAnalyticNurb(const QvgDomain& adomain,
   QV_RETURN_IF_FAILED(surface->Reparameterize(adomain));
   out = surface.Release();
   return kStatusOk;
-}
-
-enum_QvStatus QvgRuledSurface::ComputeNurbSurface() const {
-  if (!IsComplete()) return QvReported(kStatusNullPointer);
-  QvgInterval u;
-  QvTStructArray<QvgDomain> domains;
-  QV_RETURN_IF_FAILED(GetAnalyticUVDomain(domains));
-  for (const QvgDomain& domain : domains) u.Union(domain.Range(0));
-  const QvgInterval v = m_curves[0]->GetInterval();
-  QvgApproxParameters settings;
-  QV_RETURN_IF_FAILED(QvgSettingsForStarts(*this, settings));
-  double deviation = 0.0;
-  return MakeAnalyticNurb({{u.Min(), v.Min()}, {u.Max(), v.Max()}}, settings, QvOut(m_nurbSurface),
-                          deviation);
 }
 
 // ---- Changes ---------------------------------------------------------------------------------

@@ -79,8 +79,7 @@ class QvgRuledSurface : public QvgShapeKind<QvgRuledSurface, QvgSurface, kTypeGe
   enum_QvStatus MakeSplineOfCurve(int i, const QvgInterval& range,
                                   const QvgApproxParameters& params, double& deviation,
                                   QvPtr<QvgBSplineCurve>& out) const;
-  enum_QvStatus ComputeNurbSurface() const;
 
   QvPtr<const QvgCurve> m_curves[2];
-  mutable QvPtr<QvgBSplineSurface> m_nurbSurface;  // for projections; made when first needed
+  mutable QvCstPtr<QvgBSplineSurface> m_nurbSurface;  // for projections; made when first needed
 };
