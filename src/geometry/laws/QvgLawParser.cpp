@@ -45,7 +45,7 @@ enum_QvStatus QvgLawParser::Parse(const char* text, Expression& result) const {
   const QvPtr<QvgLawParserList> list = new QvgLawParserList(/*brackets=*/false);
   Position position(elements);
   QV_RETURN_IF_FAILED(BuildLists(position, list, 0));
-  QV_RETURN_IF_FAILED(IdentifyFunctions(*list));
+  QV_RETURN_IF_FAILED(IdentifyFunctions(*list, /*areArguments=*/true));
   IdentifyConstant(*list);
   QV_RETURN_IF_FAILED(IdentifyOperators(*list, /*areArguments=*/true));
   result = list;
@@ -166,13 +166,15 @@ enum_QvStatus QvgLawParser::BuildLists(Position& position, const QvPtr<QvgLawPar
 
 // --- Functions and constants --------------------------------------------------------------------
 
-// A name with a list in brackets behind it is a call, if it is no operator.
-enum_QvStatus QvgLawParser::IdentifyFunctions(QvgLawParserList& list) const {
+// A name with a list in brackets behind it is a call, if it is no operator.  In POW(X,(X+1)) the two
+// are arguments, and no call.
+enum_QvStatus QvgLawParser::IdentifyFunctions(QvgLawParserList& list, bool areArguments) const {
   QvgLawParserExpressions result;
   for (auto* node = list.Expressions().First(); node; node = node->next) {
     const auto* token = QvCast<QvgLawParserToken>(node->value.Value());
     const QvPtr<QvgLawParserList> behind =
-        node->next ? QvCast<QvgLawParserList>(node->next->value.Value()) : nullptr;
+        node->next && !areArguments ? QvCast<QvgLawParserList>(node->next->value.Value())
+                                    : nullptr;
     const char* name = token && behind && behind->Brackets() ? token->String() : nullptr;
     if (name && !QvgLawParserOperatorDefinition::Find(m_operatorDefinitions, name)) {
       auto* definition = QvgLawParserFunctionDefinition::Find(m_functionDefinitions, name);
@@ -186,7 +188,7 @@ enum_QvStatus QvgLawParser::IdentifyFunctions(QvgLawParserList& list) const {
       result.Add(node->value);
     }
     if (auto* inner = QvCast<QvgLawParserList>(node->value.Value()))
-      QV_RETURN_IF_FAILED(IdentifyFunctions(*inner));
+      QV_RETURN_IF_FAILED(IdentifyFunctions(*inner, inner->Brackets()));
   }
   list.Expressions().Swap(result);
   return kStatusOk;

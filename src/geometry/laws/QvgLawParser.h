@@ -49,7 +49,7 @@ class QvgLawParser : public QvgCountedObject {
                                QvgLawParserExpressions& elements) const;
   enum_QvStatus BuildLists(Position& position, const QvPtr<QvgLawParserList>& list,
                            unsigned int depth) const;
-  enum_QvStatus IdentifyFunctions(QvgLawParserList& list) const;
+  enum_QvStatus IdentifyFunctions(QvgLawParserList& list, bool areArguments) const;
   void IdentifyConstant(QvgLawParserList& list) const;
   enum_QvStatus IdentifyOperators(QvgLawParserList& list, bool areArguments) const;
   enum_QvStatus ArrangeOperators(QvgLawParserList& list) const;

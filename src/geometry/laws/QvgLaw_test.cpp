@@ -23,14 +23,19 @@ static void AddCurves(QvgLawStringHelper& helper) {
   helper.GetCurves().Add(helix);
 }
 
-static enum_QvStatus Parse(const std::string& text, QvPtr<QvgLaw>& law, QvgLawList& variables) {
-  QvgLawStringHelper helper;
-  AddCurves(helper);
+static enum_QvStatus Parse(const std::string& text, const QvgLawStringHelper& helper,
+                           QvPtr<QvgLaw>& law, QvgLawList& variables) {
   QvgLawStringHelperStatic current;
   QV_RETURN_IF_FAILED(current.SetHelper(helper));
   QvgLawParser parser(QvgLaw::CreateLaw);
   QV_RETURN_IF_FAILED(QvgLaw::InitDefinitions(parser));
   return parser.BuildLaw(text.c_str(), law, variables);
+}
+
+static enum_QvStatus Parse(const std::string& text, QvPtr<QvgLaw>& law, QvgLawList& variables) {
+  QvgLawStringHelper helper;
+  AddCurves(helper);
+  return Parse(text, helper, law, variables);
 }
 
 static std::string Text(const QvPtr<QvgLaw>& law) {
@@ -70,6 +75,7 @@ TEST(QvgLaw, TextsBecomeLaws) {
       {"2*-(3)", "(2*-(3))", "-(6)"},
       {"POW(X,,2)", "POW(X,2)", "POW(X,2)"},
       {"POW(X,0)", "POW(X,0)", "1"},
+      {"POW(X,(X+1))", "POW(X,(X+1))", "POW(X,(X+1))"},
       {"SIN(-X)", "SIN(-(X))", "-(SIN(X))"},
       {"COS(-X)", "COS(-(X))", "COS(X)"},
       {"LN(0*X)", "LN((0*X))", "LN((0*X))"},   // folding asks for X itself
@@ -280,6 +286,57 @@ TEST(QvgLaw, VectorsAlongCurvesHaveTheirDerivatives) {
   // By a variable that the curve does not know, it stands still.
   const std::vector<double> apart = Values("MULT(CURVE(1,X),X2)", {0, 3}, 1);
   EXPECT_EQ((std::vector<double>{6, 0, 0, 0, 6, 0, 2, 0, 0}), apart);
+}
+
+static std::string RandomVector(std::mt19937& random, int depth) {
+  const auto number = [&] { return RandomFormula(random, 1).text; };
+  if (depth == 0) {
+    const int kind = random() % 4;
+    if (kind == 0) return "CURVE(1,X)";
+    if (kind == 1) return "DCURVE(2,1,X)";
+    const std::string x = number(), y = number();
+    return "VEC(" + x + "," + y + "," + number() + ")";
+  }
+  const std::string a = RandomVector(random, depth - 1), b = RandomVector(random, depth - 1);
+  switch (random() % 6) {
+    case 0: return "ADD(" + a + "," + b + ")";
+    case 1: return "(" + a + "-" + b + ")";
+    case 2: return "CROSS(" + a + "," + b + ")";
+    case 3: return "MULT(" + a + ",DOT(" + b + ",VEC(1,0,X)))";
+    case 4: return "IFELSE(X<0," + a + "," + b + ")";
+    default:
+      return "TRANS(TRANSFORM(1,0,X,0,COS(X),0,0,0,1,X,2,3,SIN(X),FALSE,TRUE,FALSE)," + a + ")";
+  }
+}
+
+// As parsed, made simpler, and read again from their own text with its curves.
+TEST(QvgLaw, RandomVectorsAgreeWithDifferences) {
+  std::mt19937 random(4);
+  for (int n = 0; n < 200; ++n) {
+    const std::string text = RandomVector(random, 2);
+    SCOPED_TRACE(text);
+    QvPtr<QvgLaw> law, again;
+    QvgLawList variables, others;
+    QvgLawStringHelper written;
+    ASSERT_EQ(kStatusOk, Parse(text, law, variables));
+    ASSERT_EQ(kStatusOk, law->CreateString(written));
+    ASSERT_EQ(kStatusOk, Parse(Text(law), written, again, others));
+    if (variables.IsEmpty()) continue;
+    const double x = 0.3 + 0.002 * n, h = 1e-5;
+    const std::vector<double> before = Values(law, variables, {x - h}, 0);
+    const std::vector<double> after = Values(law, variables, {x + h}, 0);
+    const std::vector<double> all[] = {Values(law, variables, {x}, 1),
+                                       Values(Simplified(law), variables, {x}, 1),
+                                       Values(again, others, {x}, 1)};
+    for (const std::vector<double>& found : all) {
+      ASSERT_EQ(6u, found.size());
+      for (int i = 0; i < 3; ++i) {
+        const double size = 1 + std::fabs(after[i]) + std::fabs(found[3 + i]);
+        EXPECT_NEAR(all[0][i], found[i], 1e-12 * size);
+        EXPECT_NEAR((after[i] - before[i]) / (2 * h), found[3 + i], 1e-5 * size);
+      }
+    }
+  }
 }
 
 static std::string Repeated(const std::string& part, int count) {
