@@ -1,0 +1,111 @@
+#include "geometry/analytic/QvgRegressionTools.h"
+
+#include <gtest/gtest.h>
+
+#include <cfloat>
+#include <functional>
+#include <vector>
+
+#include "tests/support/Random.h"
+
+namespace {
+
+using Points = QvTStructArray<QvgVector3d>;
+
+constexpr double kNoise = 1e-6;
+
+// 400 frames: half of them anywhere, half along the axes of space.
+void ForAllPositions(const std::function<void(const QvgAxis2Placement&, Random&)>& test) {
+  const QvgVector3d axes[] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
+  Random random;
+  for (int i = 0; i < 400; ++i) {
+    QvgAxis2Placement place = random.Placement();
+    if (i % 2) place = {place.GetLocation(), axes[i / 2 % 3], axes[(i / 2 + 1 + i / 6 % 2) % 3]};
+    SCOPED_TRACE(i);
+    test(place, random);
+    if (testing::Test::HasFailure()) return;
+  }
+}
+
+Points PointsOn(const QvgAxis2Placement& place, unsigned int count, Random& random,
+                const std::function<QvgVector3d(int)>& local) {
+  Points points;
+  for (unsigned int i = 0; i < count; ++i) {
+    QvgVector3d point;
+    place.TransformPoint(local(i), point);
+    points.Add(point + random.Vector(-kNoise, kNoise));
+  }
+  return points;
+}
+
+}  // namespace
+
+TEST(QvgRegressionTools, FindsPlanesLinesAndCirclesInAnyPosition) {
+  ForAllPositions([](const QvgAxis2Placement& place, Random& random) {
+    const QvgVector3d x = place.GetXDirection(), z = place.GetZDirection();
+    const QvgVector3d location = place.GetLocation();
+    QvgVector3d point, direction;
+    double deviation = 1.0;
+
+    // Each place of a square of 7 x 7; the first three run counterclockwise.
+    const Points square = PointsOn(place, 49, random, [](int i) {
+      return QvgVector3d(i % 7 * 3.0, (i * i + i / 7) % 7 * 3.0, 0);
+    });
+    ASSERT_TRUE(QvgRegressionTools::PlanarRegression(square, point, direction, &deviation));
+    EXPECT_LT(deviation, 5 * kNoise);
+    EXPECT_LT(direction.Distance(z), 5 * kNoise);
+    EXPECT_LT(std::fabs((point - location).dot(z)), 5 * kNoise);
+
+    const Points row = PointsOn(place, 20, random, [](int i) { return QvgVector3d(i, 0, 0); });
+    ASSERT_EQ(kStatusOk, QvgRegressionTools::LinearRegression(row, point, direction, &deviation));
+    EXPECT_LT(deviation, 5 * kNoise);
+    EXPECT_LT(direction.Distance(x), 5 * kNoise);
+    EXPECT_LT(((point - location) * x).length(), 5 * kNoise);
+
+    const double sweep = random(QvgMath::Pi(), QvgMath::Pi2());
+    const Points arc = PointsOn(place, 20, random, [&](int i) {
+      return QvgVector3d(4 * std::cos(i * sweep / 19), 4 * std::sin(i * sweep / 19), 0);
+    });
+    double radius = 0.0;
+    ASSERT_TRUE(
+        QvgRegressionTools::CircularRegression(arc, point, direction, radius, &deviation));
+    EXPECT_LT(deviation, 10 * kNoise);
+    EXPECT_LT(direction.Distance(z), 10 * kNoise);
+    EXPECT_LT(point.Distance(location), 10 * kNoise);
+    EXPECT_NEAR(4, radius, 10 * kNoise);
+  });
+}
+
+TEST(QvgRegressionTools, RefusesPointsThatFixNoShape) {
+  const QvgVector3d a(1, 2, 3), b(0.1, -0.7, 0.3);
+  const struct {
+    const char* what;
+    std::vector<QvgVector3d> points;
+    enum_QvStatus line;
+  } cases[] = {{"none", {}, kStatusInvalidInput},
+               {"one", {a}, kStatusInvalidInput},
+               {"two", {a, b}, kStatusOk},
+               {"two equal ones", {a, a}, kStatusSevere},
+               {"all equal", {b, b, b, b}, kStatusSevere},
+               {"on one line", {a, a + b, a + b * 3, a + b * 7}, kStatusOk},
+               {"no number", {a, b, {0, NAN, 0}, {1, 1, 1}}, kStatusSevere},
+               {"infinite", {a, b, {0, INFINITY, 0}, {1, 1, 1}}, kStatusSevere},
+               {"too far to measure", {a, b, {0, 1e200, 0}, {1, 1, 1}}, kStatusSevere}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    Points points;
+    for (const QvgVector3d& p : c.points) points.Add(p);
+    QvgVector3d point = a, direction = b;
+    double size = 7.0;
+    EXPECT_FALSE(QvgRegressionTools::PlanarRegression(points, point, direction, &size));
+    EXPECT_FALSE(QvgRegressionTools::CircularRegression(points, point, direction, size));
+    EXPECT_TRUE(point == a && direction == b && size == 7.0);
+    EXPECT_EQ(c.line, QvgRegressionTools::LinearRegression(points, point, direction, &size));
+    if (QvFailed(c.line)) {
+      EXPECT_EQ(0, direction.length());
+      EXPECT_EQ(DBL_MAX, size);
+    } else {
+      EXPECT_LT(size, 1e-15);
+    }
+  }
+}
