@@ -38,6 +38,8 @@ struct CYXFontDict::Face {
     isOpened = true;
     if (FT_New_Face(library.get(), file.c_str(), index, &face) != 0) return face = nullptr;
     if (FT_IS_SCALABLE(face) && face->units_per_EM > 0) {
+      // FreeType picks the table of Unicode.  Fonts of signs may have none.
+      if (!face->charmap) FT_Select_Charmap(face, FT_ENCODING_MS_SYMBOL);
       Measure();
     } else {
       FT_Done_Face(std::exchange(face, nullptr));
@@ -55,9 +57,17 @@ struct CYXFontDict::Face {
 
     const auto* table = static_cast<const TT_OS2*>(FT_Get_Sfnt_Table(face, FT_SFNT_OS2));
     long height = table ? table->sCapHeight : 0;
-    const unsigned int h = FT_Get_Char_Index(face, 'H');
+    const unsigned int h = Find('H');
     if (height <= 0 && h && Load(h)) height = face->glyph->metrics.horiBearingY;
     metrics.capHeight = std::max(0, static_cast<int>(std::lround(1000.0 * height / face->units_per_EM)));
+  }
+
+  // 0 when the font lacks it.  Fonts of signs have those of letters at 0xF000 and above.
+  unsigned int Find(FT_ULong character) {
+    if (!Open()) return 0;
+    const unsigned int glyph = FT_Get_Char_Index(face, character);
+    const bool isOfSigns = face->charmap && face->charmap->encoding == FT_ENCODING_MS_SYMBOL;
+    return glyph || !isOfSigns || character >= 0x100 ? glyph : FT_Get_Char_Index(face, 0xF000 + character);
   }
 
   // In units of the font, whatever size it is drawn at.
@@ -195,8 +205,7 @@ CYXFontMetrics CYXFontDict::GetMetrics() const {
 }
 
 unsigned int CYXFontDict::GetGlyphID(wchar_t character) const {
-  const FT_Face face = m_face ? m_face->Open() : nullptr;
-  return face ? FT_Get_Char_Index(face, static_cast<FT_ULong>(character)) : 0;
+  return m_face ? m_face->Find(static_cast<FT_ULong>(character)) : 0;
 }
 
 float CYXFontDict::GetAdvance(unsigned int glyph) const {
