@@ -30,6 +30,7 @@ struct TransFontDict {
 struct yx_FontState {
   CYXFontSet fonts;
   std::vector<CYXFontDict> safeFonts;
+  bool hasDefaultFont = false;  // it is the first one then
   bool fallbackOnly = false;
   std::wstring lastDirectory;
   std::deque<TransFontDict> vectorFonts;  // by handle

@@ -6,6 +6,7 @@
 #include <cmath>
 #include <cstdlib>
 #include <cwchar>
+#include <utility>
 
 #include "foundation/QvUnicode.h"
 #include "foundation/QvUnix.h"
@@ -95,10 +96,7 @@ int yx_InitInstance(const wchar_t* defaultFont, bool fallbackOnly) {
   for (const char* name : kSafeFonts) {
     if (const CYXFontDict font = stFindOutlineFont(name)) theFonts->safeFonts.push_back(font);
   }
-  if (const CYXFontDict font = FindFontByName(defaultFont)) {
-    theFonts->safeFonts.insert(theFonts->safeFonts.begin(), font);
-  }
-  theFonts->fallbackOnly = fallbackOnly;
+  SetDefaultFont(defaultFont, fallbackOnly);
   return 1;
 }
 
@@ -109,8 +107,10 @@ void SetDefaultFont(const wchar_t* name, bool fallbackOnly) {
   theFonts->fallbackOnly = fallbackOnly;
   const CYXFontDict font = FindFontByName(name);
   if (!font) return;
-  if (theFonts->safeFonts.empty()) theFonts->safeFonts.emplace_back();
-  theFonts->safeFonts[0] = font;
+  // The others stay: a single one of them may have the signs of tolerances.
+  std::vector<CYXFontDict>& safeFonts = theFonts->safeFonts;
+  if (std::exchange(theFonts->hasDefaultFont, true)) safeFonts.erase(safeFonts.begin());
+  safeFonts.insert(safeFonts.begin(), font);
 }
 
 void AddFontDirectory(const wchar_t* directory, bool syncAfter) {

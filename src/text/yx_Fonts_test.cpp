@@ -3,6 +3,9 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <string>
+
+#include "text/yx_FontState.h"
 
 TEST(yx_Fonts, ListsTheFacesOfAFamilyTogether) {
   ASSERT_EQ(1, yx_InitInstance());
@@ -39,4 +42,21 @@ TEST(yx_Fonts, MeasuresInUnitsOfTheSize) {
   EXPECT_EQ(-1, yx_GetVectorFont(L"DejaVuSans", 12));
   EXPECT_EQ(0, yx_GetAscent(font));
   EXPECT_EQ(0, yx_GetAdvance(font, L"HH"));
+}
+
+// Of the safe fonts a single one may have the signs of tolerances.
+TEST(yx_Fonts, ADefaultFontTakesThePlaceOfTheLastOneAlone) {
+  ASSERT_EQ(1, yx_InitInstance());
+  const auto names = [] {
+    std::vector<std::string> fonts;
+    for (const CYXFontDict& font : theFonts->safeFonts) fonts.push_back(font.GetFontName());
+    return fonts;
+  };
+  std::vector<std::string> expected = names();
+  expected.insert(expected.begin(), "DejaVuSansMono");
+  SetDefaultFont(L"DejaVuSans-Bold", /*fallbackOnly=*/false);
+  SetDefaultFont(L"DejaVuSansMono", /*fallbackOnly=*/false);
+  SetDefaultFont(L"Quill of Nowhere", /*fallbackOnly=*/false);
+  EXPECT_EQ(expected, names());
+  yx_EndInstance();
 }
