@@ -5,6 +5,7 @@
 #include <cmath>
 #include <utility>
 
+#include "text/WindingFill.h"
 #include "text/zk3_tesselator.h"
 
 KZDYXTextStatics sYXTextStatics;
@@ -49,7 +50,6 @@ struct zk3_t_loop {
   double twiceArea = 0;                 // above 0 when it runs counterclockwise
   std::vector<zk3_t_loop*> containers;  // all that this one lies in
   zk3_t_loop* container = nullptr;      // the innermost of them
-  bool isRejected = false;              // crosses itself, or its container
 
   int Depth() const { return container ? container->Depth() + 1 : 0; }
 };
@@ -111,11 +111,29 @@ bool pointInPolygon(const zk3_t_loop& loop, const yx_Point2D& p) {
   return isInside;
 }
 
-// Whether b lies partly inside a and partly outside.
+// Whether a side of one contour crosses or touches one of the other.
 bool TestPolygonPolygonOverlap(const zk3_t_loop& a, const zk3_t_loop& b) {
-  const bool isFirstInside = pointInPolygon(a, b.points[0]);
-  return std::any_of(b.points.begin(), b.points.end(),
-                     [&](const yx_Point2D& p) { return pointInPolygon(a, p) != isFirstInside; });
+  if (a.max.x < b.min.x || b.max.x < a.min.x || a.max.y < b.min.y || b.max.y < a.min.y) return false;
+  const yx_Point2D* from = &a.points.back();
+  for (const yx_Point2D& to : a.points) {
+    const yx_Point2D* otherFrom = &b.points.back();
+    for (const yx_Point2D& otherTo : b.points) {
+      if (line_line_intersection_2d(*from, to, *otherFrom, otherTo)) return true;
+      otherFrom = &otherTo;
+    }
+    from = &to;
+  }
+  return false;
+}
+
+bool stHaveCrossings(const std::vector<zk3_t_loop>& loops) {
+  for (std::size_t i = 0; i < loops.size(); ++i) {
+    if (TestForSelfOverlap(loops[i].points)) return true;
+    for (std::size_t k = 0; k < i; ++k) {
+      if (TestPolygonPolygonOverlap(loops[i], loops[k])) return true;
+    }
+  }
+  return false;
 }
 
 double stTwiceArea(const std::vector<yx_Point2D>& points) {
@@ -174,10 +192,7 @@ void preprocessLoopSet(std::vector<zk3_t_loop>& loops) {
     const auto innermost = std::max_element(
         loop.containers.begin(), loop.containers.end(),
         [](const zk3_t_loop* a, const zk3_t_loop* b) { return a->containers.size() < b->containers.size(); });
-    if (innermost == loop.containers.end()) continue;
-    loop.container = *innermost;
-    loop.isRejected = TestPolygonPolygonOverlap(loop, *loop.container) ||
-                      TestPolygonPolygonOverlap(*loop.container, loop);
+    if (innermost != loop.containers.end()) loop.container = *innermost;
   }
 }
 
@@ -253,7 +268,12 @@ bool KZDYXText::GenerateYXTriListFromString(const wchar_t* text, std::vector<yx_
   if (starts.size() > kMaxContours || coordinates.size() / 2 > kMaxPoints) return true;
 
   std::vector<zk3_t_loop> loops = stMakeLoops(coordinates, starts);
-  if (loops.empty() || TestForSelfOverlap(loops[0].points)) return true;
+  if (stHaveCrossings(loops)) {
+    std::vector<std::vector<yx_Point2D>> contours;
+    for (const zk3_t_loop& loop : loops) contours.push_back(loop.points);
+    FillByWinding(contours, points, indices);
+    return true;
+  }
   preprocessLoopSet(loops);
 
   // A contour inside an even number of others is an outer one.
@@ -262,7 +282,7 @@ bool KZDYXText::GenerateYXTriListFromString(const wchar_t* text, std::vector<yx_
     zk3_set_loop_direction(outer, /*isHole=*/false);
     std::vector<zk3_t_loop*> filled{&outer};
     for (zk3_t_loop& hole : loops) {
-      if (hole.container != &outer || hole.isRejected) continue;
+      if (hole.container != &outer) continue;
       zk3_set_loop_direction(hole, /*isHole=*/true);
       filled.push_back(&hole);
     }

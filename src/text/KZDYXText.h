@@ -43,7 +43,7 @@ class KZDYXText {
                              std::vector<unsigned int>& starts);
 
   /// Appends the triangles that fill the outline of one character, three indices each.  Answers false when
-  /// there is no outline; one that crosses itself has no triangles.
+  /// there is no outline.
   static bool GenerateYXTriListFromString(const wchar_t* text, std::vector<yx_Point2D>& points,
                                           std::vector<int>& indices);
 

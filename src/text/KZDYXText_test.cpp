@@ -32,7 +32,7 @@ unsigned int GiveOutline(const wchar_t*, const wchar_t*, const double*& points, 
 
 TEST(KZDYXText, FillsOutlinesAndLeavesTheirHoles) {
   const unsigned short start = kCharacterStart;
-  Outline ring, island, twice, crossed, unmarked, flat;
+  Outline ring, island, twice, crossed, unmarked, flat, overlapping, pierced, star;
   ring.Square(2, 2, 2);  // the hole may come first
   ring.Square(0, 0, 10);
   island.Square(0, 0, 10);
@@ -41,6 +41,12 @@ TEST(KZDYXText, FillsOutlinesAndLeavesTheirHoles) {
   twice.Square(0, 0, 10);
   twice.Square(0, 0, 10);
   crossed = {{0, 0, 10, 10, 10, 0, 0, 10}, {start, kLineTo, kLineTo, kLineTo}};
+  overlapping.Square(0, 0, 10);
+  overlapping.Square(5, 5, 10);
+  pierced.Square(0, 0, 10);
+  pierced.points.insert(pierced.points.end(), {5, 5, 5, 15, 6, 15, 6, 5});
+  pierced.kinds.insert(pierced.kinds.end(), {kContourStart, kLineTo, kLineTo, kLineTo});
+  star = {{0, 6, 20, 6, 4, 18, 10, 0, 16, 18}, {start, kLineTo, kLineTo, kLineTo, kLineTo}};
   unmarked = {{0, 0, 10, 0, 0, 10}, {kContourStart, kLineTo, kLineTo}};
   flat = {{0, 0, 10, 0, 5, 0, 3, 3}, {start, kLineTo, kLineTo, start}};
   const struct {
@@ -52,8 +58,11 @@ TEST(KZDYXText, FillsOutlinesAndLeavesTheirHoles) {
   } cases[] = {
       {"a ring", ring, true, 8, 96},
       {"an island in its hole", island, true, 10, 72},
-      {"the same contour twice", twice, true, 4, 200},
-      {"one that crosses itself", crossed, true, 0, 0},
+      {"the same contour twice", twice, true, 2, 100},
+      {"one that crosses itself", crossed, true, 4, 50},
+      {"parts that overlap", overlapping, true, 8, 175},
+      {"a hole that reaches out of its contour", pierced, true, 10, 100},
+      {"a star in one go, whole in its middle", star, true, 10, 119.4},
       {"a contour without its character", unmarked, false, 0, 0},
       {"a line and a point", flat, true, 0, 0},
       {"nothing", {}, false, 0, 0},
@@ -71,7 +80,7 @@ TEST(KZDYXText, FillsOutlinesAndLeavesTheirHoles) {
       const yx_Point2D &a = points[indices[i]], &b = points[indices[i + 1]], &d = points[indices[i + 2]];
       area += ((b.x - a.x) * (d.y - a.y) - (b.y - a.y) * (d.x - a.x)) / 2;
     }
-    EXPECT_EQ(c.area, area);
+    EXPECT_NEAR(c.area, area, 1e-3);
   }
 }
 

@@ -65,16 +65,12 @@ const PMICacheNode& DrawCharacter(TransFontDict& font, wchar_t character) {
   PMICacheNode& node = FindCharacter(font, character);
   if (node.isDrawn) return node;
 
-  // Nobody sees finer curves than those of size 100.  A few outlines cross themselves once their curves are
-  // cut, and have no triangles then; cut a little finer or coarser, they do not.
-  for (int size : {std::clamp(font.size, 1, 100), 100, 50, 25}) {
-    yx_OutlineContext context{&font, kOversampling * size};
-    const QvScopedValue query(sYXTextStatics, KZDYXTextStatics{MyTextOutlineHandler, &context});
-    const wchar_t text[] = {character, 0};
-    const bool hasOutline = KZDYXText::GenerateYXTriListFromString(text, node.points, node.indices);
-    for (yx_Point2D& p : node.points) p = {p.x / context.size, p.y / context.size};
-    if (!hasOutline || !node.indices.empty()) break;
-  }
+  // Nobody sees finer curves than those of size 100.
+  yx_OutlineContext context{&font, kOversampling * std::clamp(font.size, 1, 100)};
+  const QvScopedValue query(sYXTextStatics, KZDYXTextStatics{MyTextOutlineHandler, &context});
+  const wchar_t text[] = {character, 0};
+  KZDYXText::GenerateYXTriListFromString(text, node.points, node.indices);
+  for (yx_Point2D& p : node.points) p = {p.x / context.size, p.y / context.size};
   node.isDrawn = true;
   return node;
 }
