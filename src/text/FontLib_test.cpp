@@ -64,6 +64,8 @@ TEST_F(FontLibTest, AnotherFontStandsInForAMissingOne) {
   EXPECT_STREQ(L"DejaVu Sans", Find(L"Quill of Nowhere", 10, 0).GetFontFamilyName());
   FontLibSetDefaultFontName(L"dejavu sans MONO");
   EXPECT_STREQ(L"DejaVu Sans Mono", Find(L"Quill of Nowhere", 10, 0).GetFontFamilyName());
+  FontLibSetDefaultFontName(L"DejaVu Serif (ps)");
+  EXPECT_STREQ(L"DejaVu Serif", Find(L"Quill of Nowhere", 10, 0).GetFontFamilyName());
   FontLibSetDefaultFontName(L"Quill of Elsewhere");
   EXPECT_STREQ(L"DejaVu Sans", Find(L"Quill of Nowhere", 10, 0).GetFontFamilyName());
 }

@@ -87,8 +87,9 @@ void QvFontMgr::ChooseDefaultFamily() {
   const auto found = std::find_if(m_families.begin(), m_families.end(), [&](const QvFontFamily& family) {
     return family.name.CompareNoCase(m_defaultFontName) == 0 || family.name.CompareNoCase(embedded) == 0;
   });
-  m_defaultFamily = found == m_families.end() ? m_ownDefaultFamily
+  m_defaultFamily = found == m_families.end() ? FindFontName(m_defaultFontName)
                                               : static_cast<int>(found - m_families.begin());
+  if (m_defaultFamily < 0) m_defaultFamily = m_ownDefaultFamily;
   if (m_defaultFamily < 0) return;
   SetDefaultFont(m_families[m_defaultFamily].styles[kStyleNormal].face, /*fallbackOnly=*/false);
 }
