@@ -1,11 +1,12 @@
 #include "text/QvFontMetrics.h"
 
 #include <algorithm>
+#include <charconv>
+#include <cmath>
 #include <cstdio>
 #include <cwchar>
+#include <cwctype>
 #include <iterator>
-#include <locale>
-#include <sstream>
 #include <string>
 
 #include "foundation/QvUnix.h"
@@ -133,13 +134,16 @@ std::unique_ptr<QvFontMetrics> stFindBuiltIn(const QvString& name, EFontType kin
   return metrics;
 }
 
-// With a point whatever the locale; 0 for what is no number.
+// With a point whatever the locale, and up to where the number ends; 0 for what is none.
 float stNumber(const wchar_t* text) {
-  std::wistringstream stream(text);
-  stream.imbue(std::locale::classic());
+  while (std::iswspace(*text)) ++text;
+  if (text[0] == L'+' && text[1] != L'-') ++text;
+  std::string digits;
+  for (; *text > 0 && *text < 0x80; ++text) digits += static_cast<char>(*text);
   double value = 0;
-  stream >> value;
-  return static_cast<float>(value);
+  std::from_chars(digits.data(), digits.data() + digits.size(), value);
+  const float number = static_cast<float>(value);
+  return std::isfinite(number) ? number : 0;  // "nan" and "inf" are no lengths
 }
 
 // The section of a font in the file:

@@ -63,6 +63,25 @@ TEST_F(QvFontMetricsTest, ReadsTheHostsFile) {
   EXPECT_FLOAT_EQ(1, estimate.height);
 }
 
+TEST_F(QvFontMetricsTest, ReadsANumberUpToItsEnd) {
+  const struct {
+    const char* text;
+    float value;
+  } cases[] = {{"700em", 700}, {"7e", 7},     {" +7.5e1x", 75}, {"-.5", -0.5f}, {"1,5", 1},
+               {"em", 0},      {"1e999", 0}, {"nan", 0},       {"inf", 0}};
+  for (const auto& c : cases) {
+    Write(std::string("FontName=X\nDescent=") + c.text + "\n");
+    EXPECT_EQ(c.value, QvFontMetrics::stRead(m_path.c_str(), L"X", kFontTrueType)->descent) << c.text;
+  }
+}
+
+TEST_F(QvFontMetricsTest, AnotherFileMayKnowMore) {
+  EXPECT_EQ(0, FontLibEstimateLength(L"a", L"Stencil", kFontTrueType).height);
+  Write("FontName=Stencil\nAscent=9\n");
+  FontLibSetDataFontFilePath(m_path.c_str());
+  EXPECT_EQ(1, FontLibEstimateLength(L"a", L"Stencil", kFontTrueType).height);
+}
+
 TEST_F(QvFontMetricsTest, ADamagedFileDoesNoHarm) {
   std::mt19937 random(7);
   const std::string alphabet = "0123456789-:;=\n#A\r\x80";

@@ -154,6 +154,11 @@ const QvFontSizes* QvFontMgr::OpenFont(const QvFontKey& key) {
   return size;
 }
 
+void QvFontMgr::SetDataFontFilePath(const QvString& path) {
+  m_dataFontFilePath = path;
+  m_metrics.clear();
+}
+
 const QvFontMetrics* QvFontMgr::FindMetrics(const QvString& name, EFontType kind) {
   const auto found = m_metrics.try_emplace({name.IsNull() ? L"" : name.val(), kind});
   if (found.second) found.first->second = QvFontMetrics::stRead(m_dataFontFilePath, name, kind);

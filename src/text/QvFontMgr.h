@@ -71,7 +71,7 @@ class QvFontMgr {
 
   /// Of a font that is not installed, by its name without the ending; null when nothing is known of it.
   const QvFontMetrics* FindMetrics(const QvString& name, EFontType kind);
-  void SetDataFontFilePath(const QvString& path) { m_dataFontFilePath = path; }
+  void SetDataFontFilePath(const QvString& path);  // forgets what was found before
 
  private:
   struct NamedFamily {
