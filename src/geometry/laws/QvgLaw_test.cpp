@@ -126,7 +126,9 @@ TEST(QvgLaw, TextsBecomeLaws) {
     QvgLawList variables;
     const bool isLaw = !QvFailed(Parse(c.text, law, variables));
     EXPECT_EQ(c.written, isLaw ? Text(law) : "none");
-    if (isLaw) EXPECT_EQ(c.simplified, Text(Simplified(law)));
+    if (isLaw) {
+      EXPECT_EQ(c.simplified, Text(Simplified(law)));
+    }
   }
 }
 

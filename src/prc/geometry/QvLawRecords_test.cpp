@@ -29,7 +29,9 @@ TEST(QvLawRecords, BecomeEvaluators) {
     EXPECT_EQ(c.result, DeserialLawEvaluatorPtr(reader, evaluator));
     double value = 0;
     const double at = 3;
-    if (evaluator) EXPECT_EQ(kStatusOk, evaluator->Evaluate(&at, 1, 0, &value));
+    if (evaluator) {
+      EXPECT_EQ(kStatusOk, evaluator->Evaluate(&at, 1, 0, &value));
+    }
     EXPECT_EQ(c.value, value);
   }
 }
