@@ -451,6 +451,16 @@ enum_QvStatus QvgBSplineCurve::EvaluatePoint(double t, double tol, bool onExtens
   return Evaluate(t, 0, tol, onExtension, &point);
 }
 
+// Whether the direction jumps at a pole that the curve runs through.  Many smooth curves are stored
+// as pieces that only touch.
+static bool stIsKink(const double* pole) {
+  const QvgVector3d at(pole[0], pole[1], pole[2]);
+  const QvgVector3d in = at - QvgVector3d(pole[-3], pole[-2], pole[-1]);
+  const QvgVector3d out = QvgVector3d(pole[3], pole[4], pole[5]) - at;
+  constexpr double kStraight = 1e-5;
+  return !(in.dot(out) > 0.0 && (in * out).length() <= kStraight * in.length() * out.length());
+}
+
 enum_QvStatus QvgBSplineCurve::AnalyticGetBreaks(const QvgInterval& interval, bool kinksOnly,
                                                  QvTArray<double>& breaks) const {
   const Numbers curve = GetNumbers();
@@ -458,7 +468,12 @@ enum_QvStatus QvgBSplineCurve::AnalyticGetBreaks(const QvgInterval& interval, bo
   const double* knot = std::lower_bound(curve.knots, last, interval.Min());
   while (knot != last && *knot <= interval.Max()) {
     const double* const next = std::upper_bound(knot, last, *knot);
-    if (!kinksOnly || next - knot >= curve.degree) breaks.Add(*knot);
+    const std::ptrdiff_t pole = knot - curve.knots - 1;
+    const bool isInside = pole > 0 && pole + 1 < curve.size;
+    if (!kinksOnly || (next - knot >= curve.degree &&
+                       !(curve.degree > 1 && isInside && !stIsKink(curve.poles + 3 * pole)))) {
+      breaks.Add(*knot);
+    }
     knot = next;
   }
   return kStatusOk;

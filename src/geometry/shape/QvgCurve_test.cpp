@@ -378,6 +378,10 @@ TEST(QvgCurve, TellsWhereItMayBendSharply) {
   for (const double knot : {0, 0, 0, 0, 1, 2, 2, 2, 4, 4, 4, 4}) flat.Add(knot);
   QvPtr<QvgBSplineCurve> spline;
   ASSERT_EQ(kStatusOk, QvgBSplineCurve::Create(poles, nullptr, flat, 3, 3, nullptr, QvOut(spline)));
+  // The same, but it goes straight on where its pieces meet.
+  poles[5] = poles[4] + 2.0 * (poles[4] - poles[3]);
+  QvPtr<QvgBSplineCurve> smooth;
+  ASSERT_EQ(kStatusOk, QvgBSplineCurve::Create(poles, nullptr, flat, 3, 3, nullptr, QvOut(smooth)));
   QvPtr<QvgSatOffIntCur> beside;
   ASSERT_EQ(kStatusOk,
             QvgSatOffIntCur::CreateOffsetCurve(QvCstPtr<QvgCurve>(spline), 1, {0, 0, 1},
@@ -403,6 +407,7 @@ TEST(QvgCurve, TellsWhereItMayBendSharply) {
     std::vector<double> kinks, all;
   } cases[] = {
       {"a spline", *spline, {0, 4}, {2}, {1, 2}},
+      {"smooth pieces", *smooth, {0, 4}, {}, {1, 2}},
       {"up to a knot", *spline, {0.5, 2}, {}, {1}},
       {"beside a spline", *beside, {0, 4}, {2}, {1, 2}},
       {"a polyline run backwards", *backwards, {10, 16}, {12, 14}, {12, 14}},
