@@ -35,13 +35,25 @@ TEST(QvShell, FindsTheSensesOfItsFaces) {
   TurnFace(*shell, 2);
   TurnFace(*shell, 3);
   const QvTArray<QvSense> right = SensesOf(*box);
-  for (const int known : {-1, 0, 3}) {
-    SCOPED_TRACE(known);
+  const struct {
+    const char* what;
+    int known;
+    bool isInsideOut;
+  } cases[] = {
+      {"none is known", -1, false},
+      {"that of the first face", 0, false},
+      {"that of a later one, and the first has the other", 3, true},
+      {"that of a later one, and the first has the same", 3, false},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    QvTArray<QvSense> expected = right;
+    if (c.isInsideOut) std::transform(right.begin(), right.end(), expected.begin(), Opposite);
     for (int i = 0; i < 6; ++i) {
-      shell->SetFaceAt(i, shell->Faces()[i], i == known ? right[i] : QvSense::kUnknown);
+      shell->SetFaceAt(i, shell->Faces()[i], i == c.known ? expected[i] : QvSense::kUnknown);
     }
     EXPECT_EQ(kStatusOk, box->CalculateFacesOrientations());
-    EXPECT_EQ(right, SensesOf(*box));
+    EXPECT_EQ(expected, SensesOf(*box));
   }
   // A face of which nothing can be told costs only itself.
   box->GetFace(4)->Loops()[0]->SetOrientationWithSurface(QvSense::kUnknown);

@@ -45,7 +45,8 @@ TEST(QvFace, ShrinksToItsBandOfACone) {
   for (const double angle : {5.0, 13.0, 45.0, 80.0}) {
     QvPtr<QvgCone> cone;
     ASSERT_EQ(kStatusOk, QvgCone::Create({}, 0, angle, /*insideOut=*/false, QvOut(cone)));
-    for (const QvgInterval band : {QvgInterval(1, 2), QvgInterval(-2, -1), QvgInterval(0.05, 2)}) {
+    for (const QvgInterval band : {QvgInterval(1, 2), QvgInterval(-2, -1), QvgInterval(0.05, 2),
+                                   QvgInterval(-2, -0.05)}) {
       SCOPED_TRACE(testing::Message() << angle << " degrees from " << band.Min());
       const QvPtr<QvFace> face = new QvFace;
       face->SetSurface(cone);

@@ -269,6 +269,22 @@ TEST(ViewVisibilities, AViewMayNameWhatStandsBesideItsOccurrence) {
   EXPECT_EQ("plate@0 ", ShownNames(scene));
 }
 
+TEST(ViewVisibilities, AViewMovesAPartWithinItsOccurrence) {
+  PrcModel model;
+  model.File().coordinateSystems.Add<PrcCoordinateSystem>().placement =
+      PrcPlacement::At({7, 0, 0});
+  PrcPart& part = AddPart(model, "plate");
+  PrcOccurrence& root = model.AddOccurrence("root", part);
+  root.placement = PrcPlacement::At({100, 0, 0});
+  AddLink(AddView(root.views, "apart"), root.markups,
+          static_cast<const PrcEntity&>(*part.items.All()[0]), true)
+      .coordinateSystem = 1;
+  ImportedScene scene(model.Write());
+  EXPECT_EQ("plate@100 ", ShownNames(scene));
+  scene.Scene().RestoreTemplate(CameraOf(*Cameras(scene).at(0)).linkedTemplate);
+  EXPECT_EQ("plate@107 ", ShownNames(scene));
+}
+
 TEST(ViewVisibilities, AFrameLeavesATenthOfItsNotesAround) {
   PrcModel model;
   PrcOccurrence& root = model.AddOccurrence("root");

@@ -89,6 +89,20 @@ TEST(QvgRuledSurface, IsADiscBetweenACircleAndItsCentre) {
   }
 }
 
+TEST(QvgRuledSurface, HasItsNormalWhereItsCurvesMeet) {
+  const QvgVector3d corner, a(3, 0, 0), b(0, 2, 0);
+  for (const bool isAtEnd : {false, true}) {
+    SCOPED_TRACE(isAtEnd);
+    const QvPtr<QvgRuledSurface> surface =
+        isAtEnd ? Between(Line(a, corner), Line(b, corner))
+                : Between(Line(corner, a), Line(corner, b));
+    QvgVector3d inside, there;
+    ASSERT_EQ(kStatusOk, surface->EvaluateNormal({0.5, 0.5}, 1e-9, false, inside));
+    ASSERT_EQ(kStatusOk, surface->EvaluateNormal({0.5, isAtEnd ? 1.0 : 0.0}, 1e-9, false, there));
+    EXPECT_LT(inside.Distance(there), 1e-12);
+  }
+}
+
 TEST(QvgRuledSurface, HasTheCurvesPolesAsItsRows) {
   const QvPtr<QvgRuledSurface> surface = Between(Circle(2), Circle(1, 3));
   QvgApproxParameters settings;

@@ -256,7 +256,7 @@ class BodyTessellation {
     }
   }
 
-  // A face that failed may have left half of an edge behind.
+  // What made a face fail may have spoilt the edges that it had cut: its neighbours cut them anew.
   void ForgetEdges(const QvFace& face) {
     QvSArray<QvPtr<QvCoEdge>> coEdges;
     face.GetCoEdges(coEdges);

@@ -34,6 +34,20 @@ struct ThrowingPlane : QvgPlane {
   enum_QvStatus EvaluatePoint(const QvgVector2d&, QvgVector3d&) const override { throw 1; }
 };
 
+// The side of a unit square, by way of a place inside.
+QvPtr<QvgBSplineCurve> BentInwards(const QvgBSplineCurve& side) {
+  QvgVector3d poles[3];
+  side.EvaluatePoint(side.GetInterval().Min(), 1e-9, /*onExtension=*/false, poles[0]);
+  side.EvaluatePoint(side.GetInterval().Max(), 1e-9, /*onExtension=*/false, poles[2]);
+  poles[1] = (poles[0] + poles[2]) * 0.4 + QvgVector3d(0.1, 0.1, 0);
+  const double knots[] = {0, 0, 1, 2, 2};
+  QvPtr<QvgBSplineCurve> bent;
+  EXPECT_EQ(kStatusOk, QvgBSplineCurve::Create(QvTStructArray<QvgVector3d>(3, poles), nullptr,
+                                               QvTArray<double>(5, knots), 1, 2, nullptr,
+                                               QvOut(bent)));
+  return bent;
+}
+
 }  // namespace
 
 // Whichever face comes first cuts an edge, and a second cut follows what the first one has changed.
@@ -141,6 +155,13 @@ TEST(TessellateFaces, ABadFaceFailsAlone) {
          const QvPtr<QvCoEdge> coEdge = new QvCoEdge;
          coEdge->SetEdge(new QvEdge);
          face.Loops()[0]->SetCoEdgeAt(1, coEdge);
+       }},
+      {"its edges are bent, and cut before its second loop fails",
+       [](QvFace& face) {
+         for (const QvPtr<QvCoEdge>& coEdge : face.Loops()[0]->CoEdges()) {
+           coEdge->SetCurveUV(BentInwards(*coEdge->CurveUV()));
+         }
+         face.AddLoop(new QvLoop);
        }},
   };
   for (const auto& c : cases) {
