@@ -2,19 +2,16 @@
 
 #include <ft2build.h>
 #include <gtest/gtest.h>
-#include <unistd.h>
 #include FT_FREETYPE_H
 #include FT_OUTLINE_H
 
 #include <algorithm>
 #include <cmath>
 #include <cstring>
-#include <filesystem>
-#include <fstream>
-#include <iterator>
 #include <string>
 
 #include "foundation/QvLimits.h"
+#include "tests/support/ChangedFont.h"
 #include "tests/support/Random.h"
 #include "text/HostFonts.h"
 #include "text/yx_Fonts.h"
@@ -210,58 +207,6 @@ TEST_F(yx_MeshTest, StopsAtTheLimitOfCharacters) {
   EXPECT_TRUE(Draw(request, L"-").points.empty());
 }
 
-// A font that the test changes, under a name as long as its own.
-class ChangedFont {
- public:
-  ChangedFont(const std::string& path, const std::string& oldName, const std::string& newName)
-      : m_name(newName) {
-    std::ifstream original(path, std::ios::binary);
-    bytes.assign(std::istreambuf_iterator<char>(original), {});
-    Replace(oldName, newName);
-    Replace(Wide(oldName), Wide(newName));
-  }
-
-  /// Where a table stands, and how long it is.
-  int TableStart(const char* table) const { return Number(Entry(table) + 8); }
-  int TableLength(const char* table) const { return Number(Entry(table) + 12); }
-  void ReplaceTable(const char* table, const std::string& content) {
-    bytes.resize((bytes.size() + 3) / 4 * 4);
-    const std::size_t entry = Entry(table), values[] = {bytes.size(), content.size()};
-    for (int i = 0; i < 8; ++i) bytes[entry + 8 + i] = static_cast<char>(values[i / 4] >> (24 - i % 4 * 8));
-    bytes += content;
-  }
-
-  void Install() const {
-    // Another run of the tests may have the file open: it is replaced, not written to.
-    const std::filesystem::path folder = testing::TempDir(), directory = folder / ("fonts_" + m_name);
-    const std::filesystem::path written = folder / (m_name + '.' + std::to_string(getpid()));
-    std::ofstream(written, std::ios::binary) << bytes;
-    std::filesystem::create_directories(directory);
-    std::filesystem::rename(written, directory / (m_name + ".ttf"));
-    AddFontDirectory(directory.wstring().c_str(), /*syncAfter=*/false);
-  }
-
-  std::string bytes;
-
- private:
-  static std::string Wide(const std::string& name) {
-    std::string wide;
-    for (char c : name) wide += {'\0', c};
-    return wide;
-  }
-  void Replace(const std::string& from, const std::string& to) {
-    for (std::size_t i; (i = bytes.find(from)) != std::string::npos;) bytes.replace(i, from.size(), to);
-  }
-  std::size_t Entry(const char* table) const { return bytes.find(table); }
-  int Number(std::size_t at) const {
-    int value = 0;
-    for (std::size_t i = at; i < at + 4; ++i) value = value << 8 | static_cast<unsigned char>(bytes[i]);
-    return value;
-  }
-
-  std::string m_name;
-};
-
 // Letters of a font whose outlines are noise may look like anything.
 TEST_F(yx_MeshTest, SurvivesADamagedFont) {
   ChangedFont font(kFontFiles + "DejaVuSans.ttf", "DejaVuSans", "BrokenSans");
@@ -271,28 +216,32 @@ TEST_F(yx_MeshTest, SurvivesADamagedFont) {
     const int place = random.Whole(0, length - 1);
     font.bytes[start + place] = static_cast<char>(random.Whole(0, 255));
   }
-  font.Install();
+  AddFontDirectory(font.Install(), /*syncAfter=*/false);
   const yx_RenderRequest request = Request(L"BrokenSans", 12);
   EXPECT_GE(request.handle, 0);
   for (wchar_t c = 0x21; c < 0x250; ++c) Draw(request, {c, L'a'});
   EXPECT_FALSE(Draw(Request(L"DejaVuSans", 12), L"a").points.empty());
 }
 
-// Such fonts have no table of Unicode, but one in which their signs stand where others have letters.
+// Such fonts have no table of Unicode, but one in which their signs stand where others have
+// letters.
 TEST_F(yx_MeshTest, DrawsTheSignsOfAFontThatHasNoLetters) {
   const wchar_t position = 0x2316;
   const unsigned int glyph = CYXFontSet().FindFont("Symbola").GetGlyphID(position);
   ASSERT_NE(0u, glyph);
   std::string table;
-  for (unsigned int word : {0u, 1u, 3u, 0u, 0u, 12u,                        // a single table, of signs
-                            4u, 32u, 0u, 4u, 4u, 1u, 0u,                    // two ranges of characters
-                            0xF06Au, 0xFFFFu, 0u, 0xF06Au, 0xFFFFu,         // 'j', and the end
-                            glyph - 0xF06Au, 1u, 0u, 0u}) {                 // from characters to glyphs
+  const unsigned int words[] = {
+      0, 1, 3, 0, 0, 12,                   // a single table, of signs
+      4, 32, 0, 4, 4, 1, 0,                // two ranges of characters:
+      0xF06A, 0xFFFF, 0, 0xF06A, 0xFFFF,   // 'j', and the end
+      glyph - 0xF06A, 1, 0, 0};            // from characters to glyphs
+  for (unsigned int word : words) {
     table += {static_cast<char>(word >> 8), static_cast<char>(word)};
   }
-  ChangedFont font("/usr/share/fonts/truetype/ancient-scripts/Symbola_hint.ttf", "Symbola", "Signola");
+  ChangedFont font("/usr/share/fonts/truetype/ancient-scripts/Symbola_hint.ttf", "Symbola",
+                   "Signola");
   font.ReplaceTable("cmap", table);
-  font.Install();
+  AddFontDirectory(font.Install(), /*syncAfter=*/false);
 
   const yx_Mesh sign = Draw(Request(L"Symbola", 12), {position});
   const yx_Mesh drawn = Draw(Request(L"Signola", 12), L"j");
