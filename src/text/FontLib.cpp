@@ -3,6 +3,7 @@
 #include <cmath>
 #include <utility>
 
+#include "text/QvFontInternal.h"
 #include "text/QvFontMetrics.h"
 #include "text/QvFontMgr.h"
 #include "text/yx_Fonts.h"
@@ -16,6 +17,37 @@ void FontLibCreateFontMgr() {
 }
 
 void FontLibDeleteFontMgr() { delete std::exchange(stManager(), nullptr); }
+
+bool FontLibFontMgrExist(int* count) {
+  if (stManager() && count) *count = stManager()->NumberOfFontFamily();
+  return stManager() != nullptr;
+}
+
+void FontLibRetrieveFontFamilies(std::vector<QvString>& names) {
+  const int count = stManager() ? stManager()->NumberOfFontFamily() : 0;
+  for (int i = 0; i < count; ++i) names.push_back(stManager()->Family(i).name);
+}
+
+QvString FontLibGetFontName(int family) {
+  const bool isThere = stManager() && family >= 0 && family < stManager()->NumberOfFontFamily();
+  return isThere ? stManager()->Family(family).name : QvString();
+}
+
+bool FontLibExistFontName(const QvString& name) {
+  return stManager() && stManager()->FindFontName(name) >= 0;
+}
+
+QvString FontLibGetSymbolFontName() {
+  return stManager() ? stManager()->GetSymbolFontName() : QvString();
+}
+
+void FontLibSetSymbolFontName(const QvString& name) {
+  if (stManager()) stManager()->SetSymbolFontName(name);
+}
+
+void FontLibGetSymbolFontKey(QvFontKey& key) {
+  FontLibFindFontKey(FontLibFindFontFamily(FontLibGetSymbolFontName()), 10, 0, key);
+}
 
 void FontLibSetDefaultFontName(const QvString& name) {
   if (stManager()) stManager()->SetDefaultFontName(name);
@@ -34,6 +66,7 @@ bool FontLibFindFontKey(int family, unsigned short size, char attributes, QvFont
 }
 
 float FontLibCreateTextByVector(const QvFontKey& key, const QvString& text) {
+  if (key.IsInternal()) return key.GetTextBox(text).width * key.GetFontScale();
   const QvFontSizes* size = stManager() ? stManager()->OpenFont(key) : nullptr;
   return size ? yx_GetAdvance(size->font, text) * size->scale : 0;
 }
@@ -77,6 +110,27 @@ static QvTextEstimate stEstimate(const QvFontMetrics& font, const QvString& text
   return estimate;
 }
 
+static QvTextEstimate stEstimateStrokes(QvFontInternal& font, const QvFontKey& key,
+                                        const QvString& text, EFontType kind, bool noWidthScale) {
+  font.Load();
+  const bool isOutline = kind == kFontTrueType || kind == kFontPostScript;
+  const float ascent = font.GetHeight(), height = font.GetAscentMore() + ascent;
+  QvTextEstimate estimate;
+  estimate.length = FontLibCreateTextByVector(key, text);
+  estimate.height = height / ascent;
+  estimate.descent = std::abs(font.GetFontInfo(kFontDescent)) / ascent;
+  estimate.lineSpacing = font.GetFontInfo(kFontLineSpacing);
+  estimate.charSpacing = font.GetFontInfo(kFontCharSpacing);
+  if (!noWidthScale && height != 0 && !isOutline) {
+    estimate.widthScale = font.GetFontInfo(kFontReferenceHeight) / ascent;
+  }
+  estimate.fixedWidth = font.GetFontInfo(kFontFixedWidth) != 0;
+  QvString bareName = key.GetFontFamilyName();
+  FontLibGetTypeFontFromName(bareName);
+  estimate.charSet = QvFontMetrics::stGetCharSet(bareName, kind);
+  return estimate;
+}
+
 QvTextEstimate FontLibEstimateLength(const QvString& text, const QvString& fontName, EFontType kind,
                                      bool noWidthScale) {
   if (!stManager()) return {};
@@ -90,6 +144,9 @@ QvTextEstimate FontLibEstimateLength(const QvString& text, const QvString& fontN
   QvTextEstimate estimate;
   QvFontKey key;
   if (!stManager()->FindFontKey(family, 10, 0, key)) return estimate;
+  if (QvFontInternal* const strokes = stManager()->Family(family).strokes) {
+    return stEstimateStrokes(*strokes, key, text, kind, noWidthScale);
+  }
   const QvFontSizes& size = *stManager()->OpenFont(key);
   estimate.length = yx_GetAdvance(size.font, text) * size.scale;
   estimate.height = size.ascent * size.scale;

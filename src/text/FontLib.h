@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 #include "foundation/QvString.h"
 #include "text/FontNames.h"
 #include "text/QvFontKey.h"
@@ -18,6 +20,7 @@ struct yx_Mesh;
 /// Each session has a manager of fonts.  Without one nothing is found, and nothing drawn.
 void FontLibCreateFontMgr();
 void FontLibDeleteFontMgr();
+bool FontLibFontMgrExist(int* count = nullptr);  // `count` takes the number of families
 
 /// Stands in for fonts that are not installed; where it is missing too, another one does.
 inline constexpr wchar_t kDefaultFontName[] = L"DejaVu Sans";
@@ -25,6 +28,17 @@ inline constexpr wchar_t kDefaultFontName[] = L"DejaVu Sans";
 void FontLibSetDefaultFontName(const QvString& name);
 /// Ends the use of the system's fonts, until one is asked for again.  All keys lose their meaning.
 void FontLibRemoveAllFonts();
+
+/// Appends the names of all families, each at its place.
+void FontLibRetrieveFontFamilies(std::vector<QvString>& names);
+QvString FontLibGetFontName(int family);  // null when there is none
+bool FontLibExistFontName(const QvString& name);
+
+/// The font that has symbols in the place of letters.  Where it is not installed, its key, of size
+/// 10, is that of the default font; without any font the key stays as it is.
+QvString FontLibGetSymbolFontName();
+void FontLibSetSymbolFontName(const QvString& name);
+void FontLibGetSymbolFontKey(QvFontKey& key);
 
 /// The place of a family, or of the default one; -1 when nothing is installed.
 int FontLibFindFontFamily(const QvString& name);

@@ -2,7 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include "tests/support/ChangedFont.h"
 #include "text/FontNames.h"
+#include "text/QvFontMgr.h"
 #include "text/yx_Fonts.h"
 #include "text/yx_Mesh.h"
 
@@ -68,6 +70,62 @@ TEST_F(FontLibTest, AnotherFontStandsInForAMissingOne) {
   EXPECT_STREQ(L"DejaVu Serif", Find(L"Quill of Nowhere", 10, 0).GetFontFamilyName());
   FontLibSetDefaultFontName(L"Quill of Elsewhere");
   EXPECT_STREQ(L"DejaVu Sans", Find(L"Quill of Nowhere", 10, 0).GetFontFamilyName());
+}
+
+TEST_F(FontLibTest, TellsWhatFamiliesThereAre) {
+  int count = 0;
+  ASSERT_TRUE(FontLibFontMgrExist(&count));
+  std::vector<QvString> names;
+  FontLibRetrieveFontFamilies(names);
+  ASSERT_EQ(count, static_cast<int>(names.size()));
+  const int family = FontLibFindFontFamily(L"DejaVu Serif");
+  EXPECT_STREQ(L"DejaVu Serif", names.at(family));
+  EXPECT_STREQ(L"DejaVu Serif", FontLibGetFontName(family));
+  EXPECT_TRUE(FontLibGetFontName(-1).IsNull() && FontLibGetFontName(count).IsNull());
+  EXPECT_TRUE(FontLibExistFontName(L"DejaVu Serif"));
+  EXPECT_FALSE(FontLibExistFontName(L"Quill of Nowhere"));
+
+  const QvString directory =
+      ChangedFont("/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf", "DejaVu Sans", "Quill Notes")
+          .Install();
+  QvFontMgr::stpFontMgr->AddFontDirectory(directory);
+  FontLibRemoveAllFonts();
+  EXPECT_TRUE(FontLibExistFontName(L"Quill Notes"));
+
+  EFontType kind = kFontUnknown;
+  int style = 0;
+  EXPECT_EQ(0, QvFontMgr::stLoadReadFontFile(L"DejaVuSans-Bold", kind, style));
+  EXPECT_EQ(kFontTrueType, kind);
+  EXPECT_EQ(kStyleBold, style);
+  EXPECT_EQ(2, QvFontMgr::stLoadReadFontFile(L"Quill of Nowhere", kind, style));
+  EXPECT_EQ(-1, QvFontMgr::stLoadReadFontFile(L"", kind, style));
+}
+
+TEST_F(FontLibTest, AnotherFontCanHaveTheSymbols) {
+  QvFontKey key;
+  FontLibGetSymbolFontKey(key);
+  EXPECT_STREQ(L"DejaVu Sans", key.GetFontFamilyName()) << "stands in";
+  EXPECT_FALSE(key.IsLUMEXSymbols());
+  FontLibSetSymbolFontName(L"DejaVu Serif");
+  FontLibGetSymbolFontKey(key);
+  EXPECT_TRUE(key.IsLUMEXSymbols());
+  EXPECT_EQ(10, key.GetFontSize());
+  QvString name = FontLibGetSymbolFontName();
+  EXPECT_EQ(kFontUnknown, FontLibGetFontNameWithPrefix(name));
+  EXPECT_STREQ(L"DejaVu Serif", name);
+}
+
+TEST_F(FontLibTest, KeysShareWhatIsSet) {
+  const QvFontKey key = Find(L"DejaVu Sans", 10, 0), bold = Find(L"DejaVu Sans", 10, kFontBold);
+  EXPECT_EQ(kFontTrueType, key.GetType());
+  EXPECT_EQ(kUnknownCharSet, key.GetCharSet());
+  key.SetCharSet(3);
+  EXPECT_EQ(3, bold.GetCharSet());
+  key.SetFontScale(2);
+  const float length = FontLibCreateTextByVector(key, L"a");  // which opens the font
+  EXPECT_FLOAT_EQ(2 * key.GetTextBox(L"a").width, length);
+  EXPECT_EQ(2, key.GetFontScale());
+  EXPECT_NE(2, bold.GetFontScale());
 }
 
 TEST_F(FontLibTest, AKeyThatNobodyFoundDrawsNothing) {

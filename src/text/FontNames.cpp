@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <iterator>
 
+#include "text/QvFontMgr.h"
+
 static const struct {
   const wchar_t* text;
   EFontType kind;
@@ -21,6 +23,19 @@ EFontType FontLibGetTypeFontFromName(QvString& name) {
   return kFontTrueType;
 }
 
+static bool stIsSymbolFont(const QvString& name) {
+  const QvFontMgr* const manager = QvFontMgr::stpFontMgr;
+  return name == (manager ? manager->GetSymbolFontName().val() : kSymbolFontName);
+}
+
+void FontLibGetFontNameWithPrefix(EFontType kind, QvString& name) {
+  if (stIsSymbolFont(name)) return;
+  if (kind == kFontUGBlock) kind = kFontUG;
+  for (const auto& ending : kEndings) {
+    if (ending.kind == kind) name += ending.text;
+  }
+}
+
 static EFontType stKindOfBareName(const QvString& name) {
   static const wchar_t* const kCatiaNames[] = {L"GOTH", L"KANJ", L"KOHG", L"LINE", L"ROM1", L"ROM2",
                                                L"ROM3", L"SICH", L"SSS1", L"SSS2", L"SSS3", L"SSS4",
@@ -31,7 +46,10 @@ static EFontType stKindOfBareName(const QvString& name) {
 }
 
 EFontType FontLibGetFontNameWithPrefix(QvString& name) {
-  if (name.IsEmpty() || name == kSymbolFontName || name == kUnknownFontName) return kFontUnknown;
+  if (name.IsEmpty() || stIsSymbolFont(name) || name == kSymbolFontName ||
+      name == kUnknownFontName) {
+    return kFontUnknown;
+  }
   QvString lower = name;
   lower.MakeLower();
   EFontType kind = kFontUG;
@@ -46,10 +64,7 @@ EFontType FontLibGetFontNameWithPrefix(QvString& name) {
   } else {
     kind = stKindOfBareName(name);
   }
-  if (name == kSymbolFontName) return kind;
-  for (const auto& ending : kEndings) {
-    if (ending.kind == kind) name += ending.text;
-  }
+  FontLibGetFontNameWithPrefix(kind, name);
   return kind;
 }
 

@@ -17,11 +17,15 @@ enum EFontType {
 /// Files number their character sets from 0.
 inline constexpr int kUnknownCharSet = 0x40000000;
 
-/// This font has symbols in the place of letters.
+/// This font has symbols in the place of letters, unless FontLibSetSymbolFontName names another
+/// one.
 inline constexpr wchar_t kSymbolFontName[] = L"LUMEX SYMBOLS";
 
 /// Cuts the ending off.  Unknown only for an empty name.
 EFontType FontLibGetTypeFontFromName(QvString& name);
+
+/// Appends the ending of a kind; the font of symbols has none.
+void FontLibGetFontNameWithPrefix(EFontType kind, QvString& name);
 
 /// Gives a name from elsewhere the ending of its kind.  "(TrueType)" or "(fnx)" in it tell the kind; Catia's
 /// fonts are known by their names, and others are taken for PostScript fonts.  Unknown for an empty name

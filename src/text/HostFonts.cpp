@@ -67,7 +67,8 @@ struct CYXFontDict::Face {
     if (!Open()) return 0;
     const unsigned int glyph = FT_Get_Char_Index(face, character);
     const bool isOfSigns = face->charmap && face->charmap->encoding == FT_ENCODING_MS_SYMBOL;
-    return glyph || !isOfSigns || character >= 0x100 ? glyph : FT_Get_Char_Index(face, 0xF000 + character);
+    return glyph || !isOfSigns || character >= 0x100 ? glyph
+                                                     : FT_Get_Char_Index(face, 0xF000 + character);
   }
 
   // In units of the font, whatever size it is drawn at.

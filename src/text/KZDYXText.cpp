@@ -113,7 +113,8 @@ bool pointInPolygon(const zk3_t_loop& loop, const yx_Point2D& p) {
 
 // Whether a side of one contour crosses or touches one of the other.
 bool TestPolygonPolygonOverlap(const zk3_t_loop& a, const zk3_t_loop& b) {
-  if (a.max.x < b.min.x || b.max.x < a.min.x || a.max.y < b.min.y || b.max.y < a.min.y) return false;
+  const bool isBeside = a.max.x < b.min.x || b.max.x < a.min.x;
+  if (isBeside || a.max.y < b.min.y || b.max.y < a.min.y) return false;
   const yx_Point2D* from = &a.points.back();
   for (const yx_Point2D& to : a.points) {
     const yx_Point2D* otherFrom = &b.points.back();

@@ -42,8 +42,8 @@ class KZDYXText {
   static bool GetTextVectors(const wchar_t* text, const wchar_t* directory, std::vector<double>& coordinates,
                              std::vector<unsigned int>& starts);
 
-  /// Appends the triangles that fill the outline of one character, three indices each.  Answers false when
-  /// there is no outline.
+  /// Appends the triangles that fill the outline of one character, three indices each.  Answers
+  /// false when there is no outline.
   static bool GenerateYXTriListFromString(const wchar_t* text, std::vector<yx_Point2D>& points,
                                           std::vector<int>& indices);
 

@@ -1,10 +1,11 @@
 #pragma once
 
 #include "foundation/QvString.h"
+#include "text/FontNames.h"
 
 /// What a font does to its letters: bits of a key, and of the keys in files.
 enum EFontAttributes : unsigned char {
-  kFontBold = 0x02,  // these two are in the key's style
+  kFontBold = 0x02,  // these two are in the key's style, or here for a font of strokes
   kFontItalic = 0x04,
   kFontUnderlined = 0x08,
   kFontStrikeOut = 0x10,
@@ -21,7 +22,9 @@ struct QvFontBox {
 /// The font of a text: its places in the font manager's tables, -1 where none is set, and the
 /// attributes of the letters as bits.  FontLib.h finds keys, and measures and draws with them.
 ///
-/// A key that the tables don't have, as a damaged drawing may name, has no name and no size.
+/// A key that the tables don't have, as a damaged drawing may name, has no name and no size.  That
+/// of a font of strokes (QvFontInternal.h) has neither style nor size set, which drawings turn into
+/// 255 and 4095.
 class QvFontKey {
  public:
   QvFontKey() = default;
@@ -48,8 +51,17 @@ class QvFontKey {
            (static_cast<unsigned int>(m_attributes) & 0xFFF);
   }
 
+  void SetInternalBold(bool isBold) { Set(kFontBold, isBold); }  // these two for a font of strokes
+  void SetInternalItalic(bool isItalic) { Set(kFontItalic, isItalic); }
+
   bool IsValid() const;
+  bool IsInternal() const;  // whether the font has strokes
   QvString GetFontFamilyName() const;
+  EFontType GetType() const;
+  bool HasSymbol() const { return GetType() == kFontUGBlock; }
+  /// That of the whole family.
+  int GetCharSet() const;
+  void SetCharSet(int charSet) const;
   unsigned short GetFontSize() const;
   /// Bold, italic, and the lines under, through and over the letters.
   char GetStyle() const;
@@ -57,8 +69,17 @@ class QvFontKey {
   bool IsLUMEXSymbols() const;
   /// In units of the font's own size.  Nothing for a key with which no text was ever measured.
   QvFontBox GetTextBox(const QvString& text) const;
+  /// What makes a capital 1 high; 0 for a key that is not valid.  Setting it changes all keys of
+  /// this size, but none of a font of strokes.
+  float GetFontScale() const;
+  void SetFontScale(float scale) const;
 
  private:
+  void Set(EFontAttributes attribute, bool isSet) {
+    m_attributes =
+        static_cast<signed char>(isSet ? m_attributes | attribute : m_attributes & ~attribute);
+  }
+
   int m_family = -1;
   int m_style = -1;
   int m_size = -1;

@@ -249,6 +249,11 @@ std::unique_ptr<QvFontMetrics> QvFontMetrics::stRead(const QvString& dataFontFil
   return metrics;
 }
 
+int QvFontMetrics::stGetCharSet(const QvString& name, EFontType kind) {
+  const auto metrics = kind == kFontPostScript ? nullptr : stFindBuiltIn(name, kind);
+  return metrics ? metrics->charSet : kUnknownCharSet;
+}
+
 float QvFontMetrics::EstimateWidth(const QvString& text) const {
   const int count = text.GetLength();
   float width = 0;

@@ -33,4 +33,6 @@ struct QvFontMetrics {
   /// Null for a font of which nothing is known.
   static std::unique_ptr<QvFontMetrics> stRead(const QvString& dataFontFile, const QvString& name,
                                                EFontType kind);
+  /// That of a font which other CAD systems have of their own.
+  static int stGetCharSet(const QvString& name, EFontType kind);
 };

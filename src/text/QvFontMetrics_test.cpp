@@ -67,11 +67,12 @@ TEST_F(QvFontMetricsTest, ReadsANumberUpToItsEnd) {
   const struct {
     const char* text;
     float value;
-  } cases[] = {{"700em", 700}, {"7e", 7},     {" +7.5e1x", 75}, {"-.5", -0.5f}, {"1,5", 1},
+  } cases[] = {{"700em", 700}, {"7e", 7},    {" +7.5e1x", 75}, {"-.5", -0.5f}, {"1,5", 1},
                {"em", 0},      {"1e999", 0}, {"nan", 0},       {"inf", 0}};
   for (const auto& c : cases) {
     Write(std::string("FontName=X\nDescent=") + c.text + "\n");
-    EXPECT_EQ(c.value, QvFontMetrics::stRead(m_path.c_str(), L"X", kFontTrueType)->descent) << c.text;
+    EXPECT_EQ(c.value, QvFontMetrics::stRead(m_path.c_str(), L"X", kFontTrueType)->descent)
+        << c.text;
   }
 }
 

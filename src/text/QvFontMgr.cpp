@@ -5,6 +5,7 @@
 
 #include "foundation/QvUnix.h"
 #include "text/FontLib.h"
+#include "text/QvFontInternal.h"
 #include "text/QvFontMetrics.h"
 #include "text/yx_Fonts.h"
 
@@ -31,23 +32,65 @@ void QvFontMgr::Start() {
   if (m_isStarted) return;
   m_isStarted = true;
   yx_InitInstance();
+  for (const QvString& path : m_fontDirectories) ::AddFontDirectory(path, /*syncAfter=*/false);
   std::vector<yx_FontFamily> installed;
   yx_GetFontFamilyStructs(installed);
   std::stable_sort(installed.begin(), installed.end(), [](const yx_FontFamily& a, const yx_FontFamily& b) {
     return a.name.CompareNoCase(b.name) < 0;
   });
   for (const yx_FontFamily& source : installed) {
-    QvString name = source.name;
-    const EFontType kind = FontLibGetTypeFontFromName(name);
-    if (kind == kFontUnknown) continue;  // it has no name
-    m_familiesByName[name.val()].push_back({kind, static_cast<int>(m_families.size())});
-    QvFontFamily& family = m_families.emplace_back();
-    family.name = source.name;
-    for (int i = 0; i < 4; ++i) family.styles[i].face = source.faces[i];
+    if (source.name.IsEmpty()) continue;
+    AddFamily(source.name, static_cast<EFontType>(source.kind));
+    for (int i = 0; i < 4; ++i) m_families.back().styles[i].face = source.faces[i];
   }
-  m_symbolFamily = FindFontName(kSymbolFontName);
+  m_symbolFamily = FindFontName(m_symbolFontName);
   m_ownDefaultFamily = FindOwnDefaultFamily();
   ChooseDefaultFamily();
+}
+
+void QvFontMgr::AddFamily(const QvString& name, EFontType kind) {
+  QvString bareName = name;
+  const EFontType kindOfName = FontLibGetTypeFontFromName(bareName);
+  m_familiesByName[bareName.val()].push_back({kindOfName, static_cast<int>(m_families.size())});
+  QvFontFamily& family = m_families.emplace_back();
+  family.name = name;
+  family.kind = kind;
+}
+
+void QvFontMgr::AddFontDirectory(const QvString& path) {
+  m_fontDirectories.push_back(path);
+  if (m_isStarted) ::AddFontDirectory(path, /*syncAfter=*/false);
+}
+
+int QvFontMgr::stLoadReadFontFile(const QvString& font, EFontType& kind, int& style) {
+  if (font.IsEmpty()) return -1;
+  if (stpFontMgr) stpFontMgr->Start();
+  unsigned int type = 0;
+  if (!yx_LoadFont(font, &type, &style, nullptr)) return 2;
+  kind = static_cast<EFontType>(yx_GetFontType(static_cast<int>(type)));
+  return 0;
+}
+
+int QvFontMgr::AddInternalFont(const QvString& name, EFontType kind) {
+  QvString fullName = name;
+  FontLibGetFontNameWithPrefix(kind, fullName);
+  if (fullName.IsEmpty() || FindFontName(fullName) >= 0) return -1;
+  AddFamily(fullName, kind);
+  return static_cast<int>(m_families.size()) - 1;
+}
+
+void QvFontMgr::SetFontInternal(int family, const QvPtr<QvFontInternal>& font) {
+  if (QvFontFamily* found = FindFamily(QvFontKey(family, -1, -1))) found->strokes = font;
+}
+
+int QvFontMgr::NumberOfFontFamily() {
+  Start();
+  return static_cast<int>(m_families.size());
+}
+
+QvFontFamily* QvFontMgr::FindFamily(const QvFontKey& key) {
+  const unsigned int family = key.FontFamilyIndex();
+  return family < m_families.size() ? &m_families[family] : nullptr;
 }
 
 void QvFontMgr::RemoveAllFonts() {
@@ -99,6 +142,11 @@ void QvFontMgr::SetDefaultFontName(const QvString& name) {
   if (m_isStarted) ChooseDefaultFamily();
 }
 
+void QvFontMgr::SetSymbolFontName(const QvString& name) {
+  m_symbolFontName = name;
+  if (m_isStarted) m_symbolFamily = FindFontName(name);
+}
+
 int QvFontMgr::FindFontName(const QvString& name) {
   Start();
   QvString bareName = name;
@@ -118,6 +166,14 @@ int QvFontMgr::FindFontFamily(const QvString& name) {
 
 bool QvFontMgr::FindFontKey(int family, unsigned short size, char attributes, QvFontKey& key) {
   if (family < 0 || family >= static_cast<int>(m_families.size())) return false;
+  if (m_families[family].strokes) {
+    const int settable =
+        kFontBold | kFontItalic | kFontUnderlined | kFontStrikeOut | kFontOverlined;
+    const int kept = key.GetAttributes() & ~settable;
+    key = QvFontKey(family, -1, -1);
+    key.SetAttributes(static_cast<signed char>(kept | (attributes & settable)));
+    return true;
+  }
   if (size == 0) size = 10;
   const int style = (attributes & kFontBold ? kStyleBold : 0) | (attributes & kFontItalic ? kStyleItalic : 0);
   QvFontStyles& sizes = m_families[family].styles[style];
@@ -138,6 +194,7 @@ bool QvFontMgr::FindFontKey(int family, unsigned short size, char attributes, Qv
 const QvFontSizes* QvFontMgr::FindSize(const QvFontKey& key) const {
   const unsigned int family = key.FontFamilyIndex(), style = key.FontStyleIndex(), size = key.FontSizeIndex();
   if (family >= m_families.size() || style > kStyleBoldItalic) return nullptr;
+  if (m_families[family].strokes) return nullptr;
   const std::vector<QvFontSizes>& sizes = m_families[family].styles[style].sizes;
   return size < sizes.size() ? &sizes[size] : nullptr;
 }
@@ -150,7 +207,7 @@ const QvFontSizes* QvFontMgr::OpenFont(const QvFontKey& key) {
   size->ascent = yx_GetAscent(size->font);
   size->descent = yx_GetDescent(size->font);
   const float height = yx_GetReferenceHeight(size->font);
-  size->scale = height != 0 ? 1 / height : 1;
+  if (size->scale == 0) size->scale = height != 0 ? 1 / height : 1;
   return size;
 }
 

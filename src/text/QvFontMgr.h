@@ -7,9 +7,12 @@
 #include <utility>
 #include <vector>
 
+#include "foundation/QvPtr.h"
 #include "foundation/QvString.h"
 #include "text/FontNames.h"
 #include "text/QvFontKey.h"
+
+class QvFontInternal;
 
 struct QvFontMetrics;
 
@@ -18,7 +21,7 @@ struct QvFontSizes {
   unsigned short size = 0;
   bool isOpened = false;
   int font = -1;  // its handle in yx_Fonts.h
-  float scale = 0;  // makes a capital 1 high
+  float scale = 0;  // makes a capital 1 high; 0 until it is known
   float ascent = 0;
   float descent = 0;
 };
@@ -35,7 +38,10 @@ struct QvFontStyles {
 
 struct QvFontFamily {
   QvString name;
-  QvFontStyles styles[4];  // by EFontStyle
+  EFontType kind = kFontUnknown;
+  int charSet = kUnknownCharSet;
+  QvPtr<QvFontInternal> strokes;  // null for a font of the system; with it, there are no styles
+  QvFontStyles styles[4];         // by EFontStyle
 
   /// The face of a style, or the first one that the family has.
   const QvString& Face(int style) const;
@@ -62,9 +68,25 @@ class QvFontMgr {
   /// False, with the key unchanged, when there is no such family, or no room for another size.
   bool FindFontKey(int family, unsigned short size, char attributes, QvFontKey& key);
   void SetDefaultFontName(const QvString& name);
+  void SetSymbolFontName(const QvString& name);
+  const QvString& GetSymbolFontName() const { return m_symbolFontName; }
   void RemoveAllFonts();
 
+  /// Adds the fonts of a directory to those of the system.  Their families are listed when the
+  /// first font is asked for, and again after RemoveAllFonts.
+  void AddFontDirectory(const QvString& path);
+  /// Adds a family of strokes, and gives it its font.  The first answers its place, or -1 when
+  /// there is a family with that name; see QvFontInternal.h.
+  int AddInternalFont(const QvString& name, EFontType kind);
+  void SetFontInternal(int family, const QvPtr<QvFontInternal>& font);
+
+  /// Of a font of the system, by its PostScript name.  Answers 0, -1 without a name, or 2 when
+  /// there is none.
+  static int stLoadReadFontFile(const QvString& font, EFontType& kind, int& style);
+
+  int NumberOfFontFamily();
   const QvFontFamily& Family(int place) const { return m_families[place]; }
+  QvFontFamily* FindFamily(const QvFontKey& key);  // null for a key without one
   int SymbolFamily() const { return m_symbolFamily; }
   const QvFontSizes* FindSize(const QvFontKey& key) const;  // null for a key that is not valid
   const QvFontSizes* OpenFont(const QvFontKey& key);
@@ -79,12 +101,15 @@ class QvFontMgr {
     int place;
   };
   void Start();
+  void AddFamily(const QvString& name, EFontType kind);
   int FindOwnDefaultFamily();
   void ChooseDefaultFamily();
 
   bool m_isStarted = false;
   std::vector<QvFontFamily> m_families;  // by name
   std::unordered_map<std::wstring, std::vector<NamedFamily>> m_familiesByName;  // without its ending
+  QvString m_symbolFontName = kSymbolFontName;
+  std::vector<QvString> m_fontDirectories;
   int m_symbolFamily = -1;
   int m_ownDefaultFamily = -1;
   int m_defaultFamily = -1;

@@ -1,6 +1,7 @@
-// Level lines through all corners and crossings cut the plane into bands.  No two sides cross within a band,
-// so that their order from left to right tells what is filled.  What lies between the same two sides in
-// bands that follow each other is one piece, and is cut into triangles at once.
+// Level lines through all corners and crossings cut the plane into bands.  No two sides cross
+// within a band, so that their order from left to right tells what is filled.  What lies between
+// the same two sides in bands that follow each other is one piece, and is cut into triangles at
+// once.
 #include "text/WindingFill.h"
 
 #include <algorithm>
@@ -16,7 +17,7 @@ constexpr std::size_t kMaxSides = 2000, kMaxLevels = 4000;
 // A side of a contour, from its lower end to its upper one.
 struct Side {
   yx_Point2D bottom, top;
-  int turn;        // 1 where the contour runs down it, so that it turns around what lies on the right
+  int turn;  // 1 where the contour runs down it, so that it turns around what lies on the right
   int piece = -1;  // the last one of which it is the left border
 
   double At(double y) const {
@@ -105,7 +106,8 @@ class Corners {
 
   std::vector<int> Between(const Piece& piece, double y) const {
     // Where the two sides meet, rounding may exchange them.
-    const auto ends = std::minmax({static_cast<float>(piece.left->At(y)), static_cast<float>(piece.right->At(y))});
+    const auto ends = std::minmax(
+        {static_cast<float>(piece.left->At(y)), static_cast<float>(piece.right->At(y))});
     const std::map<float, int>& level = m_levels.at(y);
     const auto end = level.upper_bound(ends.second);
     std::vector<int> corners;
@@ -119,15 +121,17 @@ class Corners {
 
 }  // namespace
 
-void FillByWinding(const std::vector<std::vector<yx_Point2D>>& contours, std::vector<yx_Point2D>& points,
-                   std::vector<int>& indices) {
+void FillByWinding(const std::vector<std::vector<yx_Point2D>>& contours,
+                   std::vector<yx_Point2D>& points, std::vector<int>& indices) {
   std::vector<Side> sides = stSides(contours);
   if (sides.size() > kMaxSides) return;
   const std::vector<double> levels = stLevels(sides);
   if (levels.size() > kMaxLevels) return;
 
   std::vector<Piece> pieces;
-  for (std::size_t i = 1; i < levels.size(); ++i) stFillBand(sides, levels[i - 1], levels[i], pieces);
+  for (std::size_t i = 1; i < levels.size(); ++i) {
+    stFillBand(sides, levels[i - 1], levels[i], pieces);
+  }
 
   const Corners corners(pieces, points);
   for (const Piece& piece : pieces) {

@@ -163,7 +163,10 @@ int GetFontsList(std::vector<QvString>& names) {
 }
 
 int yx_GetFontType(const CYXFontDict& font) {
-  const int type = font ? font.GetFontType() : -1;
+  return yx_GetFontType(font ? font.GetFontType() : -1);
+}
+
+int yx_GetFontType(int type) {
   if (type < 0 || type > 8) return -1;
   return type <= 1 ? 0 : type <= 4 ? 1 : 3;
 }

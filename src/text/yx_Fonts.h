@@ -38,6 +38,7 @@ int yx_GetFontFamilies(std::vector<QvString>& names);
 int GetFontsList(std::vector<QvString>& names);  // of all faces of these families
 
 int yx_GetFontType(const CYXFontDict& font);  // 0 for TrueType, 3 for PostScript, -1 for others
+int yx_GetFontType(int type);                 // the same from what yx_LoadFont tells
 bool yx_LoadFont(const wchar_t* name, unsigned int* fontType, int* style, int* reserved);
 
 /// A handle for a font at a size, or -1.
