@@ -151,6 +151,13 @@ class QvgBSplineCurve : public QvgShapeKind<QvgBSplineCurve, QvgCurve, kTypeGeom
   /// Puts `other` behind the end; its parameters move up.  Answers -1 when it starts farther away
   /// than `tol`, or a rounding without it.
   enum_QvStatus ConcatenateWith(const QvgBSplineCurve* other, const double* tol);
+  /// `out` is a new line or arc that runs as this curve does over `range`, within `tol`; null when
+  /// the whole curve is neither.  With `uniformOnly` it also has to run evenly, though a quadratic
+  /// with weights always counts.  An arc is counted in degrees, from 0.
+  ///
+  /// Careful: without `tol` only rounding is allowed, which shapes from files seldom keep.
+  enum_QvStatus CreateAnalytic(const QvgInterval& range, bool uniformOnly, const double* tol,
+                               QvgCurve*& out) const;
   /// `out` is a new curve, the projection of this one at a right angle.
   enum_QvStatus ProjectOnPlane(const QvgVector3d& origin, const QvgVector3d& normal,
                                QvgCurve*& out) const;
