@@ -6,6 +6,11 @@
 #include <functional>
 #include <vector>
 
+#include "geometry/analytic/QvgCone.h"
+#include "geometry/analytic/QvgCylinder.h"
+#include "geometry/analytic/QvgPlane.h"
+#include "geometry/analytic/QvgSphere.h"
+#include "geometry/analytic/QvgTorus.h"
 #include "tests/support/Random.h"
 
 namespace {
@@ -108,4 +113,62 @@ TEST(QvgRegressionTools, RefusesPointsThatFixNoShape) {
       EXPECT_LT(size, 1e-15);
     }
   }
+}
+
+// Pieces of half a turn and more.  A dent on either side is refused, though a torus may still pass
+// within the tolerance of all points of a dented sphere.
+TEST(QvgRegressionTools, FindsSurfacesInAnyPosition) {
+  using Place = std::function<QvgVector3d(double u, double v)>;  // both in [0, 1]
+  struct Kind {
+    const char* name;
+    unsigned int type;
+    Place at;
+  };
+  ForAllPositions([](const QvgAxis2Placement& place, Random& random) {
+    const double turn = random(QvgMath::Pi(), QvgMath::Pi2());
+    const double slope = random(0.2, 1.0), radius = random(1, 4), size = random(2, 6);
+    const auto round = [turn](double u, double r, double z) {
+      return QvgVector3d(r * std::cos(turn * u), r * std::sin(turn * u), z);
+    };
+    const Kind kinds[] = {
+        {"plane", QvgPlane::kKind,
+         [&](double u, double v) { return QvgVector3d(size * u, 3 * v, 0); }},
+        {"cylinder", QvgCylinder::kKind,
+         [&](double u, double v) { return round(u, radius, size * v); }},
+        {"cone", QvgCone::kKind,
+         [&](double u, double v) { return round(u, radius + slope * size * v, size * v); }},
+        {"torus", QvgTorus::kKind,
+         [&](double u, double v) {
+           return round(u, radius + 2 + std::cos(turn * v), std::sin(turn * v));
+         }},
+        {"sphere", QvgSphere::kKind, [&](double u, double v) {
+           const double latitude = QvgMath::Pi() * (v - 0.5);
+           return round(u, radius * std::cos(latitude), radius * std::sin(latitude));
+         }}};
+    for (const Kind& kind : kinds) {
+      SCOPED_TRACE(kind.name);
+      Points points = PointsOn(place, 49, random, [&](int i) {
+        return kind.at(i / 7 / 6.0, i % 7 / 6.0);
+      });
+      QvPtr<QvgSurface> surface;
+      ASSERT_EQ(kStatusOk, QvgRegressionTools::SurfaceRegression(points, 1e-5, QvOut(surface)));
+      ASSERT_TRUE(surface);
+      EXPECT_EQ(kind.type, surface->GetType());
+      EXPECT_TRUE(QvgRegressionTools::IsNearAll(points, 1e-5, *surface));
+
+      if (random.Whole(0, 9) > 0) continue;  // to refuse takes longest
+      const auto change = [&](double u, double v) {
+        return kind.at(0.5 + u, 0.5 + v) - kind.at(0.5 - u, 0.5 - v);
+      };
+      QvgVector3d dent = change(1e-3, 0) * change(0, 1e-3);
+      dent.normalize();
+      place.TransformVector(dent, dent);
+      const QvgVector3d middle = points[24];
+      for (const double depth : {-0.1, 0.1}) {
+        points[24] = middle + depth * dent;
+        QvgRegressionTools::SurfaceRegression(points, 0.05, QvOut(surface));
+        EXPECT_TRUE(!surface || surface->GetType() != kind.type) << depth;
+      }
+    }
+  });
 }

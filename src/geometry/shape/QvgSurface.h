@@ -145,6 +145,9 @@ class QvgSurface : public QvKind<QvgSurface, QvgGeometry, kTypeGeomSurface> {
                                    QvgBSplineSurface*& out, double* deviation = nullptr) const;
   /// A surface at a constant distance from this one.  Here 22.
   virtual enum_QvStatus CreateOffset(const double& distance, QvgSurface*& out) const;
+  /// The plane, cylinder, cone, sphere or torus on which this surface lies within `tol`, with
+  /// parameters of its own and over all that it can cover; otherwise a copy.
+  enum_QvStatus CreateAnalyticFromPointRegression(double tol, QvgSurface*& out) const;
   /// The same surface without scale: its own dimensions take up the factor.  `out` is null when
   /// there is nothing to change; -1 when the three factors differ.  Parameters that are lengths
   /// change by uFactor and vFactor, and `changed` tells whether any did.

@@ -4,6 +4,12 @@
 #include <cmath>
 
 #include "geometry/analytic/QvgAnalyticIsoCurve.h"
+#include "geometry/analytic/QvgCone.h"
+#include "geometry/analytic/QvgCylinder.h"
+#include "geometry/analytic/QvgPlane.h"
+#include "geometry/analytic/QvgRegressionTools.h"
+#include "geometry/analytic/QvgSphere.h"
+#include "geometry/analytic/QvgTorus.h"
 #include "geometry/core/QvgPeriodicParam1d.h"
 #include "geometry/intersections/QvgSatCrvOnSurf.h"
 #include "geometry/nurbs/QvgApproxParameters.h"
@@ -236,5 +242,39 @@ enum_QvStatus QvgSurface::CreateUnscaledCanonique(QvgSurface*& out, bool& change
   vFactor = factors.y;
   unscaled->TrimOrExtend({min, max});
   out = unscaled.Release();
+  return kStatusOk;
+}
+
+// Places in the middle of equal cells, `shift` being 0.5, or at their corners.
+static enum_QvStatus stPointsOfCells(const QvgSurface& surface, double shift,
+                                     QvTStructArray<QvgVector3d>& points) {
+  constexpr int kCells = 6;
+  const int count = shift == 0.0 ? kCells + 1 : kCells;
+  const QvgDomain domain = surface.GetDomain();
+  for (int i = 0; i < count; ++i) {
+    for (int j = 0; j < count; ++j) {
+      QvgVector3d point;
+      QV_RETURN_IF_FAILED(surface.EvaluatePoint(
+          domain.PointAt((i + shift) / kCells, (j + shift) / kCells), point));
+      points.Add(point);
+    }
+  }
+  return kStatusOk;
+}
+
+enum_QvStatus QvgSurface::CreateAnalyticFromPointRegression(double tol, QvgSurface*& out) const {
+  out = nullptr;
+  if (QvCast<QvgPlane>(this) || QvCast<QvgCylinder>(this) || QvCast<QvgCone>(this) ||
+      QvCast<QvgSphere>(this) || QvCast<QvgTorus>(this)) {
+    return Copy(out);
+  }
+  // The shape is found by the corners of the cells, which see no dent between them.
+  QvTStructArray<QvgVector3d> corners, middles;
+  QV_RETURN_IF_FAILED(stPointsOfCells(*this, 0.0, corners));
+  QV_RETURN_IF_FAILED(stPointsOfCells(*this, 0.5, middles));
+  QvPtr<QvgSurface> simple;
+  QvgRegressionTools::SurfaceRegression(corners, tol, QvOut(simple));
+  if (!simple || !QvgRegressionTools::IsNearAll(middles, tol, *simple)) return Copy(out);
+  out = simple.Release();
   return kStatusOk;
 }

@@ -1,11 +1,13 @@
 #include <gtest/gtest.h>
 
+#include "geometry/analytic/QvgCylinder.h"
 #include "geometry/core/QvgPeriodicParam1d.h"
 #include "geometry/nurbs/QvgApproxParameters.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "geometry/nurbs/QvgBSplineSurface.h"
 #include "geometry/shape/QvgDerivatives.h"
 #include "geometry/shape/QvgSurface.h"
+#include "tests/support/FormulaShapes.h"
 #include "tests/support/Random.h"
 
 namespace {
@@ -128,5 +130,32 @@ TEST(QvgSurface, ConvertsOverEverySeamWithTheSameParameters) {
       isoV->EvaluatePoint(along.x, 1e-9, false, found);
       EXPECT_LT(expected.Distance(found), 1e-9);
     }
+  }
+}
+
+TEST(QvgSurface, SplinesBecomeTheSimpleSurfaceThatTheyAre) {
+  QvPtr<QvgCylinder> cylinder;
+  ASSERT_EQ(kStatusOk, QvgCylinder::CreateRad(Random().Placement(), 2, QvOut(cylinder)));
+  QvPtr<QvgBSplineSurface> piece;
+  const QvgDomain domain({1, -1}, {4.5, 3});
+  ASSERT_EQ(kStatusOk, cylinder->MakeQvNurb(&domain, QvgApproxParameters(), QvOut(piece)));
+  QvPtr<QvgSurface> simple;
+  ASSERT_EQ(kStatusOk, piece->CreateAnalyticFromPointRegression(1e-6, QvOut(simple)));
+  const QvgCylinder* found = QvCast<QvgCylinder>(simple.Value());
+  ASSERT_TRUE(found);
+  EXPECT_NEAR(2, found->Radius(), 1e-6);
+
+  // Flat but for a dent in the middle of a cell, where no point is fitted.
+  const QvPtr<QvgSurface> dented = new FormulaSurface({{0, 0}, {1, 1}}, [](const QvgVector2d& uv,
+                                                                           int, int) {
+    const double squared = uv.SquareDistance({0.25, 0.25});
+    return QvgVector3d(uv.x, uv.y, squared < 0.001 ? 0.1 : 0.0);
+  });
+  const QvPtr<QvgSurface> wave = FormulaSurface::Wave();
+  for (const QvPtr<QvgSurface>& surface : {wave, dented, QvPtr<QvgSurface>(cylinder)}) {
+    ASSERT_EQ(kStatusOk, surface->CreateAnalyticFromPointRegression(1e-3, QvOut(simple)));
+    ASSERT_TRUE(simple);
+    EXPECT_EQ(surface->GetType(), simple->GetType());
+    EXPECT_NE(surface.Value(), simple.Value());
   }
 }
