@@ -333,3 +333,17 @@ enum_QvStatus QvApproxSurface(const QvgSurface& surface, const QvgDomain& domain
   }));
   return QvReported(status);
 }
+
+enum_QvStatus QvApproximateSurface(const QvgSurface& surface, const QvgDomain& domain,
+                                   const double& tolerance, QvgBSplineSurface*& result) {
+  if (!(tolerance > 0.0)) return QvReported(kStatusInvalidInput);
+  // Between the sample places a patch can be off by a tenth more than the tolerance.
+  const double aim = kMargin * tolerance;
+  QvPtr<QvgBSplineSurface> made;
+  double deviation = 0.0;
+  QV_RETURN_IF_FAILED(QvApproxSurface(surface, domain, aim, nullptr, nullptr, nullptr, QvOut(made),
+                                      nullptr, &deviation));
+  if (!(deviation <= kMargin * aim)) return QvReported(kStatusSevere);
+  result = made.Release();
+  return kStatusOk;
+}

@@ -33,6 +33,11 @@ enum_QvStatus QvApproxSurface(const QvgSurface& surface, const QvgDomain& domain
                               const unsigned int* maxCtrlPoints = nullptr,
                               double* deviation = nullptr);
 
+/// The same for who needs the tolerance kept: answers -1, without a surface, where the budget ends
+/// before that.
+enum_QvStatus QvApproximateSurface(const QvgSurface& surface, const QvgDomain& domain,
+                                   const double& tolerance, QvgBSplineSurface*& result);
+
 /// An arc about the origin in the plane z = 0, without weights and of degree 9.  Its parameter is
 /// the angle, in degrees.  The settings must ask for this: NonRational, or PiecewiseBezier of
 /// degree 9; otherwise -1.  An arc without sweep leaves `deviation` as it is.

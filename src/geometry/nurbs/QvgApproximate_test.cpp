@@ -142,6 +142,39 @@ TEST(QvApproxSurface, EndsOnASurfaceThatJumps) {
                                        QvOut(spline)));
 }
 
+TEST(QvApproximateSurface, KeepsItsToleranceOrFails) {
+  const int kSurfaces = 30;
+  Random random;
+  for (int i = 0; i < kSurfaces; ++i) {
+    SCOPED_TRACE(i);
+    const double u = random(0, 3), v = random(0, 3), height = random(0, 0.3);
+    QvPtr<QvgSurface> surface = Cloth(u, v, height);
+    if (i % 3 == 0) {
+      QvPtr<QvgTorus> torus;
+      ASSERT_EQ(kStatusOk,
+                QvgTorus::CreateRad(random.Placement(), 2 + u, 1 + height, QvOut(torus)));
+      surface = torus;
+    }
+    QvPtr<QvgBSplineSurface> spline;
+    ASSERT_EQ(kStatusOk,
+              QvApproximateSurface(*surface, surface->GetDomain(), 1e-3, QvOut(spline)));
+    EXPECT_LE(FarthestApart(*surface, *spline, surface->GetDomain()), 1e-3);
+  }
+
+  const QvPtr<QvgSurface> plane = Cloth(0, 0, 0);
+  QvPtr<QvgBSplineSurface> spline;
+  ASSERT_EQ(kStatusOk, QvApproximateSurface(*plane, plane->GetDomain(), 1e-9, QvOut(spline)));
+  EXPECT_EQ(4u, spline->NbCtrlPt(true));
+  EXPECT_EQ(4u, spline->NbCtrlPt(false));
+  const QvPtr<QvgSurface> fine = Cloth(90, 90, 0.1);
+  for (const auto& [tolerance, status] :
+       {std::pair(1e-4, kStatusSevere), std::pair(0.0, kStatusInvalidInput),
+        std::pair(-1.0, kStatusInvalidInput), std::pair(std::nan(""), kStatusInvalidInput)}) {
+    EXPECT_EQ(status, QvApproximateSurface(*fine, fine->GetDomain(), tolerance, QvOut(spline)));
+    EXPECT_FALSE(spline);
+  }
+}
+
 TEST(QvApproximateCircle, FollowsTheSettings) {
   struct Case {
     const char* what;
