@@ -35,7 +35,7 @@ OccurenceLook::OccurenceLook(const QvProductOccurence& occurence,
     attributes.SetStepEntityReferences(&known->second);
   }
   const QvPtr<QvFilter>& filter = occurence.EntityFilter();
-  if (filter && filter->EntityReferences().GetSize() > 0) {
+  if (filter && filter->EntityFilterItem().EntityReferences().GetSize() > 0) {
     const auto known = helper.entityFilters.try_emplace(filter, occurence, *filter).first;
     m_filters = {&known->second, attributes.EntityFilters()};
     attributes.SetEntityFilters(&m_filters);

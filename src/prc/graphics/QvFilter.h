@@ -2,36 +2,65 @@
 
 #include <bitset>
 
-#include "foundation/QvArrays.h"
+#include "prc/graphics/QvFilterItem.h"
 #include "prc/model/QvPRCBase.h"
 
-class QvStepEntityReference;
-
-/// Decides by layer, and entity by entity, what is shown of a product.
+/// Decides what is shown of a product: by colour, layer and kind, and entity by entity.  Files have
+/// layers and entities alone.
+///
+///     const QvPtr<QvFilter> filter = new QvFilter(L"No screws", /*active=*/true);
+///     filter->EntityFilterItem().AddEntity(screw);
+///     occurence->SetEntityFilter(filter);
 class QvFilter : public QvKind<QvFilter, QvPRCBase, kTypeFilter, kPrcFilter> {
  public:
-  QvFilter();
-  ~QvFilter() override;
+  QvFilter() = default;
+  QvFilter(const QvString& name, bool active) : m_isActive(active) { SetName(name); }
 
   bool IsActiveFilter() const { return m_isActive; }
+  void SetAsActiveFilter(const bool& active) { m_isActive = active; }
 
-  /// Whether entities on `layer` pass.  An inclusive list lets only its own layers pass, an
-  /// exclusive one all others.
-  bool IsLayerInFilter(unsigned short layer) const;
+  QvColorFilterItem& ColorFilterItem() { return m_colors; }
+  const QvColorFilterItem& ColorFilterItem() const { return m_colors; }
+  QvLayerFilterItem& LayerFilterItem() { return m_layers; }
+  const QvLayerFilterItem& LayerFilterItem() const { return m_layers; }
+  QvTypeFilterItem& TypeFilterItem() { return m_types; }
+  const QvTypeFilterItem& TypeFilterItem() const { return m_types; }
+  QvEntityFilterItem& EntityFilterItem() { return m_entities; }
+  const QvEntityFilterItem& EntityFilterItem() const { return m_entities; }
+
+  /// Whether what is asked for passes.  With `flag` false, whether it does not: see QvFilterItem.
+  bool IsColorInFilter(unsigned int color, bool flag) const {
+    return m_colors.IsColorInFilter(color, flag);
+  }
+  bool IsLayerInFilter(unsigned short layer, bool flag) const {
+    return m_layers.IsLayerInFilter(layer, flag);
+  }
+  bool IsTypeInFilter(unsigned int type, bool flag) const {
+    return m_types.IsTypeInFilter(type, flag);
+  }
+  bool IsEntityInFilter(const QvPtr<QvStep>& entity, bool flag) const {
+    return m_entities.IsEntityInFilter(entity, flag);
+  }
+  /// The same for all that there may be; false for a list that tells some from others.
+  bool IsAllColorsInFilter(bool flag) const { return m_colors.IsAllInFilter(flag); }
+  bool IsAllLayersInFilter(bool flag) const { return m_layers.IsAllInFilter(flag); }
+  bool IsAllTypesInFilter(bool flag) const { return m_types.IsAllInFilter(flag); }
+  bool IsAllEntitiesInFilter(bool flag) const { return m_entities.IsAllInFilter(flag); }
+
   /// Adds all layers that don't pass.
   void HideLayers(std::bitset<0x10000>& hidden) const;
 
-  /// The entities that the filter names, and whether only these are shown or all but these.
-  const QvSArray<QvPtr<QvStepEntityReference>>& EntityReferences() const { return m_entities; }
-  bool IsEntityFilterInclusive() const { return m_entitiesInclusive; }
+  /// Whether both have the same name and lists, in any order.  Which one is active is not compared.
+  bool operator==(const QvFilter& other) const;
+  bool operator!=(const QvFilter& other) const { return !(*this == other); }
 
   // See QvPRCAllBase.
   int Deserialize2(QvDeserialization* reader) override;
 
  private:
+  QvColorFilterItem m_colors;
+  QvLayerFilterItem m_layers;
+  QvTypeFilterItem m_types;
+  QvEntityFilterItem m_entities;
   bool m_isActive = false;
-  bool m_layersInclusive = false;
-  QvTArray<unsigned short> m_layers;
-  bool m_entitiesInclusive = false;
-  QvSArray<QvPtr<QvStepEntityReference>> m_entities;
 };

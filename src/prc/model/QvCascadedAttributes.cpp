@@ -133,8 +133,9 @@ namespace {
 class Marker {
  public:
   Marker(const QvFilter& filter, std::unordered_set<const QvStep*>& marked)
-      : m_inclusive(filter.IsEntityFilterInclusive()), m_marked(marked) {
-    for (const QvPtr<QvStepEntityReference>& reference : filter.EntityReferences()) {
+      : m_inclusive(filter.EntityFilterItem().IsInclusive()), m_marked(marked) {
+    for (const QvPtr<QvStepEntityReference>& reference :
+         filter.EntityFilterItem().EntityReferences()) {
       if (reference) m_named.insert(reference->Reference());
     }
   }
@@ -187,6 +188,6 @@ class Marker {
 }  // namespace
 
 QvEntityFilterIndex::QvEntityFilterIndex(const QvStep& occurence, const QvFilter& filter)
-    : m_inclusive(filter.IsEntityFilterInclusive()) {
+    : m_inclusive(filter.EntityFilterItem().IsInclusive()) {
   Marker(filter, m_marked).Visit(&occurence, /*belowNamed=*/false);
 }

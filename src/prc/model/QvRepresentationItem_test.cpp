@@ -126,9 +126,9 @@ TEST(QvRepresentationItem, RecordsEndWhereTheNextBegins) {
     filter.entities.Add(PrcCustomRecord(299));  // of a kind that nobody knows, without data
     const QvPtr<QvFilter> layers = Read<QvFilter>(filter, version);
     EXPECT_TRUE(layers->IsActiveFilter());
-    EXPECT_TRUE(layers->IsLayerInFilter(7));
-    EXPECT_FALSE(layers->IsLayerInFilter(5));
-    EXPECT_EQ(1u, layers->EntityReferences().GetSize());
+    EXPECT_TRUE(layers->IsLayerInFilter(7, true));
+    EXPECT_FALSE(layers->IsLayerInFilter(5, true));
+    EXPECT_EQ(1u, layers->EntityFilterItem().EntityReferences().GetSize());
     Read<QvStepEntityReference>(PrcEntityReference(), version);
     PrcLinkedItem link;
     link.deletesLeader = true;

@@ -12,6 +12,7 @@
 #include "prc/graphics/QvTextureDefinition.h"
 #include "prc/model/QvCoordinateSystem.h"
 #include "prc/model/QvModelFile.h"
+#include "prc/model/QvStepEntityReference.h"
 #include "text/FontLib.h"
 #include "text/FontNames.h"
 
@@ -83,6 +84,12 @@ QvProductSettings QvStepSession::CurrentSettings() const {
 
 QvString QvStepSession::CurrentModelName() const {
   return CurrentModelFile() ? CurrentModelFile()->ModelName() : L"";
+}
+
+void QvStepSession::AddReferenceToCut(const QvPtr<QvStepEntityReference>& reference) {
+  QvModelFile* model = CurrentModelFile();
+  if (!model && m_modelFiles.GetSize() > 0) model = m_modelFiles[m_modelFiles.GetSize() - 1];
+  if (model) model->AddReferenceToCut(reference);
 }
 
 void QvStepSession::Reset() {

@@ -11,6 +11,7 @@
 
 class QvCoordinateSystem;
 class QvModelFile;
+class QvStepEntityReference;
 
 /// What all file structures of an import share: the tables of looks, and the coordinate systems.
 /// Entities name its entries by index, and the indexes hold for the whole import.
@@ -49,11 +50,15 @@ class QvStepSession {
   // Model files register themselves, and the session doesn't own them.
   void AddModelFile(QvModelFile* model);
   void RemoveModelFile(QvModelFile* model);
+  const QvTArray<QvModelFile*>& ModelFiles() const { return m_modelFiles; }
   void SetCurrentModelFile(const QvModelFile* model);
   QvModelFile* CurrentModelFile() const;
   // Those of the current model file; without one, what holds where a file says nothing.
   QvProductSettings CurrentSettings() const;
   QvString CurrentModelName() const;
+  /// Notes a reference that was made in memory with the current model file, or with the newest one
+  /// where none is current: see QvModelFile::AddReferenceToCut.
+  void AddReferenceToCut(const QvPtr<QvStepEntityReference>& reference);
 
   /// The level to which products are read.
   EReadingMode ReadingMode() const { return m_readingMode; }
