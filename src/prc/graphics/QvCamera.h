@@ -8,9 +8,29 @@
 class QvgAxis2Placement;
 
 /// The point of view of a saved view.  Angles are in radians.
+///
+///     scene->SetCamera(new QvCamera(eye, target, /*up=*/{0, 0, 1}, 0.5, 0.5, /*aspectRatio=*/1,
+///                                   /*zNear=*/0, /*zFar=*/1000, /*zoomFactor=*/1,
+///                                   /*orthographic=*/false));
 class QvCamera : public QvKind<QvCamera, QvPRCBase, kTypeCamera, kPrcCamera> {
  public:
+  QvCamera() = default;
+  QvCamera(const QvgVector3d& location, const QvgVector3d& lookAt, const QvgVector3d& up,
+           double xFov, double yFov, double aspectRatio, double zNear, double zFar,
+           double zoomFactor, bool orthographic)
+      : m_isOrthographic(orthographic),
+        m_location(location),
+        m_lookAt(lookAt),
+        m_up(up),
+        m_xFov(xFov),
+        m_yFov(yFov),
+        m_aspectRatio(aspectRatio),
+        m_zNear(zNear),
+        m_zFar(zFar),
+        m_zoomFactor(zoomFactor) {}
+
   bool IsOrthographic() const { return m_isOrthographic; }
+  void SetIsOrthographic(bool orthographic) { m_isOrthographic = orthographic; }
   const QvgVector3d& Location() const { return m_location; }
   const QvgVector3d& LookAt() const { return m_lookAt; }
   const QvgVector3d& Up() const { return m_up; }

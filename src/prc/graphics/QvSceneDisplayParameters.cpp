@@ -10,6 +10,51 @@
 QvSceneDisplayParameters::QvSceneDisplayParameters() = default;
 QvSceneDisplayParameters::~QvSceneDisplayParameters() = default;
 
+QvSceneDisplayParameters::QvSceneDisplayParameters(const QvSceneDisplayParameters& other)
+    : QvKind() {
+  *this = other;
+}
+
+QvSceneDisplayParameters& QvSceneDisplayParameters::operator=(
+    const QvSceneDisplayParameters& other) {
+  if (&other == this) return *this;
+  QvPRCBase::operator=(other);
+  m_isActive = other.m_isActive;
+  m_isAbsolute = other.m_isAbsolute;
+  m_lights = {};
+  for (const QvPtr<QvLight>& light : other.m_lights) m_lights.Add(Clone(*light));
+  m_camera = other.m_camera ? Clone(*other.m_camera) : nullptr;
+  m_rotationCenter = other.m_rotationCenter;
+  m_clippingPlanes = {};
+  for (const QvPtr<QvgPlane>& plane : other.m_clippingPlanes) AddClippingPlane(*plane);
+  m_backgroundStyle = other.m_backgroundStyle;
+  m_defaultStyle = other.m_defaultStyle;
+  m_stylesOfTypes = other.m_stylesOfTypes;
+  return *this;
+}
+
+void QvSceneDisplayParameters::AddLight(QvLight* light) {
+  if (light) m_lights.Add(light->IsOwned() ? Clone(*light) : light);
+}
+
+void QvSceneDisplayParameters::SetCamera(QvCamera* camera) {
+  if (camera == m_camera) return;
+  m_camera = camera && camera->IsOwned() ? Clone(*camera) : camera;
+}
+
+void QvSceneDisplayParameters::SetRotationCenter(const QvgVector3d* center) {
+  m_rotationCenter = center ? std::optional<QvgVector3d>(*center) : std::nullopt;
+}
+
+const QvgPlane& QvSceneDisplayParameters::ClippingPlane(unsigned int index) const {
+  static const QvgPlane kDefault({0, 0, 0}, {1, 0, 0}, {0, 1, 0});
+  return index < m_clippingPlanes.GetSize() ? *m_clippingPlanes[index] : kDefault;
+}
+
+unsigned int QvSceneDisplayParameters::AddClippingPlane(const QvgPlane& plane) {
+  return m_clippingPlanes.Add(new QvgPlane(plane));
+}
+
 int QvSceneDisplayParameters::Deserialize2(QvDeserialization* reader) {
   if (!QvPRCBase::Deserialize2(reader)) return 0;
   if (!reader->Read(m_isActive)) return 0;

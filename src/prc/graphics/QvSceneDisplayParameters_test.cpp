@@ -117,3 +117,37 @@ TEST(QvSceneDisplayParameters, ClipByPlanesAlone) {
   ASSERT_EQ(1, Read(record, 8137, scene));
   EXPECT_EQ(2u, scene.ClippingPlanes().GetSize());
 }
+
+TEST(QvSceneDisplayParameters, AreCopiedWithAllThatTheyOwn) {
+  QvSceneDisplayParameters scene;
+  const QvgVector3d center(1, 2, 3);
+  scene.SetRotationCenter(&center);
+  scene.SetCamera(new QvCamera);
+  scene.AddLight(nullptr);
+  const QvPtr<QvSpotLight> held = new QvSpotLight(1, 2, 3, {0, 0, 1}, 0.5, 2);
+  scene.AddLight(held);
+  scene.AddLight(new QvLight);
+  scene.AddLight(new QvDirectionalLight);
+  scene.AddLight(new QvPointLight);
+  EXPECT_EQ(0u, scene.AddClippingPlane(QvgPlane({0, 0, 5}, {1, 0, 0}, {0, 1, 0})));
+
+  QvSceneDisplayParameters copy(scene);
+  copy.SetRotationCenter(nullptr);
+  copy.Camera()->SetIsOrthographic(true);
+  static_cast<QvSpotLight&>(*copy.Lights()[0]).SetLocation({7, 8, 9});
+  EXPECT_NE(&scene.ClippingPlane(0), &copy.ClippingPlane(0));
+  EXPECT_EQ(5, copy.ClippingPlane(0).GetTransform().GetLocation().z);
+  EXPECT_EQ(center, scene.RotationCenter());
+  EXPECT_FALSE(scene.Camera()->IsOrthographic());
+
+  scene = copy;
+  EXPECT_FALSE(scene.RotationCenter());
+  ASSERT_EQ(4u, scene.Lights().GetSize());
+  const ELightType kinds[] = {kLightSpot, kLightAmbient, kLightDirectional, kLightPoint};
+  for (int i = 0; i < 4; ++i) EXPECT_EQ(kinds[i], scene.Lights()[i]->LightType());
+  const auto& spot = static_cast<const QvSpotLight&>(*scene.Lights()[0]);
+  EXPECT_EQ(QvgVector3d(7, 8, 9), spot.Location());
+  EXPECT_EQ(QvgVector3d(0, 0, 1), spot.Direction());
+  EXPECT_EQ(QvgVector3d(), held->Location());
+  EXPECT_EQ(&copy.ClippingPlane(5), &scene.ClippingPlane(1)) << "all scenes share the default";
+}

@@ -1,6 +1,7 @@
 #include "prc/graphics/QvTransformation3d.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "prc/reading/QvDeserialization.h"
 
@@ -83,29 +84,61 @@ bool QvTransformation3d::Mirror() const {
   return matrix.Determinant() < 0;
 }
 
+static bool stIs(const QvgVector3d& v, double x, double y, double z) {
+  return QvgMath::IsEqual(v.x, x) && QvgMath::IsEqual(v.y, y) && QvgMath::IsEqual(v.z, z);
+}
+
 QvCartesianTransformation3d::QvCartesianTransformation3d(const QvgAxis2Placement& placement,
                                                          const QvgVector3d& scale, bool mirror)
-    : m_placement(placement), m_scale(scale) {
-  const auto is = [](const QvgVector3d& v, double x, double y, double z) {
-    return QvgMath::IsEqual(v.x, x) && QvgMath::IsEqual(v.y, y) && QvgMath::IsEqual(v.z, z);
-  };
+    : m_placement(placement) {
   if (placement.GetLocation().lengthSqr() > QvgMath::ZeroTolSq()) {
     m_behaviour |= kBehaviourTranslate;
   }
-  if (!is(placement.GetXDirection(), 1, 0, 0) || !is(placement.GetYDirection(), 0, 1, 0)) {
+  if (!stIs(placement.GetXDirection(), 1, 0, 0) || !stIs(placement.GetYDirection(), 0, 1, 0)) {
     m_behaviour |= kBehaviourRotate;
   }
-  if (!is(scale, scale.x, scale.x, scale.x)) {
+  StoreScale(scale);
+  SetMirror(mirror);
+}
+
+void QvCartesianTransformation3d::StoreScale(const QvgVector3d& scale) {
+  m_scale = scale;
+  m_behaviour &= static_cast<unsigned char>(~(kBehaviourScale | kBehaviourNonUniformScale));
+  if (!stIs(scale, scale.x, scale.x, scale.x)) {
     m_behaviour |= kBehaviourNonUniformScale;
   } else if (!QvgMath::IsEqual(scale.x, 1.0)) {
     m_behaviour |= kBehaviourScale;
   }
+}
+
+enum_QvStatus QvCartesianTransformation3d::SetScale(const QvgVector3d& scale) {
+  if (!std::isfinite(scale.x) || !std::isfinite(scale.y) || !std::isfinite(scale.z)) {
+    return QvReported(kStatusSevere);
+  }
+  StoreScale(scale);
+  Changed();
+  return kStatusOk;
+}
+
+void QvCartesianTransformation3d::SetMirror(bool mirror) {
+  m_behaviour &= static_cast<unsigned char>(~kBehaviourMirror);
   if (mirror) m_behaviour |= kBehaviourMirror;
+  Changed();
+}
+
+QvgVector3d QvCartesianTransformation3d::GetMirrorScale() const {
+  return {m_scale.x, m_scale.y, Mirror() ? -m_scale.z : m_scale.z};
+}
+
+enum_QvStatus QvCartesianTransformation3d::GetScale(double& scale) const {
+  scale = MaxScale();
+  return HaveNoUniformScale() ? kStatusSevere : kStatusOk;
 }
 
 enum_QvStatus QvCartesianTransformation3d::GetMatrix(QvMatrix& matrix) const {
   const enum_QvStatus status = m_placement.GetMatrix(matrix);
-  matrix.SetTransfoScale(m_scale.x, m_scale.y, Mirror() ? -m_scale.z : m_scale.z);
+  const QvgVector3d scale = GetMirrorScale();
+  matrix.SetTransfoScale(scale.x, scale.y, scale.z);
   return status;
 }
 

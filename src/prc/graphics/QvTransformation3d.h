@@ -67,6 +67,14 @@ class QvCartesianTransformation3d
 
   const QvgAxis2Placement& Axis2Placement() const { return m_placement; }
   const QvgVector3d& VectScale() const { return m_scale; }
+  /// The same with the mirror's sign, along Z.
+  QvgVector3d GetMirrorScale() const;
+  /// The one factor of all axes.  Answers -1, and gives the largest, where they differ.
+  enum_QvStatus GetScale(double& scale) const;
+  /// Fails, with nothing changed, for what is no finite number.
+  enum_QvStatus SetScale(double scale) { return SetScale(QvgVector3d(scale, scale, scale)); }
+  enum_QvStatus SetScale(const QvgVector3d& scale);
+  void SetMirror(bool mirror);
   /// The QvTransformBehaviour bits: from a file, those that the file states.
   unsigned char Behaviour() const { return m_behaviour; }
   bool IsIdentity() const { return m_behaviour == 0; }
@@ -88,6 +96,8 @@ class QvCartesianTransformation3d
   int Deserialize2(QvDeserialization* reader) override;
 
  private:
+  void StoreScale(const QvgVector3d& scale);
+
   QvgAxis2Placement m_placement;
   QvgVector3d m_scale = {1, 1, 1};
   unsigned char m_behaviour = 0;

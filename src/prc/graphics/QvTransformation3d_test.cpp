@@ -178,3 +178,37 @@ TEST(QvGeneralTransformation3d, IsTheIdentityWithinATolerance) {
     EXPECT_EQ(distance < 1e-6, QvGeneralTransformation3d(matrix).IsIdentity(1e-6, 0.1, 1e-6));
   }
 }
+
+TEST(QvTransformation3d, ChangesItsScaleAndItsMirror) {
+  QvgAxis2Placement placement;
+  placement.Init({1, 2, 3}, {0, 1, 0}, {0, 0, 1}, /*fromZ=*/false);
+  QvCartesianTransformation3d place(placement);
+  const QvgVector3d local(1, 2, 3);
+  const struct {
+    QvgVector3d scale;
+    bool mirror;
+    enum_QvStatus status;  // of GetScale
+    double largest;
+  } cases[] = {{{2, 2, 2}, true, kStatusOk, 2},
+               {{1, 3, 2}, true, kStatusSevere, 3},
+               {{1, 3, 2}, false, kStatusSevere, 3},
+               {{1, 1, 1}, true, kStatusOk, 1}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.scale.y);
+    place.SetMirror(c.mirror);
+    EXPECT_EQ(kStatusOk, place.SetScale(c.scale));
+    EXPECT_EQ(kStatusSevere, place.SetScale(std::nan("")));
+    ExpectSame(MatrixOf(QvCartesianTransformation3d(placement, c.scale, c.mirror)),
+               MatrixOf(place));
+    EXPECT_EQ(c.mirror, place.Mirror());
+    EXPECT_EQ(c.mirror ? -c.scale.z : c.scale.z, place.GetMirrorScale().z);
+    double scale = 0;
+    EXPECT_EQ(c.status, place.GetScale(scale));
+    EXPECT_EQ(c.largest, scale);
+    // The way back goes through the inverse, which must be that of this place.
+    QvgVector3d point = local;
+    place.LocalToGlobal(point, /*withTranslation=*/true);
+    place.GlobalToLocal(point, /*withTranslation=*/true);
+    EXPECT_NEAR(0, point.Distance(local), 1e-12);
+  }
+}

@@ -16,9 +16,14 @@ QvView::QvView(const QvView& other)
     : QvKind(other),
       m_isAnnotationView(other.m_isAnnotationView),
       m_isDefaultView(other.m_isDefaultView),
-      m_plane(other.m_plane),
-      m_sceneDisplayParameters(other.m_sceneDisplayParameters),
-      m_displayFilters(other.m_displayFilters) {
+      m_plane(other.m_plane ? new QvgPlane(*other.m_plane) : nullptr),
+      m_sceneDisplayParameters(
+          other.m_sceneDisplayParameters
+              ? new QvSceneDisplayParameters(*other.m_sceneDisplayParameters)
+              : nullptr) {
+  for (const QvPtr<QvFilter>& filter : other.m_displayFilters) {
+    if (filter) m_displayFilters.Add(new QvFilter(*filter));
+  }
   for (const QvPtr<QvMarkupLinkedItem>& item : other.m_linkedItems) {
     AppendLinkedItem(new QvMarkupLinkedItem(*item));
   }
@@ -26,18 +31,42 @@ QvView::QvView(const QvView& other)
 
 QvView::~QvView() { LeaveSons(); }
 
-void QvView::SetPlane(const QvgAxis2Placement& placement) {
+enum_QvStatus QvView::SetPlane(const QvgPlane& plane) {
+  // A plane in the global frame has no transform either, but it has parameters.
+  if (plane.HaveTransform() || plane.GetParam()->GetUParam(/*analyticOrder=*/false)) {
+    return SetPlane(plane.GetTransform());
+  }
+  m_plane = nullptr;
+  return kStatusSevere;
+}
+
+enum_QvStatus QvView::SetPlane(const QvgAxis2Placement& placement) {
   QvPtr<QvgPlane> plane;
-  QvgPlane::Create(placement, QvOut(plane));
+  const enum_QvStatus status = QvgPlane::Create(placement, QvOut(plane));
   m_plane = plane;
+  return status;
 }
 
 void QvView::AddAnnotationChild(const QvPtr<QvAnnotationEntity>& annotation) {
   m_annotations.AddUnique(annotation);
 }
 
-void QvView::RemoveAnnotationChild(const QvPtr<QvAnnotationEntity>& annotation) {
-  m_annotations.Remove(annotation);
+int QvView::RemoveAnnotationChild(const QvPtr<QvAnnotationEntity>& annotation) {
+  return m_annotations.Remove(annotation);
+}
+
+void QvView::GetMarkups(QvUniqueList<QvMarkup>& markups) const {
+  for (const QvPtr<QvAnnotationEntity>& annotation : m_annotations) annotation->GetMarkups(markups);
+}
+
+void QvView::SetSceneDisplayParameters(QvSceneDisplayParameters* scene) {
+  if (scene == m_sceneDisplayParameters) return;
+  m_sceneDisplayParameters =
+      scene && scene->IsOwned() ? new QvSceneDisplayParameters(*scene) : scene;
+}
+
+int QvView::AddDisplayFilter(const QvPtr<QvFilter>& filter) {
+  return filter ? m_displayFilters.AddUnique(filter) : -1;
 }
 
 void QvView::AddMarkupLinkedItem(const QvPtr<QvMarkupLinkedItem>& item) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "foundation/QvArrays.h"
+#include "foundation/QvUniqueList.h"
 #include "prc/model/QvStep.h"
 
 class QvAnnotationEntity;
@@ -16,24 +17,35 @@ class QvView : public QvKind<QvView, QvStep, kTypeView, kPrcView> {
  public:
   QvView();
   ~QvView() override;
-  /// The copy has links of its own, and no annotations.
+  /// The copy has links, a plane, filters and a scene of its own, and no annotations.
   QvView(const QvView& other);
   QvView& operator=(const QvView&) = delete;
 
   /// Whether its annotations lie in its plane; else it is a view of the product.
   bool AnnotationView() const { return m_isAnnotationView; }
+  void SetAnnotationView(bool annotationView) { m_isAnnotationView = annotationView; }
   bool DefaultView() const { return m_isDefaultView; }
+  void SetDefaultView(bool defaultView) { m_isDefaultView = defaultView; }
   const QvPtr<QvgPlane>& Plane() const { return m_plane; }  // null for none
-  void SetPlane(const QvgAxis2Placement& placement);        // perhaps that of the present one
+  /// Makes a new plane at the place of `plane`, which may be the present one.  Without a place
+  /// that fails, and the view has no plane.
+  enum_QvStatus SetPlane(const QvgPlane& plane);
+  enum_QvStatus SetPlane(const QvgAxis2Placement& placement);
   const QvSArray<QvPtr<QvAnnotationEntity>>& AnnotationChildren() const { return m_annotations; }
   void AddAnnotationChild(const QvPtr<QvAnnotationEntity>& annotation);  // once
-  void RemoveAnnotationChild(const QvPtr<QvAnnotationEntity>& annotation);
+  int RemoveAnnotationChild(const QvPtr<QvAnnotationEntity>& annotation);  // -1: not there
+  void RemoveAllAnnotationChildren() { m_annotations = {}; }
+  /// Adds those of all its annotations, in order.
+  void GetMarkups(QvUniqueList<QvMarkup>& markups) const;
   /// The entities that the view shows or hides.
   const QvSArray<QvPtr<QvMarkupLinkedItem>>& LinkedItemChildren() const { return m_linkedItems; }
   const QvPtr<QvSceneDisplayParameters>& SceneDisplayParameters() const {
     return m_sceneDisplayParameters;
   }
+  /// Takes `scene` over, or a copy when somebody holds it; null for none.
+  void SetSceneDisplayParameters(QvSceneDisplayParameters* scene);
   const QvSArray<QvPtr<QvFilter>>& DisplayFilters() const { return m_displayFilters; }
+  int AddDisplayFilter(const QvPtr<QvFilter>& filter);  // -1 for null, and when it was there
 
   /// Lists `item` once, and makes the view a father of its targets.
   void AddMarkupLinkedItem(const QvPtr<QvMarkupLinkedItem>& item);
