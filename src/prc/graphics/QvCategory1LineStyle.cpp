@@ -56,6 +56,14 @@ void QvCategory1LineStyle::SetRenderingFlags(const QvCategory1LineStyle& other) 
   std::copy(std::begin(other.m_flags), std::end(other.m_flags), m_flags);
 }
 
+QvTArray<float> QvCategory1LineStyle::LinePatternFromOldType(int type) {
+  // From 1 on they stand in the order of the standard patterns; 9 is one of them again.
+  using Lengths = QvTArray<float> (*)();
+  static constexpr Lengths kOldTypes[] = {Undefined, Solid,  OldDotted, OldDashed, DotDash,
+                                          Phantom,   Dotted, Dashed,    Chain,     Phantom};
+  return type >= 0 && type <= 9 ? kOldTypes[type]() : Undefined();
+}
+
 int QvCategory1LineStyle::IgesColor() const {
   return LineColorIndex() == -1 ? 0 : RgbColor().IgesValue();
 }

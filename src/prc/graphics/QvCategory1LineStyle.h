@@ -59,12 +59,19 @@ class QvCategory1LineStyle
   bool TransparencyDefined() const { return (m_pattern & kTransparencyDefined) != 0; }
   void SetTransparencyDefined(bool defined);
 
-  bool SpecialCulling() const { return (m_flags[0] & 0x01) != 0; }
-  bool FrontCulling() const { return (m_flags[0] & 0x02) != 0; }
-  bool BackCulling() const { return (m_flags[0] & 0x04) != 0; }
-  bool NoLight() const { return (m_flags[0] & 0x08) != 0; }
+  bool SpecialCulling() const { return (m_flags[0] & kSpecialCulling) != 0; }
+  void SetSpecialCulling(bool value) { SetFlag(kSpecialCulling, value); }
+  bool FrontCulling() const { return (m_flags[0] & kFrontCulling) != 0; }
+  void SetFrontCulling(bool value) { SetFlag(kFrontCulling, value); }
+  bool BackCulling() const { return (m_flags[0] & kBackCulling) != 0; }
+  void SetBackCulling(bool value) { SetFlag(kBackCulling, value); }
+  bool NoLight() const { return (m_flags[0] & kNoLight) != 0; }
+  void SetNoLight(bool value) { SetFlag(kNoLight, value); }
   /// Takes over culling and light.
   void SetRenderingFlags(const QvCategory1LineStyle& other);
+
+  /// The lengths that old files name by a number.
+  static QvTArray<float> LinePatternFromOldType(int type);
 
   // What the style is called in IGES files: 0 for no colour, and for a pattern that they lack.
   int IgesColor() const;
@@ -84,6 +91,15 @@ class QvCategory1LineStyle
   // In front of the pattern's index stand two flags.
   static constexpr unsigned int kTransparencyDefined = 0x80000000;
   static constexpr unsigned int kVPicture = 0x40000000;
+  enum : unsigned char {
+    kSpecialCulling = 0x01,
+    kFrontCulling = 0x02,
+    kBackCulling = 0x04,
+    kNoLight = 0x08
+  };
+  void SetFlag(unsigned char flag, bool value) {
+    m_flags[0] = static_cast<unsigned char>(value ? m_flags[0] | flag : m_flags[0] & ~flag);
+  }
   unsigned int PatternIndex() const { return m_pattern & ~(kTransparencyDefined | kVPicture); }
   void SetPattern(unsigned int word) {
     m_pattern = (m_pattern & kTransparencyDefined) | (word & ~kTransparencyDefined);

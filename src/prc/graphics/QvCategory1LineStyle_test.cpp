@@ -100,3 +100,30 @@ TEST(QvCategory1LineStyle, GivesItsTransparencyByIndex) {
   EXPECT_FALSE(GetOldTransparencyFromLineAttr(0xFFFF, transparency));
   EXPECT_EQ(255, transparency);
 }
+
+TEST(QvCategory1LineStyle, SwitchesCullingAndLightOneByOne) {
+  using Style = QvCategory1LineStyle;
+  const struct {
+    void (Style::*set)(bool);
+    bool (Style::*get)() const;
+  } flags[] = {{&Style::SetSpecialCulling, &Style::SpecialCulling},
+               {&Style::SetFrontCulling, &Style::FrontCulling},
+               {&Style::SetBackCulling, &Style::BackCulling},
+               {&Style::SetNoLight, &Style::NoLight}};
+  const QvPtr<Style> style = new Style;
+  for (const auto& changed : flags) {
+    (style->*changed.set)(true);
+    for (const auto& flag : flags) EXPECT_EQ(flag.get == changed.get, (style->*flag.get)());
+    (style->*changed.set)(false);
+  }
+}
+
+TEST(QvCategory1LineStyle, KnowsThePatternsOfOldFiles) {
+  const TestSession session;
+  const unsigned int standard[] = {9, 0, 1, 2, 3, 4, 5, 6, 7, 4, 9};
+  for (int type = 0; type <= 10; ++type) {
+    const QvLinePattern pattern(QvCategory1LineStyle::LinePatternFromOldType(type));
+    EXPECT_EQ(standard[type], thepStepSession->LinePatterns().Index(pattern));
+  }
+  EXPECT_EQ(Undefined(), QvCategory1LineStyle::LinePatternFromOldType(-1));
+}

@@ -13,7 +13,9 @@ class QvDottingPattern
 
   double Pitch() const { return m_pitch; }
   bool ZigZag() const { return m_zigzag; }
+  void SetZigZag(bool zigzag) { m_zigzag = zigzag; }
   int ColorIndex() const { return m_color; }  // -1 for none
+  void SetColorIndex(int index) { m_color = index; }
 
   // See QvPattern.
   void UpdateIndexes(const QvTArray<int>& colors, const QvTArray<int>& materials) override;

@@ -45,10 +45,15 @@ static QvTArray<float> stStandardLengths(int pattern) {
 }
 
 QvTArray<float> Solid() { return stStandardLengths(0); }
+QvTArray<float> OldDotted() { return stStandardLengths(1); }
+QvTArray<float> OldDashed() { return stStandardLengths(2); }
 QvTArray<float> DotDash() { return stStandardLengths(3); }
 QvTArray<float> Phantom() { return stStandardLengths(4); }
 QvTArray<float> Dotted() { return stStandardLengths(5); }
 QvTArray<float> Dashed() { return stStandardLengths(6); }
+QvTArray<float> Chain() { return stStandardLengths(7); }
+QvTArray<float> Invisible() { return stStandardLengths(8); }
+QvTArray<float> Undefined() { return stStandardLengths(9); }
 
 void AddStandardPatterns(QvLinePatterns& patterns) {
   for (unsigned int i = 0; i < kStandardPatternCount; ++i) {

@@ -34,9 +34,14 @@ class QvLinePattern
 constexpr unsigned int kStandardPatternCount = 10;
 void AddStandardPatterns(QvLinePatterns& patterns);
 
-// The lengths of some of them.
+// Their lengths, in the order of the table.
 QvTArray<float> Solid();
+QvTArray<float> OldDotted();
+QvTArray<float> OldDashed();
 QvTArray<float> DotDash();
 QvTArray<float> Phantom();
 QvTArray<float> Dotted();
 QvTArray<float> Dashed();
+QvTArray<float> Chain();
+QvTArray<float> Invisible();
+QvTArray<float> Undefined();

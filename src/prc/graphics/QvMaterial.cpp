@@ -29,3 +29,7 @@ bool QvMaterial::Specular(float* rgb) const {
 }
 float QvMaterial::Shininess() const { return Colors() ? Colors()->Shininess() : 0; }
 int QvMaterial::ColorIndex() const { return Colors() ? Colors()->DiffuseIndex() : -1; }
+float QvMaterial::AmbientAlpha() const { return Colors() ? Colors()->AmbientAlpha() : 1; }
+float QvMaterial::DiffuseAlpha() const { return Colors() ? Colors()->DiffuseAlpha() : 1; }
+float QvMaterial::EmissiveAlpha() const { return Colors() ? Colors()->EmissiveAlpha() : 1; }
+float QvMaterial::SpecularAlpha() const { return Colors() ? Colors()->SpecularAlpha() : 1; }

@@ -19,6 +19,11 @@ class QvMaterial : public QvKind<QvMaterial, QvPRCBase, kTypeMaterial> {
   bool Emissive(float* rgb) const;
   bool Specular(float* rgb) const;
   float Shininess() const;
+  // From 0, invisible, to 1.
+  float AmbientAlpha() const;
+  float DiffuseAlpha() const;
+  float EmissiveAlpha() const;
+  float SpecularAlpha() const;
   /// The diffuse colour in the session's table, or -1.
   int ColorIndex() const;
 

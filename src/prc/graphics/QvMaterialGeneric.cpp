@@ -3,8 +3,22 @@
 #include <algorithm>
 
 #include "prc/graphics/QvDataHash.h"
+#include "prc/model/QvStepSession.h"
 #include "prc/reading/QvDeserialization.h"
 #include "prc/reading/QvGraphicsDeserializationHelper.h"
+
+void QvMaterialGeneric::Set(const QvRgbColor& ambient, const QvRgbColor& diffuse,
+                            const QvRgbColor& emissive, const QvRgbColor& specular,
+                            float shininess, float ambientAlpha, float diffuseAlpha,
+                            float emissiveAlpha, float specularAlpha) {
+  int* index = m_colors;
+  for (const QvRgbColor* color : {&ambient, &diffuse, &emissive, &specular}) {
+    *index++ = static_cast<int>(thepStepSession->RgbColors().StoreColor(*color));
+  }
+  m_shininess = shininess;
+  const float alphas[] = {ambientAlpha, diffuseAlpha, emissiveAlpha, specularAlpha};
+  std::copy(std::begin(alphas), std::end(alphas), m_alphas);
+}
 
 void QvMaterialGeneric::UpdateColorIndexes(const QvTArray<int>& newIndexes) {
   for (int& color : m_colors) color = QvGraphicsDeserializationHelper::Entry(newIndexes, color);

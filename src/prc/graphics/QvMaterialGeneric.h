@@ -1,6 +1,7 @@
 #pragma once
 
 #include "prc/graphics/QvMaterial.h"
+#include "prc/graphics/QvRgbColor.h"
 
 /// Four colours, each an index into the session's table or -1 for none, each with its alpha; and
 /// how sharply the surface shines.
@@ -14,6 +15,10 @@ class QvMaterialGeneric
       : m_colors{ambient, diffuse, emissive, specular},
         m_shininess(shininess),
         m_alphas{ambientAlpha, diffuseAlpha, emissiveAlpha, specularAlpha} {}
+  /// The colours go into the session's table.
+  void Set(const QvRgbColor& ambient, const QvRgbColor& diffuse, const QvRgbColor& emissive,
+           const QvRgbColor& specular, float shininess, float ambientAlpha, float diffuseAlpha,
+           float emissiveAlpha, float specularAlpha);
 
   int AmbientIndex() const { return m_colors[0]; }
   int DiffuseIndex() const { return m_colors[1]; }

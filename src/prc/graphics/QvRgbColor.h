@@ -12,6 +12,10 @@ class QvRgbColor {
   float Green() const { return m_rgb[1]; }
   float Blue() const { return m_rgb[2]; }
 
+  QvRgbColor operator*(float factor) const {
+    return {m_rgb[0] * factor, m_rgb[1] * factor, m_rgb[2] * factor};
+  }
+
   /// Whether the two look alike: in each channel this colour lies less than one and a half steps
   /// of 1/255 above the other, or at most that much below it.
   bool operator==(const QvRgbColor& other) const;

@@ -52,6 +52,11 @@ unsigned int QvRgbColors::StoreColor(const QvRgbColor& color) {
   return 3 * found;
 }
 
+int QvRgbColors::Index(const QvRgbColor& color) const {
+  const unsigned int found = FindEqual(color);
+  return found == NumberOfColors() ? -1 : static_cast<int>(3 * found);
+}
+
 void QvRgbColors::ReSet() {
   m_colors.clear();
   m_byCell.ReSet();

@@ -13,6 +13,8 @@ class QvRgbColors {
  public:
   /// The index of the first colour that `color` equals, or of a new one.
   unsigned int StoreColor(const QvRgbColor& color);
+  /// The same without storing: -1 for a colour that is not there.
+  int Index(const QvRgbColor& color) const;
 
   bool ValidColorIndex(int index) const {
     return index >= 0 && index % 3 == 0 && static_cast<unsigned int>(index) / 3 < NumberOfColors();

@@ -58,3 +58,13 @@ TEST(QvRgbColors, OddValuesAreStoredToo) {
     EXPECT_EQ(0.0f, table.Color(6).Red());
   }
 }
+
+TEST(QvRgbColors, LooksForAColorWithoutStoringIt) {
+  QvRgbColors table;
+  const QvRgbColor white(1, 1, 1);
+  table.StoreColor(white);
+  table.StoreColor(white * 0.5f);
+  EXPECT_EQ(3, table.Index({0.502f, 0.5f, 0.5f}));
+  EXPECT_EQ(-1, table.Index(white * 0.25f));
+  EXPECT_EQ(2u, table.NumberOfColors());
+}

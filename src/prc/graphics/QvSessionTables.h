@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstddef>
+#include <type_traits>
 #include <vector>
 
 #include "foundation/QvPtr.h"
@@ -27,6 +28,13 @@ class QvSessionTable {
   /// Keeps `entry`, or finds an equal one: its index.  With a file structure the entry's name goes
   /// beside it, and the entry itself is kept without one.
   unsigned int Insert(const QvPtr<Entry>& entry, const QvSerializationUUID* fileStructure);
+
+  /// Puts the entry's name beside an equal one, and answers its index; -1, with nothing kept, when
+  /// there is none.  Textures are never found.
+  int Update(const Entry& entry, const QvSerializationUUID& fileStructure);
+  /// Replaces the data at `index`, and leaves the names.  An index outside the table, or null, does
+  /// nothing.
+  void SetAt(unsigned int index, const QvPtr<Entry>& entry);
 
   /// For an entry that must have its index before it is complete: it is equal to none until
   /// `Settle`, which answers the index to use from then on.
@@ -83,6 +91,25 @@ unsigned int QvSessionTable<Entry>::Insert(const QvPtr<Entry>& entry,
   }
   if (fileStructure) m_entries[found].names.AddUniqueSorted({*fileStructure, *entry});
   return found;
+}
+
+template <class Entry>
+int QvSessionTable<Entry>::Update(const Entry& entry, const QvSerializationUUID& fileStructure) {
+  if constexpr (std::is_same_v<Entry, QvMaterial>) {
+    if (entry.IsTexture()) return -1;
+  }
+  const unsigned int found = Index(entry);
+  if (found == Size()) return -1;
+  m_entries[found].names.AddUniqueSorted({fileStructure, entry});
+  return static_cast<int>(found);
+}
+
+template <class Entry>
+void QvSessionTable<Entry>::SetAt(unsigned int index, const QvPtr<Entry>& entry) {
+  if (index >= Size() || !entry) return;
+  m_entries[index].data = entry;
+  // The old hash still leads here, where what is looked for no longer stands.
+  m_byHash.Add(entry->DataHash(), index);
 }
 
 template <class Entry>

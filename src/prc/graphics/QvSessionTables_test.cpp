@@ -102,3 +102,25 @@ TEST(QvLinePattern, TenStandardOnesComeFirst) {
   EXPECT_EQ(5u, patterns.Insert(new QvLinePattern(Dotted()), nullptr));
   EXPECT_EQ(10u, patterns.Insert(new QvLinePattern(Dotted(), /*phase=*/0.5f), nullptr));
 }
+
+TEST(QvSessionTable, NamesOnlyWhatItHas) {
+  const QvSerializationUUID file(1, 0, 0, 0);
+  const auto dashed = [](float length) {
+    const QvPtr<QvLinePattern> pattern = new QvLinePattern(QvTArray<float>(1, &length));
+    pattern->SetNameVal(L"dashes");
+    return pattern;
+  };
+  QvLinePatterns table;
+  for (const float length : {1.0f, 2.0f}) table.Insert(dashed(length), nullptr);
+  EXPECT_EQ(-1, table.Update(*dashed(3), file));
+  EXPECT_EQ(1, table.Update(*dashed(2), file));
+  EXPECT_STREQ(L"dashes", table.BaseValue(1).Get(0).NameVal());
+
+  table.SetAt(2, dashed(3));
+  table.SetAt(1, nullptr);
+  table.SetAt(1, dashed(3));
+  EXPECT_EQ(2u, table.Size());
+  EXPECT_EQ(1u, table.Index(*dashed(3)));
+  EXPECT_EQ(2u, table.Index(*dashed(2))) << "it was replaced";
+  EXPECT_EQ(1u, table.BaseValue(1).SortedValues().size());
+}

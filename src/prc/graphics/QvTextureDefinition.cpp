@@ -1,6 +1,7 @@
 #include "prc/graphics/QvTextureDefinition.h"
 
 #include <algorithm>
+#include <bitset>
 #include <string_view>
 
 #include "prc/graphics/QvDataHash.h"
@@ -84,6 +85,32 @@ std::size_t QvTextureDefinition::DataHash() const {
     hash = QvDataHash(this, hash, QvHashCell(element, QvgMath::ZeroTol()));
   }
   return hash;
+}
+
+static unsigned int stCountChannels(unsigned int attributes) {
+  return static_cast<unsigned int>(std::bitset<9>(attributes).count());
+}
+
+unsigned int QvTextureDefinition::HowManyMappingAttributes() const {
+  return stCountChannels(m.attributes);
+}
+
+// The values stand in the order of the channels that are set.
+template <class Value>
+Value QvTextureDefinition::OfChannel(EMappingAttribute attribute, const QvTArray<Value>& values,
+                                     Value unsaid) const {
+  if (!HasMappingAttribute(attribute) || values.GetSize() < HowManyMappingAttributes()) {
+    return unsaid;
+  }
+  return values[static_cast<int>(stCountChannels(m.attributes & (attribute - 1)))];
+}
+
+double QvTextureDefinition::MappingAttributeIntensity(EMappingAttribute attribute) const {
+  return OfChannel(attribute, m.intensities, 1.0);
+}
+
+unsigned char QvTextureDefinition::MappingAttributeComponents(EMappingAttribute attribute) const {
+  return OfChannel<unsigned char>(attribute, m.components, 0x0F);
 }
 
 int QvTextureDefinition::Deserialize2(QvDeserialization* reader) {

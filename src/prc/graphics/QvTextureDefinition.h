@@ -77,6 +77,8 @@ class QvTextureDefinition : public QvKind<QvTextureDefinition, QvPRCBase, kTypeT
     kVertexColor = 0x04
   };
 
+  /// All that the definition holds.
+  const QvTextureContent& Content() const { return m; }
   /// An empty one when the definition has none.
   const QvPicture& GetPictureConst() const;
 
@@ -84,6 +86,11 @@ class QvTextureDefinition : public QvKind<QvTextureDefinition, QvPRCBase, kTypeT
   bool HasMappingAttribute(unsigned int attributes) const {
     return (m.attributes & attributes) != 0;
   }
+  unsigned int HowManyMappingAttributes() const;
+  /// How strongly the picture feeds one channel, and with which of its colours, as bits: 1 and 15,
+  /// all four, where the definition doesn't say.
+  double MappingAttributeIntensity(EMappingAttribute attribute) const;
+  unsigned char MappingAttributeComponents(EMappingAttribute attribute) const;
   /// How strongly, for each channel that it feeds; may be empty.
   const QvTArray<double>& MappingAttributesIntensities() const { return m.intensities; }
 
@@ -104,6 +111,8 @@ class QvTextureDefinition : public QvKind<QvTextureDefinition, QvPRCBase, kTypeT
   int Deserialize2(QvDeserialization* reader) override;  // see QvPRCAllBase
 
  private:
+  template <class Value>
+  Value OfChannel(EMappingAttribute attribute, const QvTArray<Value>& values, Value unsaid) const;
   int ReadAttributes(QvDeserialization* reader);
   int ReadBlending(QvDeserialization* reader);
   int ReadAlphaTest(QvDeserialization* reader);

@@ -5,6 +5,7 @@
 
 #include <random>
 
+#include "prc/graphics/QvMaterialGeneric.h"
 #include "prc/graphics/QvSolidPattern.h"
 #include "prc/graphics/QvTextureApplication.h"
 #include "prc/graphics/QvTransformation3d.h"
@@ -230,4 +231,40 @@ TEST(QvSolidPattern, CanBeFilledWithAPicture) {
   EXPECT_EQ(QvTextureDefinition::kReplace, definition.TextureFunction());
   EXPECT_DOUBLE_EQ(20, definition.TextureTransformation()->TextureScaleS());
   EXPECT_DOUBLE_EQ(0.5, definition.TextureTransformation()->TextureRotationAngle());
+}
+
+TEST(QvTextureDefinition, TellsHowItFeedsEachChannel) {
+  using Definition = QvTextureDefinition;
+  QvTextureContent content;
+  content.attributes = Definition::kDiffuse | Definition::kOpacity | Definition::kEmission;
+  for (const double intensity : {0.25, 0.5, 0.75}) content.intensities.Add(intensity);
+  for (const unsigned char components : {1, 2}) content.components.Add(components);
+  const Definition definition(content);
+  EXPECT_EQ(3u, definition.HowManyMappingAttributes());
+  EXPECT_EQ(0.25, definition.MappingAttributeIntensity(Definition::kDiffuse));
+  EXPECT_EQ(0.5, definition.MappingAttributeIntensity(Definition::kOpacity));
+  EXPECT_EQ(0.75, definition.MappingAttributeIntensity(Definition::kEmission));
+  EXPECT_EQ(1.0, definition.MappingAttributeIntensity(Definition::kBump)) << "not fed";
+  EXPECT_EQ(15, definition.MappingAttributeComponents(Definition::kOpacity)) << "one is missing";
+}
+
+TEST(QvTextureApplication, HasTheColorsAndAlphasOfItsMaterial) {
+  const TestSession session;
+  const QvPtr<QvMaterialGeneric> plain = new QvMaterialGeneric;
+  plain->Set({1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {1, 1, 1}, 0.5f, 0.1f, 0.2f, 0.3f, 0.4f);
+  const QvPtr<QvMaterial> textured = QvTextureApplication::Create(
+      static_cast<int>(thepStepSession->Materials().Insert(plain, nullptr)), QvTextureContent());
+  for (const QvPtr<QvMaterial>& material : {QvPtr<QvMaterial>(plain), textured}) {
+    float rgb[3] = {};
+    EXPECT_TRUE(material->Emissive(rgb));
+    EXPECT_EQ(1, rgb[2]);
+    EXPECT_EQ(3, material->ColorIndex());
+    EXPECT_EQ(0.5f, material->Shininess());
+    EXPECT_EQ(0.1f, material->AmbientAlpha());
+    EXPECT_EQ(0.2f, material->DiffuseAlpha());
+    EXPECT_EQ(0.3f, material->EmissiveAlpha());
+    EXPECT_EQ(0.4f, material->SpecularAlpha());
+  }
+  EXPECT_EQ(1, QvTextureApplication::Create(-1, QvTextureContent())->DiffuseAlpha());
+  EXPECT_EQ(-1, thepStepSession->Materials().Update(*textured, QvSerializationUUID(1, 0, 0, 0)));
 }
