@@ -57,11 +57,11 @@ TEST(QvUnicode, EncodesBeyondUnicode) {
   EXPECT_EQ("\xFD\xBF\xBF\xBF\xBF\xBF", Encoded(0x7FFFFFFF));
   EXPECT_EQ("\xEF\xBF\xBD", Encoded(0xFFFFFFFF));
 
-  char buffer[2] = {'a', 'b'};
+  char buffer[3] = {'a', 'b', 'c'};
   char* end = nullptr;
   EXPECT_EQ(2, g_ConvertCharacterUTF32ToUTF8(0x20AC, buffer, 2, &end));
   EXPECT_EQ(buffer + 3, end);
-  EXPECT_EQ("ab", std::string(buffer, 2));
+  EXPECT_EQ("abc", std::string(buffer, 3));
 }
 
 TEST(QvUnicode, SaysWhyUTF8DoesNotDecode) {

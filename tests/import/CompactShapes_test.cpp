@@ -152,7 +152,7 @@ TEST(CompactShapes, PatchesKeepToTheirSurfaces) {
     const auto [u0, u1] = patch.u;
     const auto [v0, v1] = patch.v;
     const double u = (u0 + u1) / 2, v = (v0 + v1) / 2;
-    const auto parallel = [&](double height) {
+    const auto parallel = [&, u0 = u0, u1 = u1](double height) {
       return u1 - u0 == 180 ? ArcThrough(at(u, height))
                             : Arc({11, 12, at(0, height)[2]}, u1 - u0 > 180);
     };

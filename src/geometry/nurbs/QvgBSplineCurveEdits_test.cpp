@@ -308,7 +308,8 @@ TEST(QvgBSplineCurveEdits, DrawExactArcs) {
 }
 
 TEST(QvgBSplineCurveEdits, RefuseWhatLeavesNoCurve) {
-  constexpr double kInfinite = std::numeric_limits<double>::infinity(), kNone = std::nan("");
+  constexpr double kInfinite = std::numeric_limits<double>::infinity();
+  constexpr double kNone = std::numeric_limits<double>::quiet_NaN();
   Random random;
   const Curve original = Make(RandomNet(random, RandomKnots(random, 3, 3), nullptr, true));
   const EQvgExtendType curved = kExtendCurved, straight = kExtendStraight;

@@ -240,7 +240,8 @@ TEST(QvgBSplineCurve, KeepsItsShapeWhenKnotsReachBeyondItsEnds) {
 }
 
 TEST(QvgBSplineCurve, RefusesWhatIsNoCurve) {
-  constexpr double kInfinite = std::numeric_limits<double>::infinity(), kNone = std::nan("");
+  constexpr double kInfinite = std::numeric_limits<double>::infinity();
+  constexpr double kNone = std::numeric_limits<double>::quiet_NaN();
   const QvgVector3d a(0, 0, 0), b(1, 2, 0), c(3, 2, 1);
   const auto sound = Line({a, b, c}, {0, 0, 0, 1, 1, 1}, 2, {1, 1, 1});
   const auto with = [&](auto change) {

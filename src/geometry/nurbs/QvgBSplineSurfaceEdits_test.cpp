@@ -281,7 +281,8 @@ TEST(QvgBSplineSurfaceEdits, SweepAndTurnCurves) {
 }
 
 TEST(QvgBSplineSurfaceEdits, RefuseWhatLeavesNoSurface) {
-  constexpr double kInfinite = std::numeric_limits<double>::infinity(), kNone = std::nan("");
+  constexpr double kInfinite = std::numeric_limits<double>::infinity();
+  constexpr double kNone = std::numeric_limits<double>::quiet_NaN();
   Random random;
   const Surface original = RandomSurface(random, true);
   const auto expect = [&](const char* what, enum_QvStatus status, auto edit) {

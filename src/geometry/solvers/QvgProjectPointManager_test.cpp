@@ -74,9 +74,9 @@ TEST(QvgProjectPointManager, DropsWhatWasUsedLongestAgo) {
 }
 
 TEST(QvgProjectPointManager, DropsEntriesUntilTheirMemoryFits) {
-  Manager manager;
   Owner owners[5];
   QvPtr<Projector> projectors[5];
+  Manager manager;  // tells its owners when it goes
   const auto add = [&](int i) {
     projectors[i] = new Projector(84);
     manager.Add(&owners[i], projectors[i], owners[i].m_projectCacheIndex);
