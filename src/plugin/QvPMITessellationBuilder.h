@@ -63,6 +63,11 @@ class QvPMITessellationBuilder {
                                          const QvNuvoCascadedAttributes& attributes,
                                          QvMarkupRoots& roots);
 
+  /// Cuts what a camera shows by the view's own plane, once for each clipping plane of the view.
+  /// False when the node has no camera, or the view no plane or no scene of its own.  No import
+  /// needs it.
+  static bool BuildCrossSection(e3_NODE* node, const QvView* view, const QvMatrix& place);
+
   /// The import has scaled the whole scene by this factor: cameras and moved parts follow.
   void ScaleViews(float factor) { m_scale = factor; }
   void StoreNodesWithNominalVisibilities();

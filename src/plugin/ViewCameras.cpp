@@ -88,11 +88,30 @@ static void stNameCamera(e3_NODE& node, const QvView& view) {
   if (!name.empty()) setName(node, name.c_str());
 }
 
+static e3_CAMERA* stCameraOf(e3_NODE* node) {
+  return node ? static_cast<e3_CAMERA*>(node->GetObject(kClassCamera)) : nullptr;
+}
+
+static bool stAddSection(e3_CAMERA& camera, const QvgPlane& plane, const QvMatrix& place) {
+  QvMatrix matrix;
+  plane.GetTransform().GetAxis2Placement().GetMatrix(matrix);
+  return camera.AddSection(MatrixToE3Matrix(place * matrix));
+}
+
+bool QvPMITessellationBuilder::BuildCrossSection(e3_NODE* node, const QvView* view,
+                                                 const QvMatrix& place) {
+  e3_CAMERA* const camera = stCameraOf(node);
+  if (!camera || !view || !view->Plane() || !view->SceneDisplayParameters()) return false;
+  const unsigned int count = view->SceneDisplayParameters()->ClippingPlanes().GetSize();
+  for (unsigned int i = 0; i < count; ++i) stAddSection(*camera, *view->Plane(), place);
+  return true;
+}
+
 e3_NODE* QvPMITessellationBuilder::BuildPMIView(const QvView& view, e3_NODE& viewNode,
                                                 const QvMatrix& place,
                                                 const ChangesOfView& changes) {
   e3_NODE* node = getScene()->CreateNode(0, 0, "e3_camera");
-  auto* camera = node ? static_cast<e3_CAMERA*>(node->GetObject(kClassCamera)) : nullptr;
+  e3_CAMERA* const camera = stCameraOf(node);
   if (!camera) return nullptr;
   camera->SetParam(kParamCamera, e3_Address(&viewNode), kValueNone);
   viewNode.SetParam(kParamCamera, e3_Address(camera), kValueNone);
@@ -102,9 +121,7 @@ e3_NODE* QvPMITessellationBuilder::BuildPMIView(const QvView& view, e3_NODE& vie
   bool isPlaced = false;
   if (const QvPtr<QvSceneDisplayParameters>& scene = view.SceneDisplayParameters()) {
     if (scene->ClippingPlanes().GetSize() > 0 && scene->ClippingPlanes()[0]) {
-      QvMatrix plane;
-      scene->ClippingPlanes()[0]->GetTransform().GetAxis2Placement().GetMatrix(plane);
-      camera->AddSection(MatrixToE3Matrix(place * plane));
+      stAddSection(*camera, *scene->ClippingPlanes()[0], place);
     }
     QvMatrix world;
     world.SetTransfoScale(m_scale, m_scale, m_scale);

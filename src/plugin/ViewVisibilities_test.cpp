@@ -4,13 +4,17 @@
 #include <cmath>
 #include <sstream>
 
+#include "foundation/QvMatrix.h"
 #include "foundation/QvgVector.h"
 #include "host/headless/Camera.h"
 #include "host/headless/Matrix.h"
 #include "host/headless/Text.h"
 #include "plugin/HostPoints.h"
+#include "plugin/QvPMITessellationBuilder.h"
 #include "plugin/SceneNodes.h"
+#include "prc/graphics/QvView.h"
 #include "tests/support/ImportedScene.h"
+#include "tests/support/ModelReader.h"
 #include "tests/support/PrcModel.h"
 
 using headless::Camera;
@@ -334,6 +338,31 @@ TEST(ViewVisibilities, ACameraHasTheNameAndTheSectionOfItsView) {
   EXPECT_EQ(0, camera.position->x) << "it counts from the middle of the model";
   auto* viewNode = reinterpret_cast<e3_NODE*>(camera.GetParam(kParamCamera, 0, kValueNone));
   EXPECT_EQ(e3_Address(&camera), viewNode->GetParam(kParamCamera, 0, kValueNone));
+}
+
+TEST(ViewVisibilities, ACrossSectionLiesInThePlaneOfItsView) {
+  PrcModel model;
+  PrcOccurrence& root = model.AddOccurrence("root", AddPart(model, "plate"));
+  PrcView& stored = AddView(root.views, "cut");
+  stored.plane->placement = PrcPlacement::At({0, 0, 7});
+  stored.scene = PrcScene();
+  for (int i = 0; i < 2; ++i) stored.scene->clippingPlanes.Add<PrcPlane>();
+  AddView(root.views, "plain");
+  const ModelReader read(model.Write());
+  ASSERT_TRUE(read.isRead);
+  const QvSArray<QvPtr<QvView>>& views = read.Occurence(0, 0)->ViewsData();
+  ASSERT_EQ(2u, views.GetSize());
+
+  headless::Scene scene;
+  e3_NODE* const node = scene.CreateNode(0, 0, "e3_camera");
+  const auto build = &QvPMITessellationBuilder::BuildCrossSection;
+  EXPECT_TRUE(build(node, views[0], QvMatrix()));
+  EXPECT_FALSE(build(node, views[1], QvMatrix()));
+  EXPECT_FALSE(build(node, nullptr, QvMatrix()));
+  EXPECT_FALSE(build(scene.CreateNode(0, 0, nullptr), views[0], QvMatrix()));
+  const Camera& camera = *static_cast<Camera*>(node->GetObject(kClassCamera));
+  ASSERT_EQ(2u, camera.sections.size());
+  EXPECT_EQ(7, camera.sections[1].m[3][2]);
 }
 
 // A plane without end has no size that a picture could show.
