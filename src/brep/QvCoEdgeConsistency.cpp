@@ -77,6 +77,81 @@ static enum_QvStatus stMergeEndVertexIntoStart(const QvTopoContext& context, con
   return kStatusOk;
 }
 
+// Whether the coedge and its neighbour contradict the senses of their faces.
+static bool stRunsWrong(const QvCoEdge& coEdge, const QvCoEdge& neighbour, const QvShell& shell,
+                        const QvMapPtrToPtr* faceOfCoEdge) {
+  const bool sameSense = stSenseOfFace(coEdge, shell, faceOfCoEdge) ==
+                         stSenseOfFace(neighbour, shell, faceOfCoEdge);
+  return sameSense != coEdge.MustFacesHaveSameSense(neighbour);
+}
+
+// Turns the coedge round if its edge is closed within its tolerance: that fits either way.
+static bool stTurnIfClosed(const QvTopoContext& context, const QvShell& shell, QvCoEdge& coEdge) {
+  const QvPtr<QvVertex> start = coEdge.Start(), end = coEdge.End();
+  if (!start || !end) return false;
+  const double distance = start->Point3d().Distance(end->Point3d());
+  if (!(distance < context.GetElemTolerance(start->GetTolerance())) &&
+      !(distance < context.GetElemTolerance(end->GetTolerance()))) {
+    return false;
+  }
+  coEdge.SetOrientationWithLoop(Opposite(coEdge.OrientationWithLoop()));
+  return start == end || !QvFailed(stMergeEndVertexIntoStart(context, shell, coEdge));
+}
+
+// Whether a curve ends at the vertices.  A failed evaluation proves nothing.
+template <class Evaluate>
+static bool stEndsAtVertices(const QvTopoContext& context, const QvCoEdge& coEdge,
+                             Evaluate evaluate) {
+  for (const bool atEnd : {false, true}) {
+    const QvPtr<QvVertex> vertex = atEnd ? coEdge.End() : coEdge.Start();
+    QvgVector3d point;
+    if (vertex && !QvFailed(evaluate(atEnd, point)) &&
+        vertex->Point3d().Distance(point) >= context.GetElemTolerance(vertex->GetTolerance())) {
+      return false;
+    }
+  }
+  return true;
+}
+
+static bool stFitsInSpace(const QvTopoContext& context, const QvCoEdge& coEdge) {
+  const QvgCurve* curve = coEdge.Edge()->Curve();
+  return !curve || stEndsAtVertices(context, coEdge, [&](bool atEnd, QvgVector3d& point) {
+    const QvgInterval interval = coEdge.Edge()->GetInterval();
+    return curve->Evaluate(atEnd ? interval.Max() : interval.Min(), 0, QvgMath::TolEvalPt(),
+                           /*onExtension=*/false, &point);
+  });
+}
+
+static bool stFitsOnSurface(const QvTopoContext& context, const QvCoEdge& coEdge) {
+  const QvgSurface* surface = coEdge.GetOwningLoop()->Surface();
+  if (!coEdge.CurveUV() || !surface) return true;
+  const double tolerance = context.GetElemTolerance(coEdge.GetTolerance());
+  return stEndsAtVertices(context, coEdge, [&](bool atEnd, QvgVector3d& point) {
+    QvgVector2d uv;
+    const enum_QvStatus status = coEdge.EvaluateUVAtEdgeEnd(atEnd, uv);
+    return QvFailed(status)
+               ? status
+               : surface->Evaluate(uv, 0, tolerance / 10, /*onExtension=*/true, &point);
+  });
+}
+
+// Compares the curves with the vertices.  One that misses them is dropped where the other one will
+// do, in the next face too.
+static enum_QvStatus stCheckCurves(const QvTopoContext& context, const QvCoEdge* neighbour,
+                                   bool repairs, QvCoEdge& coEdge) {
+  const bool fitsInSpace = stFitsInSpace(context, coEdge);
+  const bool fitsOnSurface = stFitsOnSurface(context, coEdge);
+  if (!fitsInSpace && fitsOnSurface && coEdge.CurveUV() && repairs) {
+    if (!neighbour || !neighbour->CurveUV()) return kStatusWrongTolerances;
+    coEdge.Edge()->SetCurve(nullptr);
+    return kStatusOk;
+  }
+  if (fitsOnSurface) return kStatusOk;
+  if (!repairs || !coEdge.Edge()->Curve() || !fitsInSpace) return kStatusWrongTolerances;
+  coEdge.SetCurveUV(nullptr);
+  return kStatusOk;
+}
+
 enum_QvStatus QvCoEdge::CheckConsistency(const QvTopoContext& context, const QvShell* shell,
                                          const QvMapPtrToPtr* faceOfCoEdge, unsigned char flags,
                                          QvSArray<QvCheckConsistencyOutputData>* reports) {
@@ -97,78 +172,25 @@ enum_QvStatus QvCoEdge::CheckConsistency(const QvTopoContext& context, const QvS
     if (m_loop->CoEdges().GetSize() != 1) return found(kStatusGeometryMissing);
   }
 
-  // The direction.
-  bool runsWrong = false;
-  if (isDirectionChecked && neighbour) {
-    if (!neighbour->m_loop) {
-      found(kStatusSevere);
-      return kStatusNullPointer;
-    }
-    const bool sameSense = stSenseOfFace(*this, *shell, faceOfCoEdge) ==
-                           stSenseOfFace(*neighbour, *shell, faceOfCoEdge);
-    runsWrong = sameSense != MustFacesHaveSameSense(*neighbour);
-  } else if (isDirectionChecked && (flags & kEachNeedsNeighbour) && !IsPoint()) {
+  if (isDirectionChecked && neighbour && !neighbour->m_loop) {
+    found(kStatusSevere);
+    return kStatusNullPointer;
+  }
+  const bool runsWrong = isDirectionChecked && neighbour &&
+                         stRunsWrong(*this, *neighbour, *shell, faceOfCoEdge);
+  if (isDirectionChecked && !neighbour && (flags & kEachNeedsNeighbour) && !IsPoint()) {
     return found(kStatusSevere);
   }
-  if (runsWrong && (flags & kCheckOnly)) return found(kStatusCoedgeOrientation);
-  if ((m_curveUV && m_senseUV == QvSense::kUnknown) || m_sense == QvSense::kUnknown) {
+  if ((runsWrong && (flags & kCheckOnly)) || m_sense == QvSense::kUnknown ||
+      (m_curveUV && m_senseUV == QvSense::kUnknown)) {
     return found(kStatusCoedgeOrientation);
   }
   if (!(Start() && End()) && !(flags & kVerticesMayMiss)) return found(kStatusVerticesMissing);
   if (flags & kCheckOnly) return kStatusOk;
 
-  const auto toleranceOf = [&](const QvVertex& vertex) {
-    return context.GetElemTolerance(vertex.GetTolerance());
-  };
-  if (runsWrong && (flags & kRepair) && Start() && End()) {
-    // An edge that is closed within its tolerance fits either way.
-    const double distance = Start()->Point3d().Distance(End()->Point3d());
-    if (distance < toleranceOf(*Start()) || distance < toleranceOf(*End())) {
-      m_sense = Opposite(m_sense);
-      if (Start() != End() && QvFailed(stMergeEndVertexIntoStart(context, *shell, *this))) {
-        return kStatusCoedgeOrientation;
-      }
-      runsWrong = false;
-    }
+  if (runsWrong && !((flags & kRepair) && stTurnIfClosed(context, *shell, *this))) {
+    return found(kStatusCoedgeOrientation);
   }
-  if (runsWrong) return found(kStatusCoedgeOrientation);
-
-  // Whether a curve ends at the vertices.  A failed evaluation proves nothing.
-  const auto fits = [&](const auto& evaluate) {
-    for (const bool atEnd : {false, true}) {
-      const QvPtr<QvVertex> vertex = atEnd ? End() : Start();
-      QvgVector3d point;
-      if (vertex && !QvFailed(evaluate(atEnd, point)) &&
-          vertex->Point3d().Distance(point) >= toleranceOf(*vertex)) {
-        return false;
-      }
-    }
-    return true;
-  };
-  const QvgCurve* curve = m_edge->Curve();
-  const bool fits3d = !curve || fits([&](bool atEnd, QvgVector3d& point) {
-    const QvgInterval interval = m_edge->GetInterval();
-    return curve->Evaluate(atEnd ? interval.Max() : interval.Min(), 0, QvgMath::TolEvalPt(),
-                           /*onExtension=*/false, &point);
-  });
-  const QvgSurface* surface = m_loop->Surface();
-  const double tolerance = context.GetElemTolerance(GetTolerance());
-  const bool fitsUV = !m_curveUV || !surface || fits([&](bool atEnd, QvgVector3d& point) {
-    QvgVector2d uv;
-    const enum_QvStatus status = EvaluateUVAtEdgeEnd(atEnd, uv);
-    return QvFailed(status)
-               ? status
-               : surface->Evaluate(uv, 0, tolerance / 10, /*onExtension=*/true, &point);
-  });
-
-  // A curve that misses is dropped where the other one will do, in the next face too.
-  if (!fits3d && fitsUV && m_curveUV && (flags & kRepair)) {
-    if (!neighbour || !neighbour->m_curveUV) return found(kStatusWrongTolerances);
-    m_edge->SetCurve(nullptr);
-    return kStatusOk;
-  }
-  if (fitsUV) return kStatusOk;
-  if (!(flags & kRepair) || !curve || !fits3d) return found(kStatusWrongTolerances);
-  m_curveUV = nullptr;
-  return kStatusOk;
+  const enum_QvStatus status = stCheckCurves(context, neighbour, flags & kRepair, *this);
+  return QvFailed(status) ? found(status) : kStatusOk;
 }

@@ -26,6 +26,15 @@ struct LoopDomain {
   bool crossesSeam[2] = {false, false};  // in u, in v
 };
 
+// What all loops tell.
+struct LoopDomains {
+  QvgDomain closed;  // round those that close in the parameter plane
+  std::vector<LoopDomain> oneSided;
+  bool isBounded = false;                // one of those that close is no hole
+  bool isFromUV = true;                  // all have UV curves, or are tips
+  bool crossesSeam[2] = {false, false};  // in u, in v
+};
+
 struct Shrinking {
   const QvFace& face;
   const QvgSurface& surface;
@@ -37,6 +46,7 @@ struct Shrinking {
   enum_QvStatus DomainOfTip(const QvLoop& loop, LoopDomain& out) const;
   enum_QvStatus DomainFromUVCurves(const QvLoop& loop, LoopDomain& out) const;
   enum_QvStatus DomainFrom3DCurves(const QvLoop& loop, LoopDomain& out) const;
+  enum_QvStatus DomainOfAllLoops(QvgDomain& out) const;
 
   enum_QvStatus Project(const QvgVector3d& point, double tol,
                         QvTStructArray<QvgProjPtOnSurf>& feet) const {
@@ -48,6 +58,8 @@ struct Shrinking {
   enum_QvStatus AddUVCurve(const QvgBSplineCurve& curve, LoopDomain& out) const;
   bool MeetAtOnePoint(const QvgVector2d& start, const QvgVector2d& end) const;
   enum_QvStatus IsHole(const QvLoop& loop, bool& isHole) const;
+  enum_QvStatus AddLoop(const QvLoop& loop, LoopDomains& out) const;
+  QvgDomain Between(const LoopDomains& loops) const;
 };
 
 // ---- Tips and poles ----------------------------------------------------------------------------
@@ -260,6 +272,57 @@ enum_QvStatus Shrinking::DomainFrom3DCurves(const QvLoop& loop, LoopDomain& out)
   return kStatusOk;
 }
 
+// ---- All loops together ------------------------------------------------------------------------
+
+enum_QvStatus Shrinking::AddLoop(const QvLoop& loop, LoopDomains& out) const {
+  LoopDomain domain;
+  if (loop.IsSingleVertexLoop()) {
+    QV_RETURN_IF_FAILED(DomainOfTip(loop, domain));
+  } else if (loop.HasAllUVCurve()) {
+    QV_RETURN_IF_FAILED(DomainFromUVCurves(loop, domain));
+    for (int axis = 0; axis < 2; ++axis) out.crossesSeam[axis] |= domain.crossesSeam[axis];
+  } else {
+    QV_RETURN_IF_FAILED(DomainFrom3DCurves(loop, domain));
+    out.isFromUV = false;
+  }
+  if (domain.isOneSided) {
+    out.oneSided.push_back(domain);
+  } else {
+    out.closed.Union(domain.region);
+    out.isBounded |= !domain.isHole;
+  }
+  return kStatusOk;
+}
+
+// Where the face can be for all loops that only tell on which side of them it lies.
+QvgDomain Shrinking::Between(const LoopDomains& loops) const {
+  QvgDomain common = loops.isFromUV ? whole : QvgDomain();
+  for (const LoopDomain& side : loops.oneSided) {
+    if (!loops.isFromUV) {
+      common.Union(side.extent);
+      continue;
+    }
+    common.Intersection(side.region);
+    const bool* const crosses = loops.crossesSeam;
+    if (!crosses[0] && !crosses[1]) continue;
+    const QvgVector2d min(crosses[0] ? side.region.Min().x : common.Min().x,
+                          crosses[1] ? side.region.Min().y : common.Min().y);
+    const QvgVector2d max(crosses[0] ? side.region.Max().x : common.Max().x,
+                          crosses[1] ? side.region.Max().y : common.Max().y);
+    common.Union(QvgDomain(min, max));
+  }
+  return common;
+}
+
+enum_QvStatus Shrinking::DomainOfAllLoops(QvgDomain& out) const {
+  LoopDomains loops;
+  for (const QvPtr<QvLoop>& loop : face.Loops()) QV_RETURN_IF_FAILED(AddLoop(*loop, loops));
+  if (!loops.isBounded && loops.oneSided.empty()) return kStatusSevere;
+  out = loops.closed;
+  if (!loops.oneSided.empty()) out.Union(Between(loops));
+  return out.IsValid() ? kStatusOk : kStatusSevere;
+}
+
 }  // namespace
 
 // ---- The face ----------------------------------------------------------------------------------
@@ -272,25 +335,48 @@ static QvgInterval stWiden(const QvgInterval& range, double margin, const double
   return wide;
 }
 
+// Without UV curves only directions that measure lengths can be told from points in space.  A
+// revolved line that slants is a cone too, but has no heights to ask for.
+static enum_QvStatus stFindDirectionsToShrink(const QvgSurface& surface, bool shrinks[2]) {
+  if (surface.IsKindOf(kTypeGeomBlendXt) || surface.IsKindOf(kTypeGeomOffsetSurface) ||
+      surface.GetType() == kTypeGeomSurfOfRevolution) {
+    return kStatusSevere;
+  }
+  return surface.FindDependantLengthParameters(shrinks[0], shrinks[1]);
+}
+
+// The part of `used` round `enclosed`, in the directions that may shrink, with a margin that is
+// this share of it.
+static QvgDomain stShrink(const QvgSurface& surface, const QvgDomain& used,
+                          const QvgDomain& enclosed, const bool shrinks[2], double marginShare) {
+  double tip = 0.0;
+  bool isTipInU = false;
+  const auto* cone = QvCast<QvgCone>(&surface);
+  const bool hasTip = cone && !QvFailed(cone->GetNullRadiusParameter(isTipInU, tip));
+  QvgVector2d min = used.Min(), max = used.Max();
+  for (int axis = 0; axis < 2; ++axis) {
+    if (!shrinks[axis]) continue;
+    const QvgInterval range = enclosed.Range(axis);
+    const double margin = marginShare > 0.0 ? (range.Max() - range.Min()) * marginShare : 0.0;
+    const bool hasTipHere = hasTip && isTipInU == (axis == 0);
+    const QvgInterval wide = stWiden(range, margin, hasTipHere ? &tip : nullptr);
+    min[axis] = std::max(min[axis], wide.Min());
+    max[axis] = std::min(max[axis], wide.Max());
+  }
+  return {min, max};
+}
+
 enum_QvStatus QvFace::ComputeShrinkGeometryUVDomain(const QvTopoContext& context, bool exact,
                                                     QvgDomain& out) const {
   if (!m_surface) return QvReported(kStatusNullPointer);
   const bool hasAllUV = HasAllUVTrimBoundary();
-  bool shrinks[2] = {true, true};  // in u, in v
-  if (!hasAllUV) {
-    // Without UV curves only directions that measure lengths can be told from points in space.  A
-    // revolved line that slants is a cone too, but has no heights to ask for.
-    if (m_surface->IsKindOf(kTypeGeomBlendXt) || m_surface->IsKindOf(kTypeGeomOffsetSurface) ||
-        m_surface->GetType() == kTypeGeomSurfOfRevolution) {
-      return kStatusSevere;
-    }
-    if (m_surface->IsKindOf(kTypeGeomTorus)) {
-      const enum_QvStatus estimated =
-          QvTrimmingTools::ComputeApproxShrinkMajorCircleIntervalForTorus(context, *this, out);
-      if (estimated == kStatusUpdate) return kStatusOk;
-    }
-    QV_RETURN_IF_FAILED(m_surface->FindDependantLengthParameters(shrinks[0], shrinks[1]));
+  if (!hasAllUV && m_surface->IsKindOf(kTypeGeomTorus) &&
+      QvTrimmingTools::ComputeApproxShrinkMajorCircleIntervalForTorus(context, *this, out) ==
+          kStatusUpdate) {
+    return kStatusOk;
   }
+  bool shrinks[2] = {true, true};  // in u, in v
+  if (!hasAllUV) QV_RETURN_IF_FAILED(stFindDirectionsToShrink(*m_surface, shrinks));
   if (!shrinks[0] && !shrinks[1]) return kStatusSevere;
 
   const Shrinking shrinking{*this,
@@ -299,67 +385,11 @@ enum_QvStatus QvFace::ComputeShrinkGeometryUVDomain(const QvTopoContext& context
                             m_surface->GetDomain(),
                             {m_surface->IsClosed(/*inU=*/true), m_surface->IsClosed(/*inU=*/false)},
                             context.IsUVNotClamped()};
-  QvgDomain total;
-  std::vector<LoopDomain> oneSided;
-  bool crossesSeam[2] = {false, false};
-  bool isFromUV = true;
-  bool isBounded = false;
-  for (const QvPtr<QvLoop>& loop : m_loops) {
-    LoopDomain domain;
-    if (loop->IsSingleVertexLoop()) {
-      QV_RETURN_IF_FAILED(shrinking.DomainOfTip(*loop, domain));
-    } else if (loop->HasAllUVCurve()) {
-      QV_RETURN_IF_FAILED(shrinking.DomainFromUVCurves(*loop, domain));
-      for (int axis = 0; axis < 2; ++axis) crossesSeam[axis] |= domain.crossesSeam[axis];
-    } else {
-      QV_RETURN_IF_FAILED(shrinking.DomainFrom3DCurves(*loop, domain));
-      isFromUV = false;
-    }
-    if (domain.isOneSided) {
-      oneSided.push_back(domain);
-    } else {
-      total.Union(domain.region);
-      isBounded |= !domain.isHole;
-    }
-  }
-  if (!isBounded && oneSided.empty()) return kStatusSevere;
-
-  if (!oneSided.empty()) {
-    QvgDomain common = isFromUV ? shrinking.whole : QvgDomain();
-    for (const LoopDomain& side : oneSided) {
-      if (!isFromUV) {
-        common.Union(side.extent);
-        continue;
-      }
-      common.Intersection(side.region);
-      if (!crossesSeam[0] && !crossesSeam[1]) continue;
-      const QvgVector2d min(crossesSeam[0] ? side.region.Min().x : common.Min().x,
-                            crossesSeam[1] ? side.region.Min().y : common.Min().y);
-      const QvgVector2d max(crossesSeam[0] ? side.region.Max().x : common.Max().x,
-                            crossesSeam[1] ? side.region.Max().y : common.Max().y);
-      common.Union(QvgDomain(min, max));
-    }
-    total.Union(common);
-  }
-  if (!total.IsValid()) return kStatusSevere;
-
-  double tip = 0.0;
-  bool isTipInU = false;
-  const auto* cone = QvCast<QvgCone>(m_surface.Value());
-  const bool hasTip = cone && !QvFailed(cone->GetNullRadiusParameter(isTipInU, tip));
+  QvgDomain enclosed;
+  QV_RETURN_IF_FAILED(shrinking.DomainOfAllLoops(enclosed));
+  const double marginShare = exact ? 0.0 : hasAllUV ? QvgMath::ZeroTol() : 0.1;
   const QvgDomain used = GetUVDomain();
-  QvgVector2d min = used.Min(), max = used.Max();
-  for (int axis = 0; axis < 2; ++axis) {
-    if (!shrinks[axis]) continue;
-    const QvgInterval range = total.Range(axis);
-    const double margin =
-        exact ? 0.0 : (range.Max() - range.Min()) * (hasAllUV ? QvgMath::ZeroTol() : 0.1);
-    const bool hasTipHere = hasTip && isTipInU == (axis == 0);
-    const QvgInterval wide = stWiden(range, margin, hasTipHere ? &tip : nullptr);
-    min[axis] = std::max(min[axis], wide.Min());
-    max[axis] = std::min(max[axis], wide.Max());
-  }
-  QvgDomain shrunk(min, max);
+  QvgDomain shrunk = stShrink(*m_surface, used, enclosed, shrinks, marginShare);
   if (QvFailed(shrunk.Intersection(used)) || shrunk.Diagonal().x < QvgMath::ZeroTol() ||
       shrunk.Diagonal().y < QvgMath::ZeroTol()) {
     return kStatusSevere;

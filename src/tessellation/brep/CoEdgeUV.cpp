@@ -106,6 +106,11 @@ class CoEdgePlacer {
     QvgVector2d place;
     bool onSeam[2] = {};
   };
+  // The same along a single seam, and the place that the point got.
+  struct SeamStep {
+    QvgVector2d found, chosen;
+    bool onSeam = false;
+  };
 
   QvgInterval Range(int axis) const { return m_task.domain.Range(axis); }
   unsigned int Last() const { return m_points.GetSize() - 1; }
@@ -134,6 +139,9 @@ class CoEdgePlacer {
                       const QvgVector2d& place, double threshold, bool& isAlongSeam,
                       bool& isUncertain) const;
   bool FindOnBoundary(const QvgVector3d& point, const stPlaces& places, QvgVector2d& uv) const;
+  void SearchShortEdgePrecisely(double granularity);
+  enum_QvStatus BeginAtSeam(int axis, SeamStep& first);
+  enum_QvStatus GoOnAtSeam(int axis, unsigned int i, double granularity, SeamStep& step);
   double MotionAlongSeam(int axis, const Found& previous, const Found& current) const;
 
   const CoEdgeUV& m_task;
@@ -304,82 +312,96 @@ bool CoEdgePlacer::FindOnBoundary(const QvgVector3d& point, const stPlaces& plac
   return isThere;
 }
 
-// For a surface that is closed in the direction `axis` alone.
-enum_QvStatus CoEdgePlacer::FollowSeam(int axis, bool& seamUncertain) {
-  const int other = 1 - axis;
-  const QvgInterval range = Range(axis);
-  const double granularity = TessFromPrc() ? TessCurrentGranularity() : TessCurrentPrecision3d();
-  const double threshold =
-      std::max(axis == 0 ? granularity : 10.0 * granularity, QvgMath::ZeroTol());
-  // Short edges need precise places.  Without a granularity, as in many files, none counts as one.
-  if (Last() <= 2 && m_task.tolerance / granularity < 2.0) {
-    const double length = m_points[0].Point3d().Distance(m_points[1].Point3d());
-    if (length < 0.1) {
-      m_projectionTolerance = std::max(length * m_task.tolerance, QvgMath::ZeroTol());
-    }
+// Short edges need precise places.  Without a granularity, as in many files, none counts as one.
+void CoEdgePlacer::SearchShortEdgePrecisely(double granularity) {
+  if (Last() > 2 || !(m_task.tolerance / granularity < 2.0)) return;
+  const double length = m_points[0].Point3d().Distance(m_points[1].Point3d());
+  if (length < 0.1) {
+    m_projectionTolerance = std::max(length * m_task.tolerance, QvgMath::ZeroTol());
   }
-  QvgVector2d periods;
-  periods[axis] = range.Length();
+}
 
-  stPlaces& places = m_places;
-  QV_RETURN_IF_FAILED(FindPlaces(0, m_task.guess, places));
-  bool wasOnSeam = IsOnSeam(axis, places, m_points[0].Point3d());
-  if (places.GetSize() > 4) {  // a pole: it lies on every line
-    for (const QvgVector2d& uv : places) {
-      if (std::fabs(uv[axis] - places[0][axis]) <= range.Length() / 2.0) continue;
-      wasOnSeam = true;
-      places[0][axis] = range.Min();
+enum_QvStatus CoEdgePlacer::BeginAtSeam(int axis, SeamStep& first) {
+  const QvgInterval range = Range(axis);
+  QV_RETURN_IF_FAILED(FindPlaces(0, m_task.guess, m_places));
+  first.onSeam = IsOnSeam(axis, m_places, m_points[0].Point3d());
+  if (m_places.GetSize() > 4) {  // a pole: it lies on every line
+    for (const QvgVector2d& uv : m_places) {
+      if (std::fabs(uv[axis] - m_places[0][axis]) <= range.Length() / 2.0) continue;
+      first.onSeam = true;
+      m_places[0][axis] = range.Min();
       break;
     }
   }
-  const bool firstOnSeam = wasOnSeam;
-  const QvgVector2d first = places[0];
-  QvgVector2d before = first, chosen = first;
-  SetPlace(0, first);
+  first.found = first.chosen = m_places[0];
+  SetPlace(0, first.chosen);
+  return kStatusOk;
+}
 
-  for (unsigned int i = 1; i <= Last(); ++i) {
-    QV_RETURN_IF_FAILED(FindPlaces(i, &chosen, places));
-    const QvgVector2d found = places[0];
-    const bool onSeam = IsOnSeam(axis, places, m_points[i].Point3d());
-    QvgVector2d uv = found;
-    if (i == Last() && i >= 2 && FindOnBoundary(m_points[i].Point3d(), places, uv)) {
-      // It lies where the coedge was heading.
-    } else if (!onSeam) {
-      uv = stNearestUVPoint(chosen, places, periods);
-    } else if (wasOnSeam && std::fabs(found[other] - before[other]) > threshold) {
-      uv[axis] = SideByMotion(axis, found[other] - before[other]);
-    } else if (wasOnSeam) {
-      uv[axis] = stdClampWithGuessPoint(chosen[axis], range.Min(), range.Max());
-    } else if (!stbClampWithGuessPoint(chosen[axis], range.Min(), range.Max(), m_tolUV, uv[axis])) {
-      bool isAlongSeam = false, isUncertain = false;
-      const double side = SideByMiddle(axis, m_points[i - 1], m_points[i], found, granularity,
-                                       isAlongSeam, isUncertain);
-      if (isAlongSeam) {
-        uv[axis] = side;
-        QvgVector2d moved = m_points[i - 1].Point2d();
-        moved[axis] = side;
-        SetPlace(i - 1, moved);
-      }
+// `step` is that of the point before, and becomes that of point i.
+enum_QvStatus CoEdgePlacer::GoOnAtSeam(int axis, unsigned int i, double granularity,
+                                       SeamStep& step) {
+  const int other = 1 - axis;
+  const QvgInterval range = Range(axis);
+  const double threshold =
+      std::max(axis == 0 ? granularity : 10.0 * granularity, QvgMath::ZeroTol());
+  QvgVector2d periods;
+  periods[axis] = range.Length();
+
+  const SeamStep before = step;
+  QV_RETURN_IF_FAILED(FindPlaces(i, &before.chosen, m_places));
+  step.found = m_places[0];
+  step.onSeam = IsOnSeam(axis, m_places, m_points[i].Point3d());
+  const double motion = step.found[other] - before.found[other];
+  QvgVector2d& uv = step.chosen;
+  uv = step.found;
+  if (i == Last() && i >= 2 && FindOnBoundary(m_points[i].Point3d(), m_places, uv)) {
+    // It lies where the coedge was heading.
+  } else if (!step.onSeam) {
+    uv = stNearestUVPoint(before.chosen, m_places, periods);
+  } else if (before.onSeam && std::fabs(motion) > threshold) {
+    uv[axis] = SideByMotion(axis, motion);
+  } else if (before.onSeam) {
+    uv[axis] = stdClampWithGuessPoint(before.chosen[axis], range.Min(), range.Max());
+  } else if (!stbClampWithGuessPoint(before.chosen[axis], range.Min(), range.Max(), m_tolUV,
+                                     uv[axis])) {
+    bool isAlongSeam = false, isUncertain = false;
+    const double side = SideByMiddle(axis, m_points[i - 1], m_points[i], step.found, granularity,
+                                     isAlongSeam, isUncertain);
+    if (isAlongSeam) {
+      uv[axis] = side;
+      QvgVector2d moved = m_points[i - 1].Point2d();
+      moved[axis] = side;
+      SetPlace(i - 1, moved);
     }
-    SetPlace(i, uv);
-    wasOnSeam = onSeam;
-    before = found;
-    chosen = uv;
+  }
+  SetPlace(i, uv);
+  return kStatusOk;
+}
+
+// For a surface that is closed in the direction `axis` alone.
+enum_QvStatus CoEdgePlacer::FollowSeam(int axis, bool& seamUncertain) {
+  const double granularity = TessFromPrc() ? TessCurrentGranularity() : TessCurrentPrecision3d();
+  SearchShortEdgePrecisely(granularity);
+  SeamStep first;
+  QV_RETURN_IF_FAILED(BeginAtSeam(axis, first));
+  SeamStep step = first;
+  for (unsigned int i = 1; i <= Last(); ++i) {
+    QV_RETURN_IF_FAILED(GoOnAtSeam(axis, i, granularity, step));
   }
 
   // Now that the second point is known, it tells on which side the first one lies.
-  if (!firstOnSeam || Last() == 0) {
-    LeavePoles();
-    return kStatusOk;
+  if (first.onSeam && Last() > 0) {
+    const QvgInterval range = Range(axis);
+    const QvgVector2d second = m_points[1].Point2d();
+    QvgVector2d uv = first.chosen;
+    if (!stbClampWithGuessPoint(second[axis], range.Min(), range.Max(), m_tolUV, uv[axis])) {
+      bool isAlongSeam = false;
+      uv[axis] = SideByMiddle(axis, m_points[0], m_points[1], second, granularity, isAlongSeam,
+                              seamUncertain);
+    }
+    SetPlace(0, uv);
   }
-  const QvgVector2d second = m_points[1].Point2d();
-  QvgVector2d uv = first;
-  if (!stbClampWithGuessPoint(second[axis], range.Min(), range.Max(), m_tolUV, uv[axis])) {
-    bool isAlongSeam = false;
-    uv[axis] = SideByMiddle(axis, m_points[0], m_points[1], second, granularity, isAlongSeam,
-                            seamUncertain);
-  }
-  SetPlace(0, uv);
   LeavePoles();
   return kStatusOk;
 }
