@@ -20,8 +20,11 @@ inline QvGraphicParameters MeshSettings(double chordHeight) {
 
 /// A body cut into triangles, as an import does it.
 struct MeshedBody {
-  MeshedBody(QvBrepData& body, const QvGraphicParameters& settings)
-      : failures(TessellateFaces(body, settings, *records)) {
+  MeshedBody(QvBrepData& body, const QvGraphicParameters& settings) { Mesh(body, settings); }
+  /// Again, with what the settings' passes leave of the last time.
+  void Mesh(QvBrepData& body, const QvGraphicParameters& settings) {
+    failures = TessellateFaces(body, settings, *records);
+    triangles.clear();
     for (unsigned int i = 0; i < records->GetNumberOfTessData(); ++i) {
       const QvPtr<QvSolidFaceTessData>& record = (*records)[i];
       if (!record) continue;
@@ -40,6 +43,6 @@ struct MeshedBody {
   }
 
   QvPtr<QvArrayOfTessData> records = new QvArrayOfTessData;
-  int failures;
+  int failures = 0;
   Triangles triangles;
 };

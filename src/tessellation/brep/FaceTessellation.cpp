@@ -189,29 +189,21 @@ class BodyTessellation {
   BodyTessellation(QvBrepData& body, const QvGraphicParameters& settings, QvArrayOfTessData& out)
       : m_body(body), m_settings(settings), m_out(out) {
     body.GetFaces(m_faces, &m_senses);
-    if (!settings.GetEdgeTessellationMap()) {
-      settings.SetEdgeTessellationMap(new QvEdgeTessellationMap);
-    }
-    m_out.ReSet();
-    m_out.TessData().SetSize(m_faces.GetSize());
-    m_out.SetPoolOfPoints(new QvNormalizedPoolOfPoints);
   }
 
   int Run() {
-    if (m_faces.GetSize() == 0) return -1;
-    QvPoolOfPoints& pool = *m_out.PoolOfPoints();
-    Edges().NewPoolOfPointsID();
     int failures = 0;
-    ForEachFace([&](unsigned int i) {
-      if (!QvFailed(Guarded([&] { return CutBoundary(i); }))) return;
-      ForgetEdges(*m_faces[i]);
-      ++failures;
-    });
-    pool.SetStartIndexNonWire(pool.Coord().GetSize());
+    if (m_settings.TessMode() & QvGraphicParameters::kTessBoundary) {
+      if (!CutBoundaries(failures)) return -1;
+    } else if (!CutBack()) {
+      return -1;
+    }
+    QvPoolOfPoints& pool = *m_out.PoolOfPoints();
     const auto addToFaces = [&](auto add) {
       ForEachFace([&](unsigned int i) {
         if (!m_out[i] || !QvFailed(Guarded([&] {
-              return add(*m_faces[i]->Surface(), m_settings, *m_out[i]);
+              const QvgSurface* const surface = m_faces[i]->Surface();
+              return surface ? add(*surface, m_settings, *m_out[i]) : QvReported(kStatusSevere);
             }))) {
           return;
         }
@@ -230,6 +222,44 @@ class BodyTessellation {
 
  private:
   QvEdgeTessellationMap& Edges() { return *m_settings.GetEdgeTessellationMap(); }
+
+  // False for a body without faces.
+  bool CutBoundaries(int& failures) {
+    if (!m_settings.GetEdgeTessellationMap()) {
+      m_settings.SetEdgeTessellationMap(new QvEdgeTessellationMap);
+    }
+    m_out.ReSet();
+    m_out.TessData().SetSize(m_faces.GetSize());
+    m_out.SetPoolOfPoints(new QvNormalizedPoolOfPoints);
+    if (m_faces.GetSize() == 0) return false;
+    Edges().NewPoolOfPointsID();
+    ForEachFace([&](unsigned int i) {
+      if (!QvFailed(Guarded([&] { return CutBoundary(i); }))) return;
+      ForgetEdges(*m_faces[i]);
+      ++failures;
+    });
+    m_out.PoolOfPoints()->SetStartIndexNonWire(m_out.PoolOfPoints()->Coord().GetSize());
+    return true;
+  }
+
+  // Takes away what this run makes anew, and all triangles: the mesher's points came last.  False,
+  // with nothing changed, when no earlier run has cut these faces.
+  bool CutBack() {
+    auto* const pool = QvCast<QvNormalizedPoolOfPoints>(m_out.PoolOfPoints().Value());
+    if (!pool || m_faces.GetSize() == 0 || m_out.GetNumberOfTessData() != m_faces.GetSize()) {
+      return false;
+    }
+    const bool keepsSeeds = !(m_settings.TessMode() & QvGraphicParameters::kTessSeeds) &&
+                            pool->StartIndexIso() >= 0;
+    const int end = keepsSeeds ? pool->StartIndexIso() : pool->StartIndexNonWire();
+    if (end < 0 || static_cast<unsigned int>(end) > pool->Coord().GetSize()) return false;
+    pool->Coord().SetSize(end);
+    pool->Normals().ReSet();
+    for (const QvPtr<QvSolidFaceTessData>& record : m_out.TessData()) {
+      if (record) record->DropInside(keepsSeeds);
+    }
+    return true;
+  }
 
   // The box of what a step makes of a face widens the ball round it.
   template <class Step>
@@ -330,6 +360,6 @@ int TessellateFaces(QvBrepData& body, const QvGraphicParameters& settings, QvArr
   double granularity = context.GetGranularityNoUnit();
   if (!(granularity > 0.0)) granularity = thickness / 100.0;  // as files have it that tell only one
   const QvScopedValue state(theTessState, TessState(thickness, granularity, body.FromPrc()));
-  stCompleteEdges(body);
+  if (settings.TessMode() & QvGraphicParameters::kTessBoundary) stCompleteEdges(body);
   return BodyTessellation(body, settings, out).Run();
 }

@@ -11,4 +11,12 @@ class QvGraphicParameters;
 /// An edge is cut once, for all bodies that share the settings' map of edges, so that faces meet
 /// without gaps.  The body learns what the cutting finds out: how its loops run, and which are the
 /// outer ones.
+///
+/// Without kTessBoundary among the settings' passes, `out` keeps the outlines that an earlier run
+/// has cut, and only what lies inside them is made anew, for another chord height:
+///
+///     TessellateFaces(body, QvGraphicParameters(600, 40, kTessSeeds), out);   // then the mesher
+///
+/// Faces that failed before stay null and are not counted again.  -1, with nothing changed, when
+/// `out` does not hold this body's faces.
 int TessellateFaces(QvBrepData& body, const QvGraphicParameters& settings, QvArrayOfTessData& out);

@@ -82,6 +82,30 @@ TEST(TessellateFaces, FacesMeetInAnyOrder) {
   }
 }
 
+TEST(TessellateFaces, ABodyIsMeshedAnewWithoutCuttingItsEdgesAgain) {
+  for (const char* const name : {"rounded-bracket", "sphere-cut", "revolution", "patch-trimmed"}) {
+    const BodyTruths truths(name);
+    const ReadBodies read(truths.File());
+    QvBrepData& body = *read.bodies[0];
+    const double size = truths.bodies[0].box.Diagonal().length();
+    MeshedBody cut(body, MeshSettings(size / 2000.0));
+    const Triangles first = cut.triangles;
+    const int outlines = cut.records->PoolOfPoints()->StartIndexNonWire();
+    for (const double ratio : {200.0, 8000.0, 2000.0}) {
+      SCOPED_TRACE(name + (" 1/" + std::to_string(ratio)));
+      QvGraphicParameters settings(ratio, 40.0, QvGraphicParameters::kTessSeeds);
+      settings.SetChordHeight(size / ratio);
+      cut.Mesh(body, settings);
+      EXPECT_EQ(0, cut.failures);
+      EXPECT_EQ("", MeshFault(truths.bodies[0], cut.triangles, size / std::min(ratio, 2000.0)));
+      EXPECT_EQ(outlines, cut.records->PoolOfPoints()->StartIndexNonWire());
+      EXPECT_EQ(ratio == 2000.0, cut.triangles == first);
+    }
+    EXPECT_EQ(-1, TessellateFaces(*MakeBox(), QvGraphicParameters(600, 40, 0), *cut.records));
+    EXPECT_TRUE((*cut.records)[0]->HasTriangles()) << "they are another body's";
+  }
+}
+
 // Once all edges are cut, a face needs nothing of its neighbours.
 TEST(TessellateFaces, FacesHaveTheSameTrianglesInAnyOrderOfMeshing) {
   for (const char* const name : {"plate-12-holes", "rounded-bracket", "sphere-cut", "bare-cut"}) {

@@ -93,6 +93,15 @@ enum_QvStatus QvSolidFaceTessData::AssertJoined(const QvSArray<Loop>& loops) con
   return kStatusOk;
 }
 
+void QvSolidFaceTessData::DropInside(bool keepsInner) {
+  m_triangles.ReSet();
+  m_isoU = {};
+  m_isoV = {};
+  if (keepsInner) return;
+  m_inner = {};
+  m_innerPointsAlongU = m_innerPointsAlongV = 0;
+}
+
 // Triangles
 
 // The different indexes in the order in which they come.

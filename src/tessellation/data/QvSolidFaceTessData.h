@@ -116,6 +116,9 @@ class QvSolidFaceTessData : public QvKind<QvSolidFaceTessData, QvTessData, kType
   const QvSArray<Loop>& IsoV() const { return m_isoV; }
   void AddIsoV(const Loop& line) { m_isoV.Add(line); }
 
+  /// Leaves the outline alone, or with the points inside it: triangles and drawn lines go.
+  void DropInside(bool keepsInner);
+
   // ---- Triangles -----------------------------------------------------------------------------
 
   QvTStructArray<QvTriangle>& SingleTriangles() { return m_triangles; }
