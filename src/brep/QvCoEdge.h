@@ -138,6 +138,10 @@ class QvCoEdge : public QvKind<QvCoEdge, QvTopoItem, kTypeCoEdge, kPrcCoEdge> {
                                  const QvMapPtrToPtr* faceOfCoEdge, unsigned char flags,
                                  QvSArray<QvCheckConsistencyOutputData>* reports = nullptr);
 
+  /// `out` is a new coedge, which the caller owns, with an edge of its own and without neighbours
+  /// or a loop.  See QvEdge.
+  enum_QvStatus Copy(SCopyBrepDataMap& map, QvCoEdge*& out) const;
+
   // See QvTopoItem.
   enum_QvStatus FindOwningElement(unsigned int kind, const QvTopoItem& item,
                                   QvTopoItem*& owner) const;

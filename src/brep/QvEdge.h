@@ -23,11 +23,19 @@ class QvEdge : public QvKind<QvEdge, QvWireEdge, kTypeEdge, kPrcEdge> {
   double GetTolerance() const { return m_tolerance; }
   void SetTolerance(double tolerance) { m_tolerance = tolerance; }
 
+  /// `out` is a new edge, which the caller owns, with a curve of its own.  The vertices are those
+  /// that the map has for them.
+  enum_QvStatus Copy(SCopyBrepDataMap& map, QvEdge*& out) const;
+  /// The same, but the curve too is the one that the map has.
+  enum_QvStatus Copy(SCopyBrepDataMap& map, QvWireEdge*& out) const override;
+
   // See QvTopoItem.
   enum_QvStatus FindOwningElement(unsigned int kind, const QvTopoItem& item,
                                   QvTopoItem*& owner) const;
 
  private:
+  enum_QvStatus CopyWithCurve(SCopyBrepDataMap& map, QvgCurve* curve, QvPtr<QvEdge>& out) const;
+
   QvPtr<QvVertex> m_start;
   QvPtr<QvVertex> m_end;
   double m_tolerance = 0.0;

@@ -49,6 +49,10 @@ class QvLoop : public QvKind<QvLoop, QvTopoItem, kTypeLoop, kPrcLoop> {
   virtual bool IsComputed() const { return false; }
   virtual bool IsVisible() const { return true; }
 
+  /// `out` is a new loop without a face, which the caller owns.  Each coedge has an edge of its
+  /// own, also where two share one here; the vertices stay shared.
+  enum_QvStatus Copy(SCopyBrepDataMap& map, QvLoop*& out) const;
+
   // See QvTopoItem.
   enum_QvStatus FindOwningElement(unsigned int kind, const QvTopoItem& item, QvTopoItem*& owner,
                                   QvTArray<unsigned int>* path = nullptr) const;

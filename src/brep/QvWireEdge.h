@@ -4,6 +4,7 @@
 #include "geometry/core/QvgInterval.h"
 
 class QvgCurve;
+class SCopyBrepDataMap;
 
 /// A bounded piece of a curve in space.
 class QvWireEdge : public QvKind<QvWireEdge, QvTopoItem, kTypeWireEdge, kPrcWireEdge> {
@@ -24,6 +25,9 @@ class QvWireEdge : public QvKind<QvWireEdge, QvTopoItem, kTypeWireEdge, kPrcWire
   /// Stores the part that lies on the curve: up to a turn, wherever it begins, on one that goes
   /// round.  What covers the curve is accepted (0), but not stored.  -1 for what misses it.
   enum_QvStatus SetInterval(const QvgInterval& interval);
+
+  /// `out` is a new edge, which the caller owns; the curve is the one that the map has for it.
+  virtual enum_QvStatus Copy(SCopyBrepDataMap& map, QvWireEdge*& out) const;
 
  private:
   QvPtr<QvgCurve> m_curve;

@@ -4,9 +4,11 @@
 #include <algorithm>
 #include <cfloat>
 #include <numeric>
+#include <set>
 #include <string>
 
 #include "brep/QvBrepData.h"
+#include "brep/SCopyBrepDataMap.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "geometry/shape/QvgSurface.h"
 #include "tests/support/BodyTruths.h"
@@ -182,6 +184,75 @@ TEST(RingedBodies, UseASmallPartOfTheirSurfaces) {
               << needed.Min() << " to " << needed.Max();
           EXPECT_TRUE(!isLength[axis] || used.Length() <= 1.3 * needed.Length()) << kind;
         }
+      }
+    }
+  }
+}
+
+// All that single copies may disturb: positions, parameters and senses, coedge by coedge.
+std::vector<double> NumbersOf(const QvLoop& loop) {
+  std::vector<double> numbers;
+  for (const QvPtr<QvCoEdge>& coEdge : loop.CoEdges()) {
+    QvgVector3d from, to;
+    QvgVector2d uv;
+    coEdge->EvaluateEndsC3d(from, to);
+    coEdge->EvaluateStartUV(uv);
+    const QvgVector3d start = coEdge->Start()->Point3d(), end = coEdge->End()->Point3d();
+    const QvgInterval interval = coEdge->Edge()->GetInterval();
+    numbers.insert(numbers.end(),
+                   {from.x, from.y, from.z, to.x, to.y, to.z, uv.x, uv.y, start.x, start.y, start.z,
+                    end.x, end.y, end.z, interval.Min(), interval.Max(), coEdge->GetTolerance(),
+                    double(coEdge->OrientationWithLoop()), double(coEdge->OrientationUVWithLoop())});
+  }
+  return numbers;
+}
+
+void Disturb(QvEdge& edge) {
+  const QvgVector3d twice(2, 2, 2);
+  if (edge.Curve()) edge.Curve()->Transform(QvgAxis2Placement(), &twice);
+  if (auto* const vertex = QvCast<QvUniqueVertex>(edge.Start().Value())) {
+    vertex->SetPoint3d({7, 7, 7});
+  }
+  edge.Start()->Positions().Add(QvgVector3d(7, 7, 7));
+  edge.SetTolerance(7);
+}
+
+TEST(SingleCopies, LeaveTheirBodiesAsTheyWere) {
+  for (const char* name : {"box-hole", "cylinder"}) {
+    SCOPED_TRACE(name);
+    const ReadBodies read(BodyTruths(name).File());
+    QvSArray<QvPtr<QvFace>> faces;
+    read.bodies[0]->GetFaces(faces);
+    for (const QvPtr<QvFace>& face : faces) {
+      for (const QvPtr<QvLoop>& loop : face->Loops()) {
+        const std::vector<double> before = NumbersOf(*loop);
+        SCopyBrepDataMap map;
+        QvPtr<QvLoop> copy;
+        ASSERT_EQ(kStatusOk, loop->Copy(map, QvOut(copy)));
+        EXPECT_EQ(before, NumbersOf(*copy));
+        std::set<const QvEdge*> edges;
+        for (const QvPtr<QvCoEdge>& coEdge : copy->CoEdges()) {
+          EXPECT_EQ(nullptr, coEdge->GetNeigh());
+          EXPECT_TRUE(edges.insert(coEdge->Edge()).second);  // also for both sides of a seam
+        }
+        EXPECT_EQ(map.GetObjectFromMap(loop->CoEdges()[0]->Start()), copy->CoEdges()[0]->Start());
+        const QvEdge& first = *loop->CoEdges()[0]->Edge();
+        QvPtr<QvEdge> edge;
+        QvPtr<QvWireEdge> wire, again;
+        ASSERT_EQ(kStatusOk, first.Copy(map, QvOut(edge)));
+        ASSERT_EQ(kStatusOk, first.Copy(map, QvOut(wire)));
+        ASSERT_EQ(kStatusOk, first.Copy(map, QvOut(again)));
+        EXPECT_EQ(wire->Curve(), again->Curve());
+        EXPECT_NE(wire->Curve(), edge->Curve());
+
+        Disturb(*edge);
+        for (const QvPtr<QvCoEdge>& coEdge : copy->CoEdges()) {
+          Disturb(*coEdge->Edge());
+          if (coEdge->CurveUV()) coEdge->CurveUV()->Reverse();
+          coEdge->SetOrientationWithLoop(QvSense::kUnknown);
+        }
+        EXPECT_NE(before, NumbersOf(*copy));
+        EXPECT_EQ(before, NumbersOf(*loop));
       }
     }
   }
