@@ -4,6 +4,7 @@
 #include "prc/compact/QvXKIsoBSplineSurface.h"
 #include "prc/compact/QvXKUnstoredEdges.h"
 #include "prc/geometry/QvTopologyRecords.h"
+#include "prc/model/QvCurve.h"
 
 static constexpr unsigned int kWidestNumber = 32;
 
@@ -14,13 +15,18 @@ int XKBrepDataDeserialFunction(QvDeserialization& reader, QvPtr<QvBrepData>& bod
   return 1;
 }
 
-int XKSingleWireBodyDeserialFunction(QvDeserialization& reader, QvPtr<QvSingleWireBody>& body) {
+// A curve by itself, behind its tolerance.
+static int stReadCurve(QvDeserialization& reader, QvPtr<QvgCurve>& curve) {
   QvXKRecordReader compact(reader);
   double tolerance = 0.0;
-  QvPtr<QvgCurve> curve;
   if (!compact.Read(tolerance)) return 0;
   compact.SetTolerance(tolerance);
-  if (!QvXKCurve::DeserializeQvXKCurve(compact, curve)) return 0;
+  return QvXKCurve::DeserializeQvXKCurve(compact, curve);
+}
+
+int XKSingleWireBodyDeserialFunction(QvDeserialization& reader, QvPtr<QvSingleWireBody>& body) {
+  QvPtr<QvgCurve> curve;
+  if (!stReadCurve(reader, curve)) return 0;
   if (!curve) {
     body = nullptr;
     return 1;
@@ -29,6 +35,15 @@ int XKSingleWireBodyDeserialFunction(QvDeserialization& reader, QvPtr<QvSingleWi
   edge->SetCurve(curve);
   body->SetWireEdge(edge);
   body->TopoContext()->SetFromPrc(true);
+  return 1;
+}
+
+int XKCurveDeserialFunction(QvDeserialization& reader, QvCurve& item) {
+  QvPtr<QvgCurve> curve;
+  if (!stReadCurve(reader, curve)) return 0;
+  if (!curve) return reader.Fail();
+  item.SetCurveValue(curve);
+  item.SetFromPrc(true);
   return 1;
 }
 

@@ -10,10 +10,15 @@
 #include "prc/compact/QvXKFace.h"
 #include "prc/compact/QvXKRecordReader.h"
 
+class QvCurve;
+
 // How compact bodies are read, behind what all bodies begin with (prc/geometry).  1, or 0 with the
 // reader's error set.  `body` becomes null when everything was read, but makes no body.
 int XKBrepDataDeserialFunction(QvDeserialization& reader, QvPtr<QvBrepData>& body);
 int XKSingleWireBodyDeserialFunction(QvDeserialization& reader, QvPtr<QvSingleWireBody>& body);
+/// Reads such a curve into an item.  What cannot be read, or makes no curve, leaves the item as it
+/// was, and the answer is 0.
+int XKCurveDeserialFunction(QvDeserialization& reader, QvCurve& item);
 
 /// Reads one compact body, and owns all that is known of it meanwhile.
 ///

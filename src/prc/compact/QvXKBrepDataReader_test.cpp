@@ -11,6 +11,7 @@
 #include "geometry/shape/QvgProjectedPoint.h"
 #include "geometry/shape/QvgSurface.h"
 #include "prc/model/QvBrepModel.h"
+#include "prc/model/QvCurve.h"
 #include "prc/model/QvPartDefinition.h"
 #include "tests/support/ModelReader.h"
 #include "tests/support/PrcBits.h"
@@ -362,6 +363,18 @@ TEST(CompactBodies, WiresMayBeChains) {
   ASSERT_EQ(kStatusOk, chain.Length(chain.GetInterval(), kTol, length));
   EXPECT_LT(start.length() + end.Distance({3, 1, 0}), kTol);
   EXPECT_NEAR(2 + 90 * kDegree, length, 0.01);
+
+  // The same curve for an item, which a damaged one leaves as it was.
+  const QvPtr<QvCurve> item = new QvCurve;
+  std::vector<unsigned char> bytes = wire.Bytes();
+  RecordReader whole(bytes), cut({bytes.begin(), bytes.end() - 8});
+  ASSERT_TRUE(XKCurveDeserialFunction(*whole.operator->(), *item));
+  const QvPtr<QvgCurve> curve = item->GetCurveValue();
+  ASSERT_TRUE(curve);
+  EXPECT_EQ(chain.GetInterval().Length(), item->GetTrimInterval().Length());
+  EXPECT_TRUE(item->SingleWireBody()->TopoContext()->FromPrc());
+  EXPECT_FALSE(XKCurveDeserialFunction(*cut.operator->(), *item));
+  EXPECT_EQ(curve, item->GetCurveValue());
 }
 
 // Two samples of the same torus, one of them in compact bodies.
