@@ -34,6 +34,11 @@ void QvNormalizedPoolOfPoints::ReverseNormal(unsigned int index) {
   for (int i = 0; i < 3; ++i) normal[i] = -normal[i];
 }
 
+unsigned int QvNormalizedPoolOfPoints::SynchronizeNormalsArray() {
+  m_normals.SetDataSize(Coord().GetSize());
+  return Coord().GetSize();
+}
+
 void QvNormalizedPoolOfPoints::ReSet() {
   QvPoolOfPoints::ReSet();
   m_normals.ReSet();

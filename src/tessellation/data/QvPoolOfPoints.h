@@ -118,6 +118,9 @@ class QvNormalizedPoolOfPoints
   const float* GetNormalAt(int index) const { return m_normals.begin() + index; }
   unsigned int GetNumberOfNormals() const { return m_normals.GetSize() / 3; }
   void ReverseNormal(unsigned int index);
+  /// Gives the normals room for as many as there are points, and cuts off those beyond.  Answers
+  /// the number of floats.
+  unsigned int SynchronizeNormalsArray();
 
   // See QvPoolOfPoints.
   void HashNormalPool(float tolerance, int* ids) const;

@@ -23,6 +23,10 @@ TEST(QvPoolOfPoints, MovesNormalsAsDirections) {
   EXPECT_LT(pool.Point3d(0).Distance({8, 1, 3}), 1e-6);
   EXPECT_NEAR(1, pool.GetNormalAt(0)[1], 1e-6);
   EXPECT_NEAR(0, pool.GetNormalAt(0)[0], 1e-6);
+
+  pool.AddNormal(0, 0, 1);
+  EXPECT_EQ(3u, pool.SynchronizeNormalsArray());
+  EXPECT_EQ(1u, pool.GetNumberOfNormals());
 }
 
 TEST(QvPoolOfPoints, MergesPointsOfOneCell) {

@@ -58,9 +58,9 @@ class QvSolidFaceTessData : public QvKind<QvSolidFaceTessData, QvTessData, kType
 
   explicit QvSolidFaceTessData(const QvPtr<QvPoolOfPoints>& pool = nullptr);
   ~QvSolidFaceTessData() override;
-  /// A new record with stripes of its own; it shares the pool.  Tolerances, seed counts and the
-  /// loops of unique points are not copied.
-  virtual QvSolidFaceTessData* Clone() const;
+  /// See QvTessData.  The copy has stripes of its own.  Tolerances, seed counts and the loops of
+  /// unique points are not copied.
+  QvSolidFaceTessData* Clone() const override;
 
   // ---- Outline -------------------------------------------------------------------------------
 

@@ -58,6 +58,24 @@ TEST(QvSolidFaceTessData, HoldsOneFaceOfMany) {
   EXPECT_EQ(kStatusSevere, face->GetAllNormalsOfTriangles(indexes));
 }
 
+TEST(QvWireframeTessData, TellsItsPoints) {
+  const QvPtr<QvPoolOfPoints> pool = new QvPoolOfPoints;
+  for (const float x : {1.0f, 4.0f}) pool->Add(x, x + 1, x + 2);
+  QvWireframeTessData wire(pool);
+  wire.StartStripesIndexes().Add(0);
+  const QvPtr<QvTessData> copy = static_cast<const QvTessData&>(wire).Clone();
+  wire.StartStripesIndexes().Add(1);
+  ASSERT_TRUE(QvCast<QvWireframeTessData>(copy.Value()));
+  EXPECT_EQ(1u, QvCast<QvWireframeTessData>(copy.Value())->StartStripesIndexes().GetSize());
+
+  float x = 0, y = 0, z = 0;
+  EXPECT_TRUE(copy->GetNthPoint(1, x, y, z));
+  EXPECT_FALSE(copy->GetNthPoint(2, x, y, z));
+  EXPECT_FALSE(QvTessData().GetNthPoint(0, x, y, z));
+  EXPECT_EQ((std::vector<float>{4, 5, 6}), (std::vector<float>{x, y, z}));
+  EXPECT_EQ(&pool->Coord(), copy->GetPointsData());
+}
+
 TEST(QvSolidFaceTessData, KnowsItsOuterLoops) {
   QvTArray<int> outer;
   QvSolidFaceTessData plain;

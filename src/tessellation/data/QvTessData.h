@@ -8,9 +8,16 @@ class QvTessData : public QvKind<QvTessData, QvMemoryManageableObject, kTypeTess
  public:
   QvTessData() = default;
   explicit QvTessData(const QvPtr<QvPoolOfPoints>& pool) : m_pool(pool) {}
+  /// A new record, which the caller owns.  It shares the pool.
+  virtual QvTessData* Clone() const { return new QvTessData(*this); }
 
   const QvPtr<QvPoolOfPoints>& PoolOfPoints() const { return m_pool; }
   void SetPoolOfPoints(const QvPtr<QvPoolOfPoints>& pool) { m_pool = pool; }
+  unsigned int GetNumberOfPoints() const { return m_pool ? m_pool->GetNumberOfPoints() : 0; }
+  /// The point of that number, from 0 on.  False, with nothing changed, when there is none.
+  bool GetNthPoint(unsigned int number, float& x, float& y, float& z) const;
+  /// x, y and z of each point in turn; null without a pool.
+  const QvTArray<float>* GetPointsData() const { return m_pool ? &m_pool->Coord() : nullptr; }
   /// Scales the points of all records that share them.
   void ScalePoolOfPoints(double factor) {
     if (m_pool) m_pool->Scale(factor);
@@ -32,6 +39,9 @@ class QvWireframeTessData : public QvKind<QvWireframeTessData, QvTessData, kType
   /// The number of the first point of each piece; empty for a single one.
   QvTArray<unsigned int>& StartStripesIndexes() { return m_starts; }
   const QvTArray<unsigned int>& StartStripesIndexes() const { return m_starts; }
+
+  // See QvTessData.
+  QvWireframeTessData* Clone() const override { return new QvWireframeTessData(*this); }
 
  private:
   QvTArray<unsigned int> m_starts;
