@@ -12,7 +12,7 @@
 namespace {
 
 // Of an outline that only a damaged font has.
-constexpr std::size_t kMaxSides = 2000, kMaxLevels = 4000;
+constexpr std::size_t kMaxSides = 2000, kMaxLevels = 6000;
 
 // A side of a contour, from its lower end to its upper one.
 struct Side {
@@ -45,9 +45,11 @@ std::vector<Side> stSides(const std::vector<std::vector<yx_Point2D>>& contours) 
   return sides;
 }
 
+// None when there are too many.
 std::vector<double> stLevels(const std::vector<Side>& sides) {
   std::vector<double> levels;
-  for (std::size_t i = 0; i < sides.size() && levels.size() <= kMaxLevels; ++i) {
+  for (std::size_t i = 0; i < sides.size(); ++i) {
+    if (levels.size() > kMaxLevels) return {};
     const Side& a = sides[i];
     levels.push_back(a.bottom.y);
     levels.push_back(a.top.y);
@@ -126,7 +128,6 @@ void FillByWinding(const std::vector<std::vector<yx_Point2D>>& contours,
   std::vector<Side> sides = stSides(contours);
   if (sides.size() > kMaxSides) return;
   const std::vector<double> levels = stLevels(sides);
-  if (levels.size() > kMaxLevels) return;
 
   std::vector<Piece> pieces;
   for (std::size_t i = 1; i < levels.size(); ++i) {
