@@ -4,8 +4,9 @@
 
 #include <cmath>
 
-// Its halves cross on the same levels.  A list that ended early once passed for the whole one.
-TEST(WindingFill, AStarOfThousandsOfCrossingsIsWhole) {
+// The halves of the star cross on the same levels.  A list of levels that had ended early, before
+// the triangle, once passed for a whole one.
+TEST(WindingFill, CountsAllLevelsOfThousandsOfCrossings) {
   const double kPi = 3.14159265358979, radius = 1000;
   const int count = 101, step = 50;
   std::vector<yx_Point2D> star;
@@ -16,7 +17,7 @@ TEST(WindingFill, AStarOfThousandsOfCrossingsIsWhole) {
   }
   std::vector<yx_Point2D> points;
   std::vector<int> indices;
-  FillByWinding({star}, points, indices);
+  FillByWinding({star, {{3000, -1700}, {4000, -1700}, {3000, 1700}}}, points, indices);
   double area = 0;
   for (std::size_t i = 0; i < indices.size(); i += 3) {
     const yx_Point2D &a = points[indices[i]], &b = points[indices[i + 1]];
@@ -25,6 +26,6 @@ TEST(WindingFill, AStarOfThousandsOfCrossingsIsWhole) {
   }
   // The outer corners, and between them the inner ones, where neighbouring sides cross.
   const double inner = radius * std::cos(kPi * step / count) / std::cos(kPi * (step - 1) / count);
-  const double expected = count * radius * inner * std::sin(kPi / count);
+  const double expected = count * radius * inner * std::sin(kPi / count) + 1000 * 3400 / 2;
   EXPECT_NEAR(expected, area, 1e-4 * expected);
 }
