@@ -202,7 +202,8 @@ std::vector<double> NumbersOf(const QvLoop& loop) {
     numbers.insert(numbers.end(),
                    {from.x, from.y, from.z, to.x, to.y, to.z, uv.x, uv.y, start.x, start.y, start.z,
                     end.x, end.y, end.z, interval.Min(), interval.Max(), coEdge->GetTolerance(),
-                    double(coEdge->OrientationWithLoop()), double(coEdge->OrientationUVWithLoop())});
+                    double(coEdge->OrientationWithLoop()),
+                    double(coEdge->OrientationUVWithLoop())});
   }
   return numbers;
 }
