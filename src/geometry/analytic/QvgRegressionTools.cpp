@@ -4,6 +4,7 @@
 #include <math_Jacobi.hxx>
 
 #include "geometry/core/QvgAxis2Placement.h"
+#include "geometry/core/QvgInterval.h"
 
 namespace {
 
@@ -52,7 +53,14 @@ double stLargest(const Points& points, Distance distance) {
 // The direction has unit length.
 double stFarthestFromLine(const Points& points, const QvgVector3d& origin,
                           const QvgVector3d& direction) {
-  return stLargest(points, [&](const QvgVector3d& p) { return ((p - origin) * direction).length(); });
+  return stLargest(
+      points, [&](const QvgVector3d& p) { return ((p - origin) * direction).length(); });
+}
+
+// The angle about the axis that turns `from` onto `to`, in (-pi, pi]; 0 for what lies along it.
+double stCCWAngle(const QvgVector3d& axis, const QvgVector3d& from, const QvgVector3d& to) {
+  const QvgVector3d a = axis * from, b = axis * to;  // both turned by 90 degrees
+  return QvgMath::Atan2((a * b).dot(axis) / axis.length(), a.dot(b));
 }
 
 }  // namespace
@@ -139,5 +147,34 @@ bool QvgRegressionTools::CircularRegression(const Points& points, QvgVector3d& c
       return std::fabs(std::hypot(x.dot(spoke), y.dot(spoke)) - radius);
     });
   }
+  return true;
+}
+
+bool QvgRegressionTools::CircularRegressionTrimmed(const Points& points, QvgVector3d& center,
+                                                   QvgVector3d& normal, double& radius,
+                                                   QvgInterval& range, double* maxDeviation) {
+  double deviation = 0.0;
+  if (!CircularRegression(points, center, normal, radius, &deviation)) return false;
+  if (maxDeviation) *maxDeviation = deviation;
+
+  // The normal is that of the first three points, which may lie too close together to tell the
+  // sense.  Of more points the first half does.
+  const unsigned int n = points.GetSize();
+  const QvgVector3d start = points[0] - center;
+  double angle = 0.0;
+  for (unsigned int i = 1; n > 3 && i <= n / 2 && QvgMath::IsZero(angle); ++i) {
+    angle = stCCWAngle(normal, start, points[i] - center);
+  }
+  if (angle < 0.0) normal = -normal;
+
+  // Ends that meet do so only as well as the points lie on the circle.
+  double end = 360.0;
+  if (points[0].Distance(points[n - 1]) > 2.0 * deviation + QvgMath::ZeroTol()) {
+    end = stCCWAngle(normal, start, points[n - 1] - center) * 180.0 / QvgMath::Pi();
+    if (end < 0.0) end += 360.0;
+  } else if (radius > QvgMath::Infinite()) {
+    return false;
+  }
+  range = QvgInterval(0.0, end);
   return true;
 }

@@ -3,6 +3,7 @@
 #include "foundation/QvArrays.h"
 #include "foundation/QvgVector.h"
 
+class QvgInterval;
 class QvgSurface;
 
 /// Finds the simple shape on which points lie, but for small errors of their own.
@@ -32,6 +33,12 @@ class QvgRegressionTools {
   static bool CircularRegression(const QvTStructArray<QvgVector3d>& points, QvgVector3d& center,
                                  QvgVector3d& normal, double& radius,
                                  double* maxDeviation = nullptr);
+
+  /// The same for points that follow each other along an arc, counterclockwise about `normal`.
+  /// `range` is [0, its angle] in degrees, from the first point to the last: 360 where they meet.
+  static bool CircularRegressionTrimmed(const QvTStructArray<QvgVector3d>& points,
+                                        QvgVector3d& center, QvgVector3d& normal, double& radius,
+                                        QvgInterval& range, double* maxDeviation = nullptr);
 
   // --- Surfaces, in QvgRegressionToolsSurfaces.cpp ----------------------------------------------
   // These search from several starts, so that a small piece may stay unknown; about half a turn is

@@ -11,6 +11,7 @@
 #include "geometry/analytic/QvgPlane.h"
 #include "geometry/analytic/QvgSphere.h"
 #include "geometry/analytic/QvgTorus.h"
+#include "geometry/core/QvgInterval.h"
 #include "tests/support/Random.h"
 
 namespace {
@@ -112,6 +113,39 @@ TEST(QvgRegressionTools, RefusesPointsThatFixNoShape) {
     } else {
       EXPECT_LT(size, 1e-15);
     }
+  }
+}
+
+TEST(QvgRegressionTools, ArcsRunFromTheFirstPointToTheLast) {
+  const struct {
+    const char* what;
+    std::vector<double> degrees;  // of each point
+    double end;                   // negative for an arc that runs clockwise
+  } cases[] = {{"a quarter", {0, 10, 30, 50, 80, 90}, 90},
+               {"clockwise", {0, -10, -30, -50, -80, -90}, -90},
+               {"most of a turn", {10, 80, 150, 220, 290, 340}, 330},
+               {"half a turn, clockwise", {90, 45, 0, -45, -90}, -180},
+               {"three points, unevenly", {0, 10, 270}, 270},
+               {"three points, clockwise", {0, -200, -270}, -270},
+               {"a whole turn", {20, 80, 140, 200, 260, 320, 380}, 360},
+               {"the start twice", {0, 0, 0, -40, -80, -120}, -120}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    Points points;
+    for (const double degrees : c.degrees) {
+      const double angle = degrees * QvgMath::Pi() / 180;
+      points.Add({1 + 3 * std::cos(angle), 2 + 3 * std::sin(angle), 3});
+    }
+    QvgVector3d center, normal;
+    double radius = 0.0;
+    QvgInterval range;
+    ASSERT_TRUE(QvgRegressionTools::CircularRegressionTrimmed(points, center, normal, radius,
+                                                              range));
+    EXPECT_LT(center.Distance({1, 2, 3}), 1e-12);
+    EXPECT_LT(normal.Distance({0, 0, c.end < 0 ? -1.0 : 1.0}), 1e-12);
+    EXPECT_NEAR(3, radius, 1e-12);
+    EXPECT_EQ(0, range.Min());
+    EXPECT_NEAR(std::fabs(c.end), range.Max(), 1e-10);
   }
 }
 

@@ -94,8 +94,12 @@ TEST(QvgBSplineCurve, ArcsAreRecognised) {
         ASSERT_EQ(kStatusOk, QvgBSplineCurve::CreateQuadraticCircleSegment(
                                  random.Placement(), 2, 1, 1 + sweep * QvgMath::Pi() / 180, 3,
                                  QvOut(curve)));
-        if (degree > 2) ASSERT_EQ(kStatusOk, curve->IncreaseDegree(degree));
-        if (isReversed) ASSERT_EQ(kStatusOk, curve->Reverse());
+        if (degree > 2) {
+          ASSERT_EQ(kStatusOk, curve->IncreaseDegree(degree));
+        }
+        if (isReversed) {
+          ASSERT_EQ(kStatusOk, curve->Reverse());
+        }
         const QvPtr<QvgCurve> whole = Recognise(*curve, {0, 1});
         ExpectFollows(whole, *curve, {0, 1});
         EXPECT_TRUE(QvCast<QvgCircle>(whole.Value()));
