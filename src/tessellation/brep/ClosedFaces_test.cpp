@@ -416,6 +416,53 @@ TEST(ClosedFaces, TheBoxHoldsABallWithADimple) {
   }
 }
 
+// Three edges without UV curves, two of which meet at a pole: that lies on the line of either.
+TEST(ClosedFaces, EdgesLeaveAPoleAlongTheirOwnLines) {
+  QvPtr<QvgSphere> sphere;
+  ASSERT_EQ(kStatusOk, QvgSphere::CreateRad(QvgAxis2Placement(), 5.0, QvOut(sphere)));
+  const QvPtr<QvVertex> pole = new QvUniqueVertex({0, 0, -5}, 1e-6);
+  const QvPtr<QvVertex> left = new QvUniqueVertex({5 * std::cos(1), 5 * std::sin(1), 0}, 1e-6);
+  const QvPtr<QvVertex> right = new QvUniqueVertex({5 * std::cos(2), 5 * std::sin(2), 0}, 1e-6);
+  const struct {
+    double line;
+    bool isU;
+    QvgInterval interval;
+    QvPtr<QvVertex> start, end;
+    QvSense sense;
+  } sides[] = {{2, true, {-kPi / 2, 0}, pole, right, QvSense::kSame},
+               {0, false, {1, 2}, left, right, QvSense::kOpposite},
+               {1, true, {-kPi / 2, 0}, pole, left, QvSense::kOpposite}};
+  for (const bool isOuterLoopFirst : {false, true}) {
+    for (int first = 0; first < 3; ++first) {
+      SCOPED_TRACE(testing::Message() << isOuterLoopFirst << ", first side " << first);
+      const QvPtr<QvLoop> loop = new QvLoop(QvSense::kSame);
+      for (int i = 0; i < 3; ++i) {
+        const auto& side = sides[(first + i) % 3];
+        QvPtr<QvgCurve> curve;
+        ASSERT_EQ(kStatusOk, sphere->CreateIso(side.line, 1e-9, side.isU, QvOut(curve)));
+        const QvPtr<QvCoEdge> coEdge = new QvCoEdge;
+        coEdge->SetEdge(new QvEdge(side.start, side.end, curve, side.interval, 0.0));
+        coEdge->SetOrientationWithLoop(side.sense);
+        loop->AddCoEdge(coEdge);
+      }
+      const QvPtr<QvFace> face = new QvFace(sphere, 0, QvgDomain(), 0.0);
+      face->AddLoop(loop);
+      QvPtr<QvBrepData> body;
+      ASSERT_EQ(kStatusOk,
+                QvBrepData::CreateFromFace(face, QvSense::kSame, nullptr, 0, QvOut(body)));
+      body->TopoContext()->SetOuterLoopFirstLoop(isOuterLoopFirst);
+      const MeshedBody mesh(*body, MeshSettings(0.05));
+      ASSERT_EQ(0, mesh.failures);
+      EXPECT_NEAR(25.0, mesh.Area(), 0.5);
+      for (const QvPtr<QvStripe>& stripe : (*mesh.records)[0]->Loops()[0].Stripes()) {
+        for (const QvPoint2dTess& uv : stripe->Points2d()) {
+          EXPECT_NEAR(1.5, uv.u, 0.5 + 1e-6) << "at v = " << uv.v;
+        }
+      }
+    }
+  }
+}
+
 // Where contexts don't promise the outer loop first, bodies with seam edges look the same.
 TEST(ClosedFaces, SeamEdgesDoNoHarm) {
   for (const char* const name :
