@@ -104,6 +104,18 @@ void QvSolidFaceTessData::DropInside(bool keepsInner) {
 
 // Triangles
 
+enum_QvStatus QvTriangle::GetNormal(const QvPoolOfPoints& pool, QvgVector3d& normal) const {
+  QvgVector3d points[3];
+  for (int corner = 0; corner < 3; ++corner) {
+    if (PointIndex(corner) >= pool.Coord().GetSize()) return kStatusSevere;
+    points[corner] = pool.Point3d(static_cast<int>(PointIndex(corner)));
+  }
+  QvgVector3d facet = (points[1] - points[0]) * (points[2] - points[0]);
+  QV_RETURN_IF_FAILED(facet.normalize());
+  normal = facet;
+  return kStatusOk;
+}
+
 // The different indexes in the order in which they come.
 template <class GetIndex>
 static void stCollect(const QvTStructArray<QvTriangle>& triangles, GetIndex getIndex,

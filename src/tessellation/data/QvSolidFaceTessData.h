@@ -13,6 +13,10 @@ class QvNormalizedVertex {
   void SetPointIndex(unsigned int index) { m_point = index; }
   void SetNormalIndex(unsigned int index) { m_normal = index; }
   const float* Coords(const QvPoolOfPoints& pool) const { return pool.GetRealAt(m_point); }
+  /// Null for a corner without normal.
+  const float* Normal(const QvNormalizedPoolOfPoints& pool) const {
+    return m_normal < pool.Normals().GetSize() ? pool.GetNormalAt(m_normal) : nullptr;
+  }
 
  private:
   unsigned int m_point = 0xFFFFFFFF;
@@ -40,6 +44,12 @@ class QvTriangle {
   const float* Coords(int corner, const QvPoolOfPoints& pool) const {
     return m_corners[corner].Coords(pool);
   }
+  const float* Normal(int corner, const QvNormalizedPoolOfPoints& pool) const {
+    return m_corners[corner].Normal(pool);
+  }
+  /// That of the triangle itself, from its corners.  Fails, with `normal` untouched, when they lie
+  /// on a line or outside the pool.
+  enum_QvStatus GetNormal(const QvPoolOfPoints& pool, QvgVector3d& normal) const;
 
  private:
   QvNormalizedVertex m_corners[3];

@@ -49,6 +49,20 @@ TEST(QvSolidFaceTessData, HoldsOneFaceOfMany) {
     triangle.SetNormalIndices(0, 0, 0);
     face->AddSingleTriangle(triangle);
   }
+  QvgVector3d normal;
+  EXPECT_EQ(kStatusOk, face->SingleTriangles()[0].GetNormal(*pool, normal));
+  EXPECT_EQ(QvgVector3d(0, 0, 1), normal);
+  for (const unsigned int third : {3u, 3000u}) {  // on a line, and outside
+    QvTriangle bad;
+    bad.SetPointIndices(0, 3, third);
+    EXPECT_TRUE(QvFailed(bad.GetNormal(*pool, normal))) << third;
+  }
+  EXPECT_EQ(QvgVector3d(0, 0, 1), normal);
+  auto& normals = *QvCast<QvNormalizedPoolOfPoints>(pool.Value());
+  EXPECT_EQ(nullptr, face->SingleTriangles()[0].Normal(1, normals));
+  normals.AddNormal(normal);
+  EXPECT_EQ(1.0f, face->SingleTriangles()[0].Normal(1, normals)[2]);
+
   QvTArray<int> indexes;
   face->GetAllVerticesOfTriangles(indexes);
   EXPECT_EQ((std::vector<int>{0, 3, 9, 6}), std::vector<int>(indexes.begin(), indexes.end()));
