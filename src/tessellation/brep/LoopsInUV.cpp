@@ -1,6 +1,7 @@
 #include "tessellation/brep/LoopsInUV.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "geometry/core/QvgDomain.h"
 #include "geometry/shape/QvgListOfIntersect.h"
@@ -58,6 +59,7 @@ class Rays {
   }
 
   bool AreInside() const { return m_above % 2 != 0 || m_below % 2 != 0; }
+  bool AreBothInside() const { return m_above % 2 != 0 && m_below % 2 != 0; }
 
  private:
   QvgVector2d m_from;
@@ -67,18 +69,52 @@ class Rays {
 
 }  // namespace
 
-static bool stIsInLoop(const QvArrayOfStripes& loop, const QvgVector2d& uv) {
+static Rays stRaysThrough(const QvArrayOfStripes& loop, const QvgVector2d& uv) {
+  Rays rays(uv);
   const QvSArray<QvPtr<QvStripe>>& stripes = loop.Stripes();
   if (stripes.GetSize() == 0 || stripes[stripes.GetSize() - 1]->GetNumberOfPoints() == 0) {
-    return false;
+    return rays;
   }
-  Rays rays(uv);
   for (const QvPtr<QvStripe>& stripe : stripes) {
     stForEachRun(*stripe, [&](const QvTStructArray<QvPoint2dTess>& run) {
       for (unsigned int i = 1; i < run.GetSize(); ++i) rays.Meet(run[i - 1], run[i]);
     });
   }
-  return rays.AreInside();
+  return rays;
+}
+
+static bool stIsInLoop(const QvArrayOfStripes& loop, const QvgVector2d& uv) {
+  return stRaysThrough(loop, uv).AreInside();
+}
+
+bool stIsPoint2dInLoop(const QvArrayOfStripes& loop, const QvgVector2d& uv) {
+  return stRaysThrough(loop, uv).AreBothInside();
+}
+
+// Brings a step to about a millionth, unless it vanishes beside the place that it starts from.
+static double stSmallStep(double step, double from) {
+  if (step == 0.0 || (std::fabs(from) <= 0.0001 && std::fabs(step) <= std::fabs(from))) return step;
+  for (int i = 0; i < 5 && std::fabs(step) > 1.1e-5; ++i) step /= 10.0;
+  for (int i = 0; i < 5 && std::fabs(step) < 9e-7; ++i) step *= 10.0;
+  return step;
+}
+
+QvgVector2d stGetMaterialPoint2dWithLoop(const QvArrayOfStripes& loop, bool left) {
+  double longest = 0.0;
+  QvgVector2d middle, normal;
+  for (const QvPtr<QvStripe>& stripe : loop.Stripes()) {
+    const QvTStructArray<QvPoint2dTess>& points = stripe->Points2d();
+    for (unsigned int i = 1; i < points.GetSize(); ++i) {
+      const QvgVector2d a = points[i - 1], b = points[i];
+      const double length = std::fabs(a.y - b.y) + std::fabs(b.x - a.x);
+      if (!(length > longest)) continue;
+      longest = length;
+      middle = (a + b) * 0.5;
+      normal.set(a.y - b.y, b.x - a.x);
+    }
+  }
+  const QvgVector2d step(stSmallStep(normal.x, middle.x), stSmallStep(normal.y, middle.y));
+  return left ? middle + step : middle - step;
 }
 
 bool IsPoint2dInLoop(const QvSolidFaceTessData& record, int loop, const QvgVector2d& uv) {

@@ -21,6 +21,13 @@ enum_QvStatus GetSenseOfStripes(const QvArrayOfStripes& loop, QvSense& sense,
 /// the outline may count as either.
 bool IsPoint2dInLoop(const QvSolidFaceTessData& record, int loop, const QvgVector2d& uv);
 
+/// The same for any loop; a place on the outline lies outside.
+bool stIsPoint2dInLoop(const QvArrayOfStripes& loop, const QvgVector2d& uv);
+
+/// A place close to the middle of the loop's longest segment, on its left or on its right.  The
+/// origin for a loop without segments.
+QvgVector2d stGetMaterialPoint2dWithLoop(const QvArrayOfStripes& loop, bool left);
+
 /// Whether a place lies in the face: inside an outer loop, and not in a hole too.  True without
 /// loops.
 bool stIsPointInExactlyOneLoop(const QvSolidFaceTessData& record, const QvgVector2d& uv);

@@ -46,6 +46,15 @@ TEST(LoopsInUV, TellWhatLiesInside) {
   } cases[] = {{{0.5, 0.5}, true}, {{1.5, 0.5}, false}, {{0.5, -0.5}, false},
                {{0.5, 0}, true},   {{1, 0.5}, false}};
   for (const auto& c : cases) EXPECT_EQ(c.isInside, IsPoint2dInLoop(record, 0, c.uv)) << c.uv.x;
+  EXPECT_TRUE(stIsPoint2dInLoop(Square(0, 1), {0.5, 0.5}));
+  EXPECT_FALSE(stIsPoint2dInLoop(Square(0, 1), {0.5, 0})) << "on the outline";
+  EXPECT_FALSE(stIsPoint2dInLoop({}, {0.5, 0.5}));
+  for (const bool left : {true, false}) {
+    const QvgVector2d beside = stGetMaterialPoint2dWithLoop(Square(2, 5), left);
+    EXPECT_EQ(left, stIsPoint2dInLoop(Square(2, 5), beside));
+    EXPECT_NEAR(2.0, beside.y, 1.1e-5);
+  }
+  EXPECT_EQ(QvgVector2d(), stGetMaterialPoint2dWithLoop({}, true));
   EXPECT_TRUE(IsPoint2dInLoop(record, 1, {0.5, 0.5}));
   EXPECT_FALSE(IsPoint2dInLoop(record, 2, {0.5, 0.5}));
 }

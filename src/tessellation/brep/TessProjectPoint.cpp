@@ -149,3 +149,25 @@ double EvaluateTolUVWithTol3d(const QvgSurface& surface, double tolerance, const
   const double extent = std::fabs(face[narrow]);
   return (whole[narrow] <= extent ? extent / whole[narrow] : extent) * tolerance;
 }
+
+double EvaluateTolUVWithTol3d(const QvgSurface& surface, double tolerance, const QvgDomain& domain,
+                              bool closedU, bool closedV, QvgVector2d& tolUV) {
+  const bool isRound = surface.IsKindOf(kTypeGeomCylinder) || surface.IsKindOf(kTypeGeomTorus);
+  if (TessFromPrc() || isRound || closedU != closedV) {
+    const double both = isRound
+                            ? EvaluateTolUVWithTol3d(surface, tolerance, domain, closedU, closedV)
+                            : stTolUVFromSpeed(surface, tolerance, domain, closedU, closedV);
+    tolUV.set(both, both);
+    return both;
+  }
+  QvgVector3d d[4];
+  surface.Evaluate(domain.Min(), 1, TessCurrentGranularity(), /*onExtension=*/false, d);
+  const double speeds[] = {d[QvgDerivatives::Index(1, 0, 1)].length(),
+                           d[QvgDerivatives::Index(0, 1, 1)].length()};
+  const QvgVector2d size = domain.Diagonal();
+  for (int axis = 0; axis < 2; ++axis) {
+    const double wanted = speeds[axis] == 0.0 ? 0.01 * size[axis] : tolerance / speeds[axis];
+    tolUV[axis] = stCapped(wanted, size[axis]);
+  }
+  return (tolUV.x + tolUV.y) / 2.0;
+}

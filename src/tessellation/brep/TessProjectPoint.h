@@ -33,3 +33,7 @@ void stLeavePole(const QvgSurface& surface, double tolerance, unsigned int i,
 /// order in u and v.  `domain` is the face's; the flags tell in which directions it is closed.
 double EvaluateTolUVWithTol3d(const QvgSurface& surface, double tolerance, const QvgDomain& domain,
                               bool closedU, bool closedV);
+/// The same with one for each direction, where the surface may run faster along one of them.
+/// Answers their mean.
+double EvaluateTolUVWithTol3d(const QvgSurface& surface, double tolerance, const QvgDomain& domain,
+                              bool closedU, bool closedV, QvgVector2d& tolUV);

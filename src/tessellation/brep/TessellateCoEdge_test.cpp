@@ -6,11 +6,13 @@
 #include <set>
 
 #include "brep/QvBrepData.h"
+#include "geometry/analytic/QvgSphere.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "geometry/shape/QvgSurface.h"
 #include "prc/model/QvBrepModel.h"
 #include "prc/model/QvPartDefinition.h"
 #include "tessellation/brep/TessClosedSurface.h"
+#include "tessellation/brep/TessProjectPoint.h"
 #include "tessellation/brep/TessState.h"
 #include "tessellation/data/QvEdgeTessellationMap.h"
 #include "tessellation/data/QvGraphicParameters.h"
@@ -186,3 +188,17 @@ INSTANTIATE_TEST_SUITE_P(, ExactEdges,
                          });
 
 }  // namespace
+
+// At 60 degrees a step along u is half as long as one along v.
+TEST(EvaluateTolUVWithTol3d, KnowsEachDirection) {
+  QvPtr<QvgSphere> sphere;
+  ASSERT_EQ(kStatusOk, QvgSphere::CreateRad(QvgAxis2Placement(), 10.0, QvOut(sphere)));
+  const double v = QvgMath::Pi() / 3.0;
+  const QvgDomain face(QvgVector2d(0, v), QvgVector2d(1, v + 0.5));
+  QvgVector2d tolUV;
+  EXPECT_NEAR(1.5e-4, EvaluateTolUVWithTol3d(*sphere, 1e-3, face, false, false, tolUV), 1e-12);
+  EXPECT_NEAR(2e-4, tolUV.x, 1e-12);
+  EXPECT_NEAR(1e-4, tolUV.y, 1e-12);
+  const double both = EvaluateTolUVWithTol3d(*sphere, 1e-3, face, true, false, tolUV);
+  EXPECT_EQ(QvgVector2d(both, both), tolUV);
+}
