@@ -30,3 +30,7 @@ enum_QvStatus DelaunayMesh(const QvgSurface& surface, QvSolidFaceTessData& recor
     scales = MeshScales();
   }
 }
+
+enum_QvStatus Mesh(const QvgSurface& surface, QvSolidFaceTessData& record) {
+  return record.IsShadeAble() ? DelaunayMesh(surface, record) : kStatusOk;
+}

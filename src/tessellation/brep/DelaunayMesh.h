@@ -16,3 +16,6 @@ class QvgSurface;
 /// the segment's straight line, so that the face beyond leaves no gap.  A face without area is no
 /// failure, and gets no triangles.  On a failure the record is as it was.
 enum_QvStatus DelaunayMesh(const QvgSurface& surface, QvSolidFaceTessData& record);
+
+/// The same for a record of any origin: one that is not shadeable stays as it is, without failure.
+enum_QvStatus Mesh(const QvgSurface& surface, QvSolidFaceTessData& record);

@@ -329,6 +329,8 @@ class BodyTessellation {
     record.MaxVertexTol() = stMaxVertexToleranceOfFace(face, tolerance);
     record.OrientationKnown() = face.Loops()[0]->OrientationWithSurface() != QvSense::kUnknown;
     stAddSingularVertexLoops(face, tolerance, record);
+    record.SetTessMaxNbLoops(
+        std::max(record.GetTessMaxNbLoops(), record.LoopsClosedInUV().GetSize()));
   }
 
   QvBrepData& m_body;

@@ -140,6 +140,23 @@ TEST(TessellateFaces, FacesHaveTheSameTrianglesInAnyOrderOfMeshing) {
   }
 }
 
+TEST(TessellateFaces, TellWhatIsShadeAbleAndTheMostLoops) {
+  QvSolidFaceTessData::SetTessMaxNbLoops(0);
+  const ReadBodies read(BodyTruths("plate-12-holes").File());
+  QvArrayOfTessData records;
+  ASSERT_EQ(0, TessellateFaces(*read.bodies[0], MeshSettings(0.1), records));
+  EXPECT_EQ(13u, QvSolidFaceTessData::GetTessMaxNbLoops());
+
+  const QvgSurface& surface = *read.bodies[0]->GetFace(0)->Surface();
+  QvSolidFaceTessData& record = *records[0];
+  record.Loops().Add({});
+  EXPECT_EQ(kStatusOk, Mesh(surface, record));
+  EXPECT_FALSE(record.HasTriangles()) << "a loop has no points";
+  record.Loops().SetSize(record.Loops().GetSize() - 1);
+  EXPECT_EQ(kStatusOk, Mesh(surface, record));
+  EXPECT_TRUE(record.HasTriangles());
+}
+
 TEST(TessellateFaces, EdgesWithoutUVCurvesAreProjected) {
   const QvPtr<QvBrepData> box = MakeBox();
   QvSArray<QvPtr<QvCoEdge>> coEdges;

@@ -100,6 +100,10 @@ class QvSolidFaceTessData : public QvKind<QvSolidFaceTessData, QvTessData, kType
   /// Which of them are outer loops.
   virtual void IndicesOuterLoopsClosedInUV(QvTArray<int>& indices) const;
 
+  /// The most loops closed in the parameter plane that a face of this process has had.
+  static unsigned int GetTessMaxNbLoops() { return s_maxNbLoops; }
+  static void SetTessMaxNbLoops(unsigned int count) { s_maxNbLoops = count; }
+
   /// Whether the mesher can begin: every point of every loop has its place in the parameter plane.
   bool IsShadeAble() const;
   /// -1 when a stripe of a loop does not begin where the one before it ends.
@@ -195,6 +199,8 @@ class QvSolidFaceTessData : public QvKind<QvSolidFaceTessData, QvTessData, kType
   enum_QvStatus AssertJoined(const QvSArray<Loop>& loops) const;
 
  private:
+  static inline unsigned int s_maxNbLoops = 0;
+
   QvSArray<Loop> m_uniquePointsLoops;
   QvSArray<Loop> m_loops;
   QvTArray<bool> m_loopsOrientations;
