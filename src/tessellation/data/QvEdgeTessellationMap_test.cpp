@@ -88,7 +88,10 @@ TEST(QvGraphicParameters, ShareTheirResultsWithCopies) {
   const QvPtr<QvEdgeTessellationMap> map = new QvEdgeTessellationMap;
   const QvGraphicParameters settings(600, 40, QvGraphicParameters::kTessBoundary);
   settings.SetEdgeTessellationMap(map);
+  EXPECT_EQ(0.5, QvGraphicParameters().MaxChordHeight());
   QvGraphicParameters copy = settings;
+  copy.SetMaxChordHeight(2.0);
+  EXPECT_EQ(1.0, settings.MaxChordHeight()) << "values are no results";
   copy.ArrayOfTessData()->AddTessData(new QvSolidFaceTessData);
   EXPECT_EQ(1u, settings.GetNumberOfTessData());
   EXPECT_EQ(map, copy.GetEdgeTessellationMap());

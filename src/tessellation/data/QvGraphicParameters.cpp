@@ -10,6 +10,7 @@ QvGraphicParameters::QvGraphicParameters(double chordHeightRatio, double angleTo
     : QvGraphicParameters() {
   m_chordHeightRatio = chordHeightRatio;
   m_angleToleranceDeg = angleToleranceDeg;
+  m_maxChordHeight = 1.0;
   m_mode = mode;
 }
 QvGraphicParameters::QvGraphicParameters(const QvGraphicParameters& other) = default;

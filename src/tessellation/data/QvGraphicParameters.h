@@ -57,6 +57,10 @@ class QvGraphicParameters : public QvMemoryManageableObject {
   double MinimalTriangleAngleDeg() const { return m_minimalTriangleAngleDeg; }
   void SetMinimalTriangleAngleDeg(double angle) { m_minimalTriangleAngleDeg = angle; }
 
+  /// Kept for callers; nothing that cuts looks at it.
+  double MaxChordHeight() const { return m_maxChordHeight; }
+  void SetMaxChordHeight(double height) { m_maxChordHeight = height; }
+
   /// Whether ratio or height is usable, and the angle between 5 and 45 degrees.
   bool IsValidForTessellation() const;
   /// The same with the smallest angle of a triangle between 10 and 30 degrees.
@@ -118,6 +122,7 @@ class QvGraphicParameters : public QvMemoryManageableObject {
   QvgBoundingBox m_box;
   double m_angleToleranceDeg = 40.0;
   double m_minimalTriangleAngleDeg = 10.0;
+  double m_maxChordHeight = 0.5;
   int m_mode = kTessBoundary;
   ETessStatus m_tessStatus = kTessDone;
   unsigned char m_numberIsoU = 0;
