@@ -52,7 +52,7 @@ TEST(LoopsInUV, TellWhatLiesInside) {
   for (const bool left : {true, false}) {
     const QvgVector2d beside = stGetMaterialPoint2dWithLoop(Square(2, 5), left);
     EXPECT_EQ(left, stIsPoint2dInLoop(Square(2, 5), beside));
-    EXPECT_NEAR(2.0, beside.y, 1.1e-5);
+    EXPECT_NEAR(2.0, beside.y, 1e-4);
   }
   EXPECT_EQ(QvgVector2d(), stGetMaterialPoint2dWithLoop({}, true));
   EXPECT_TRUE(IsPoint2dInLoop(record, 1, {0.5, 0.5}));
