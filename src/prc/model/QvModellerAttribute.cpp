@@ -130,6 +130,14 @@ int QvSingleModellerAttribute::Deserialize2(QvDeserialization* reader) {
   return 1;
 }
 
+int QvModellerAttribute::FindWithSameName(const QvSArray<QvModellerAttribute>& attributes) const {
+  const auto found =
+      std::find_if(attributes.begin(), attributes.end(), [this](const QvAttributeEntry& attribute) {
+        return QvAttributeEntry::operator==(attribute);
+      });
+  return found == attributes.end() ? -1 : static_cast<int>(found - attributes.begin());
+}
+
 int QvModellerAttribute::Deserialize2(QvDeserialization* reader) {
   if (!QvAttributeEntry::Deserialize2(reader)) return 0;
   const auto readEntry = [&] {

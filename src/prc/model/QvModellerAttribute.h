@@ -2,6 +2,7 @@
 
 #include <optional>
 #include <string>
+#include <utility>
 
 #include "foundation/QvArrays.h"
 #include "foundation/QvString.h"
@@ -77,8 +78,35 @@ class QvSingleModellerAttribute : public QvAttributeEntry {
 };
 
 /// What the authoring system attached to an entity under one title: a list of values.
+///
+///     QvModellerAttribute author("Ada");
+///     author.SetAttributeTitle(L"Author");
+///     part->AddModellerAttribute(author);
 class QvModellerAttribute : public QvAttributeEntry {
  public:
+  QvModellerAttribute() = default;
+  /// Without a title; the value is an int, a double or a UTF-8 text, as for a single attribute.
+  template <class Value, class = decltype(QvSingleModellerAttribute(std::declval<Value>()))>
+  explicit QvModellerAttribute(Value value) {
+    AddSingle(value);
+  }
+
+  /// Adds a value without a title of its own.
+  template <class Value>
+  void AddSingle(Value value) {
+    m_entries.Add(QvSingleModellerAttribute(value));
+  }
+  /// Makes it the only one.
+  template <class Value>
+  void Set(Value value) {
+    const QvSingleModellerAttribute only(value);  // a text may be that of an old entry
+    m_entries = {};
+    m_entries.Add(only);
+  }
+
+  /// The place of the first attribute with this one's title, or -1.
+  int FindWithSameName(const QvSArray<QvModellerAttribute>& attributes) const;
+
   QvSArray<QvSingleModellerAttribute>& SingleModellerAttributes() { return m_entries; }
   const QvSArray<QvSingleModellerAttribute>& SingleModellerAttributes() const { return m_entries; }
 

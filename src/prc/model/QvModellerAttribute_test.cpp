@@ -86,3 +86,20 @@ TEST(QvArrayOfModellerAttributes, ReplacesWhatShowsTheSameTitle) {
     EXPECT_EQ(replace ? 4 : 2, target[1].SingleModellerAttributes()[0].Integer());
   }
 }
+
+TEST(QvModellerAttribute, IsMadeFromAValue) {
+  QvModellerAttribute size(0.5);
+  size.SetAttributeTitle(L"size");
+  size.AddSingle("wide");
+  ASSERT_EQ(2u, size.SingleModellerAttributes().GetSize());
+  EXPECT_EQ(0.5, size.SingleModellerAttributes()[0].Real());
+  size.Set(size.SingleModellerAttributes()[1].Text());
+  ASSERT_EQ(1u, size.SingleModellerAttributes().GetSize());
+  EXPECT_STREQ("wide", size.SingleModellerAttributes()[0].Text());
+
+  QvSArray<QvModellerAttribute> others;
+  others.Add(Attribute(L"weight", 1));
+  EXPECT_EQ(-1, size.FindWithSameName(others));
+  others.Add(Attribute(L"size", 2));
+  EXPECT_EQ(1, size.FindWithSameName(others));
+}
