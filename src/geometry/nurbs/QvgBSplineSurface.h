@@ -142,6 +142,13 @@ class QvgBSplineSurface
   enum_QvStatus Reverse(bool inU) override;
   enum_QvStatus SwapUV() override;
 
+  // The points of a B-spline know no transform and no other parameters.  These change nothing.
+  enum_QvStatus SetTransform(const QvgTransform&) { return QvReported(kStatusSevere); }
+  enum_QvStatus ConvToRad(QvgVector2d* = nullptr) { return QvReported(kStatusSevere); }
+  enum_QvStatus ConvToDeg(QvgVector2d* = nullptr) { return QvReported(kStatusSevere); }
+  enum_QvStatus ConvAngleTo(double, QvgVector2d* = nullptr) { return kStatusUndefinedFunction; }
+  enum_QvStatus TrimOrExtend(const QvgDomain&) { return kStatusUndefinedFunction; }
+
   // ---- Only for B-splines ----------------------------------------------------------------------
 
   enum_QvStatus IncreaseDegree(bool inU, unsigned int degree);

@@ -295,6 +295,15 @@ TEST(QvgBSplineSurfaceEdits, RefuseWhatLeavesNoSurface) {
   using S = QvgBSplineSurface;
   const EQvgExtendType curved = kExtendCurved;
   const QvgVector3d noScale(1, kNone, 1);
+  expect("moved aside", kStatusSevere, [](S& s) {
+    return s.SetTransform(QvgTransform({1, 0, 0}, {1, 0, 0}, {0, 1, 0}, nullptr));
+  });
+  expect("in radians", kStatusSevere, [](S& s) { return s.ConvToRad(); });
+  expect("in degrees", kStatusSevere, [](S& s) { return s.ConvToDeg(); });
+  expect("other angles", kStatusUndefinedFunction, [](S& s) { return s.ConvAngleTo(1); });
+  expect("other domain", kStatusUndefinedFunction, [](S& s) {
+    return s.TrimOrExtend({{1, -1}, {2, 0}});
+  });
   expect("no width", kStatusSevere, [](S& s) { return s.Trim({{2, -1}, {2, 0}}); });
   expect("reversed", kStatusSevere, [](S& s) { return s.Trim({{2, -1}, {3, -1.5}}); });
   expect("no number", kStatusSevere, [&](S& s) { return s.Trim({{kNone, -1}, {3, 0}}); });
