@@ -718,9 +718,9 @@ int e3_var::Load(e3_STREAM* stream, e3_CONTEXT* context) {
   ObjectStreamOf in(stream);
   int word = 0;
   if (!in->ReadLittleInt(word) || word < 0) return -4;
-  const e3_VARTYPE kind = static_cast<e3_VARTYPE>(word & 0xFF);
+  const int kind = word & 0xFF;
   if (kind == kVarReserved || kind == kVarReserved2 || kind > kVarRefsource) return -4;
-  e3_var value = stLoadValue(*in, kind, context);
+  e3_var value = stLoadValue(*in, static_cast<e3_VARTYPE>(kind), context);
   if (in->HasFailed()) return -4;
   *this = value;
   type |= static_cast<std::uint32_t>(word) & ~0xFFu;
