@@ -272,8 +272,13 @@ class Subdivision {
       Piece& piece = m_lists.pieces[i];
       if (piece.status == ESplitStatus::kFinal) continue;
       const QvTessellatedPoint* const start = m_points.begin() + i;
+      const double half = start->Param() + piece.length / 2.0;
+      if (half == start[0].Param() || half == start[1].Param()) {  // a jump, as short as can be
+        piece.status = ESplitStatus::kFinal;
+        continue;
+      }
       QvTessellatedPoint middle;
-      if (QvFailed(PointAt(start->Param() + piece.length / 2.0, middle))) return kStatusSevere;
+      if (QvFailed(PointAt(half, middle))) return kStatusSevere;
       if (piece.status == ESplitStatus::kTest && IsFine(start[0], middle, start[1]) &&
           ArePartsFine(start, piece.length)) {
         piece.status = ESplitStatus::kFinal;

@@ -315,6 +315,14 @@ TEST(TessellateCurve, EndsWhateverTheCurve) {
     EXPECT_LE(points.GetSize(), 100000u);
   }
   EXPECT_EQ(kStatusSevere, TessellateCurve(nullptr, nullptr, Settings(0.01), points));
+
+  // However short its piece is, it goes round the tip.
+  const FormulaCurve jump({0, 10}, [](double s, int) {
+    return s < 3.3 ? QvgVector3d(5, 0, s) : QvgVector3d(0, 5, s);
+  });
+  EXPECT_EQ(kStatusOk,
+            TessellateCurve(&jump, nullptr, Settings(0.01), points, {{{0, 0, 0}, {0, 0, 1}}}));
+  EXPECT_LT(points.GetSize(), 10000u);
 }
 
 TEST(TessellateCurve, BringsPlacesIntoADomain) {
