@@ -68,7 +68,7 @@ struct Fit {
 // ---- The search --------------------------------------------------------------------------------
 
 template <class Take>
-void stMeasure(const Shape& shape, const Points& points, Fit& fit, Take take) {
+void stMeasure(const Points& points, Fit& fit, Take take) {
   QvgVector3d axis = fit.numbers.Axis();
   axis.normalize();
   fit.largest = fit.sumOfSquares = 0.0;
@@ -87,7 +87,7 @@ struct NormalSystem {
 
 NormalSystem stLinearise(const Shape& shape, const Points& points, Fit& fit) {
   NormalSystem system;
-  stMeasure(shape, points, fit, [&](const Sight& sight) {
+  stMeasure(points, fit, [&](const Sight& sight) {
     Numbers row;
     const double residual = shape.residual(sight, fit.numbers, &row);
     for (unsigned int i = 0; i < shape.size; ++i) {
@@ -136,7 +136,7 @@ void stDescend(const Shape& shape, const Points& points, int limit, Fit& fit) {
     for (double share = 1.0; !isBetter && !isDone; share *= 0.5) {
       Fit trial = fit;
       if (!stStep(system, shape.size, damping, share, trial.numbers)) return;
-      stMeasure(shape, points, trial, [&](const Sight& sight) {
+      stMeasure(points, trial, [&](const Sight& sight) {
         return shape.residual(sight, trial.numbers, nullptr);
       });
       unchanged = QvgMath::IsEqual(trial.sumOfSquares, fit.sumOfSquares) ? unchanged + 1 : 0;
