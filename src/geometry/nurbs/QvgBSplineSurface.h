@@ -193,7 +193,6 @@ class QvgBSplineSurface
     });
   }
   enum_QvStatus CutCopy(const QvgDomain& domain, Handle(Geom_BSplineSurface)& part) const;
-  enum_QvStatus CutTo(const QvgDomain& domain);
   enum_QvStatus InsertKnots(bool inU, const QvgKnots& missing);
   enum_QvStatus ExtendSide(bool inU, bool atEnd, double to, bool isCurved);
 
