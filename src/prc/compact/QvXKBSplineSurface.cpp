@@ -7,10 +7,173 @@
 // From this width on numbers stand in full.  Widths here don't count the sign.
 static constexpr unsigned int kWidthOfFullNumbers = 31;
 
+using Record = QvXKBSplineSurface::Record;
+
+// ---- Reading the record ------------------------------------------------------------------------
+
 // A number in multiples of `step`, or in full.
 static int stReadNumber(QvXKRecordReader& reader, unsigned int width, double step, double& value) {
   if (width >= kWidthOfFullNumbers) return reader.Read(value);
   return reader.GetDoubleFromBinary(width + 1, step, value) ? 1 : reader.Father().Fail();
+}
+
+static int stReadMultiplicities(QvXKRecordReader& reader, Record::Direction& direction) {
+  unsigned int count = 0;
+  if (!reader.GetUlongFromBinary(16, count)) return reader.Father().Fail();
+  // As many bits as the largest sensible one needs, but at least two.
+  unsigned int width = 2;
+  while ((direction.degree + 1) >> width) ++width;
+  if (width > 5) return reader.Father().Fail();
+  for (unsigned int i = 0; i < count; ++i) {
+    bool isRepeated = false;
+    unsigned int multiplicity = 0;
+    if (!reader.Read(isRepeated)) return 0;
+    if (isRepeated ? i == 0 : !reader.GetUlongFromBinary(width, multiplicity)) {
+      return reader.Father().Fail();
+    }
+    direction.areRepeated.Add(isRepeated);
+    if (!isRepeated) direction.multiplicities.Add(multiplicity);
+  }
+  return 1;
+}
+
+static int stReadKnots(QvXKRecordReader& reader, Record::Direction& direction) {
+  bool isEven = false, hasInner = false, hasEnds = false;
+  if (!reader.Read(isEven)) return 0;
+  if (!isEven && !reader.Read(hasInner)) return 0;
+  if (!isEven && !hasInner && !reader.Read(hasEnds)) return 0;
+  if (!hasInner && !hasEnds) return 1;
+
+  direction.kind = hasInner ? Record::kInner : Record::kEnds;
+  if (!reader.GetUlongFromBinary(6, direction.width)) return reader.Father().Fail();
+  direction.step = std::ldexp(1.0, 1 - static_cast<int>(direction.width));
+  const unsigned int count = direction.areRepeated.GetSize();
+  for (unsigned int i = hasInner ? 2 : 0; i < (hasInner ? count : 2); ++i) {
+    double knot = 0.0;
+    if (!stReadNumber(reader, direction.width, direction.step, knot)) return 0;
+    direction.knots.Add(knot);
+  }
+  return 1;
+}
+
+// The distance from the expected point.
+static int stReadCorrection(QvXKRecordReader& reader, unsigned int width, double step,
+                            Record::KindOfPoint& kind, QvgVector3d& correction) {
+  unsigned int code = 0;
+  if (!reader.GetUlongFromBinary(2, code)) return 0;
+  kind = static_cast<Record::KindOfPoint>(code);
+  switch (kind) {
+    case Record::kAsExpected:
+      return 1;
+    case Record::kAlongNormal:
+      return reader.GetDoubleFromBinary(width, step, correction.z);
+    case Record::kInPlane:
+      return reader.GetDoubleFromBinary(width, step, correction.x) &&
+             reader.GetDoubleFromBinary(width, step, correction.y);
+    case Record::kFree:
+      return reader.GetPointFromBinary(width, step, correction);
+  }
+  return 0;
+}
+
+int QvXKBSplineSurface::ReadPoints(QvXKRecordReader& reader, long long rows, long long columns,
+                                   Record& record) {
+  record.step = reader.XKTolForCompactData() / 5.0;
+  if (!reader.GetUlongFromBinary(20, record.widthOfSteps) ||
+      !reader.GetUlongFromBinary(20, record.widthOfCorrections)) {
+    return reader.Father().Fail();
+  }
+  QvgVector3d corner;
+  if (!reader.Read(corner)) return 0;
+  const auto add = [&](Record::KindOfPoint kind, const QvgVector3d& point) {
+    record.kinds.Add(kind);
+    record.points.Add(point);
+  };
+  const auto readStep = [&](QvgVector3d& step) {
+    return reader.GetPointFromBinary(record.widthOfSteps + 1, record.step, step)
+               ? 1
+               : reader.Father().Fail();
+  };
+  add(Record::kFree, corner);
+  for (long long j = 1; j < columns; ++j) {
+    QvgVector3d step;
+    if (!readStep(step)) return 0;
+    add(Record::kFree, step);
+  }
+  QvTStructArray<QvgVector3d> firstColumn;
+  for (long long i = 1; i < rows; ++i) {
+    QvgVector3d step;
+    if (!readStep(step)) return 0;
+    firstColumn.Add(step);
+  }
+  for (const QvgVector3d& step : firstColumn) {
+    add(Record::kFree, step);
+    for (long long j = 1; j < columns; ++j) {
+      Record::KindOfPoint kind = Record::kAsExpected;
+      QvgVector3d correction;
+      if (!stReadCorrection(reader, record.widthOfCorrections + 1, record.step, kind, correction)) {
+        return reader.Father().Fail();
+      }
+      add(kind, correction);
+    }
+  }
+  return 1;
+}
+
+static int stReadWeights(QvXKRecordReader& reader, Record& record) {
+  bool isRational = false;
+  if (!reader.Read(isRational)) return 0;
+  if (!isRational) return 1;
+  if (!reader.GetUlongFromBinary(6, record.widthOfWeights) ||
+      record.widthOfWeights > kWidthOfFullNumbers) {
+    return reader.Father().Fail();
+  }
+  if (record.widthOfWeights < kWidthOfFullNumbers && !reader.Read(record.stepOfWeights)) return 0;
+  for (unsigned int i = 0; i < record.points.GetSize(); ++i) {
+    double weight = 0.0;
+    if (!stReadNumber(reader, record.widthOfWeights, record.stepOfWeights, weight)) return 0;
+    record.weights.Add(weight);
+  }
+  return 1;
+}
+
+int QvXKBSplineSurface::Deserialize(QvXKRecordReader& reader) {
+  Record record;
+  if (!reader.GetUlongFromBinary(5, record.u.degree) ||
+      !reader.GetUlongFromBinary(5, record.v.degree)) {
+    return reader.Father().Fail();
+  }
+  if (!stReadMultiplicities(reader, record.u) || !stReadMultiplicities(reader, record.v)) return 0;
+  const long long rows = Expand(record.u).NbPoints(), columns = Expand(record.v).NbPoints();
+  if (!reader.Read(record.u.isClosed, record.v.isClosed) ||
+      !ReadPoints(reader, rows, columns, record) || !stReadKnots(reader, record.u) ||
+      !stReadKnots(reader, record.v) || !stReadWeights(reader, record)) {
+    return 0;
+  }
+  Expand(record);
+  return 1;
+}
+
+// ---- From the record to the surface ------------------------------------------------------------
+
+QvXKForetoldPoint::QvXKForetoldPoint(const QvgVector3d& a, const QvgVector3d& b,
+                                     const QvgVector3d& c)
+    : expected(b + c - a), x(b - a), normal((b - a) * (c - a)) {
+  const bool hasX = !QvFailed(x.normalize());
+  const bool hasNormal = !QvFailed(normal.normalize());
+  y = normal * x;
+  hasFrame = !QvFailed(y.normalize()) && hasX && hasNormal;
+}
+
+QvgVector3d QvXKForetoldPoint::Corrected(Record::KindOfPoint kind,
+                                         const QvgVector3d& correction) const {
+  switch (kind) {
+    case Record::kAsExpected: return expected;
+    case Record::kAlongNormal: return expected + correction.z * normal;
+    case Record::kInPlane: return expected + (correction.x * x + correction.y * y);
+    case Record::kFree: return expected + correction;
+  }
+  return expected;
 }
 
 long long QvXKBSplineSurface::Direction::NbPoints() const {
@@ -19,178 +182,85 @@ long long QvXKBSplineSurface::Direction::NbPoints() const {
   return count;
 }
 
-int QvXKBSplineSurface::Direction::ReadMultiplicities(QvXKRecordReader& reader) {
-  unsigned int count = 0;
-  if (!reader.GetUlongFromBinary(16, count)) return reader.Father().Fail();
-  // As many bits as the largest sensible one needs, but at least two.
-  unsigned int width = 2;
-  while ((degree + 1) >> width) ++width;
-  if (width > 5) return reader.Father().Fail();
-  for (unsigned int i = 0, multiplicity = 0; i < count; ++i) {
-    bool isRepeated = false;
-    if (!reader.Read(isRepeated)) return 0;
-    if (isRepeated ? i == 0 : !reader.GetUlongFromBinary(width, multiplicity)) {
-      return reader.Father().Fail();
-    }
-    multiplicities.Add(multiplicity);
-  }
-  return 1;
-}
-
-// The knots run from 0 to 1, evenly unless bits say otherwise.
-int QvXKBSplineSurface::Direction::ReadKnots(QvXKRecordReader& reader) {
-  const unsigned int count = multiplicities.GetSize();
+// The knots run from 0 to 1, evenly unless numbers say otherwise.
+QvXKBSplineSurface::Direction QvXKBSplineSurface::Expand(const Record::Direction& stored) {
+  Direction direction;
+  direction.degree = stored.degree;
+  const unsigned int count = stored.areRepeated.GetSize();
   const double even = count > 1 ? 1.0 / (count - 1) : 0.0;
-  for (unsigned int i = 0; i < count; ++i) knots.Add(count > 1 ? i / (count - 1.0) : 0.0);
+  unsigned int run = 0;
+  for (unsigned int i = 0; i < count; ++i) {
+    if (!stored.areRepeated[i]) ++run;
+    direction.multiplicities.Add(stored.multiplicities[run - 1]);
+    direction.knots.Add(count > 1 ? i / (count - 1.0) : 0.0);
+  }
+  QvTArray<double>& knots = direction.knots;
+  if (stored.kind == Record::kInner && stored.knots.GetSize() > 0) {
+    for (unsigned int i = 1; i + 1 < count; ++i) knots[i] = knots[i - 1] + stored.knots[i - 1];
+  }
+  if (stored.kind == Record::kEnds && count > 1 && stored.knots.GetSize() == 2) {
+    // The first and the last gap, as parts of the even one.
+    const double first = stored.knots[0], last = stored.knots[1];
+    const double start = knots[1] - (first > 0.0 ? first : first + 1.0) * even;
+    const double end = knots[count - 2] + (last > 0.0 ? last : last + 1.0) * even;
+    knots[0] = start;
+    knots[count - 1] = end;
+  }
+  return direction;
+}
 
-  bool isEven = false, hasInner = false, hasEnds = false;
-  if (!reader.Read(isEven)) return 0;
-  if (!isEven && !reader.Read(hasInner)) return 0;
-  if (!isEven && !hasInner && !reader.Read(hasEnds)) return 0;
-  if (!hasInner && !hasEnds) return 1;
-
-  unsigned int width = 0;
-  if (!reader.GetUlongFromBinary(6, width)) return reader.Father().Fail();
-  const double step = std::ldexp(1.0, 1 - static_cast<int>(width));
-  if (hasInner) {
-    for (unsigned int i = 1; i + 1 < count; ++i) {
-      double gap = 0.0;
-      if (!stReadNumber(reader, width, step, gap)) return 0;
-      knots[i] = knots[i - 1] + gap;
+void QvXKBSplineSurface::Expand(const Record& record) {
+  m_u = Expand(record.u);
+  m_v = Expand(record.v);
+  m_weights = record.weights;
+  const unsigned int count = record.points.GetSize();
+  const unsigned int columns = static_cast<unsigned int>(std::max(m_v.NbPoints(), 1LL));
+  m_points = {};
+  m_points.Allocate(count);
+  for (unsigned int i = 0; i < count; ++i) {
+    const QvgVector3d& stored = record.points[i];
+    if (i == 0) {
+      m_points.Add(stored);
+    } else if (i < columns || i % columns == 0) {
+      m_points.Add(m_points[i < columns ? i - 1 : i - columns] + stored);
+    } else {
+      const QvXKForetoldPoint foretold(m_points[i - columns - 1], m_points[i - 1],
+                                       m_points[i - columns]);
+      m_points.Add(foretold.Corrected(record.kinds[i], stored));
     }
-    return 1;
-  }
-  // The first and the last gap, as parts of the even one.
-  double first = 0.0, last = 0.0;
-  if (!stReadNumber(reader, width, step, first) || !stReadNumber(reader, width, step, last)) {
-    return 0;
-  }
-  if (count < 2) return 1;
-  const double start = knots[1] - (first > 0.0 ? first : first + 1.0) * even;
-  const double end = knots[count - 2] + (last > 0.0 ? last : last + 1.0) * even;
-  knots[0] = start;
-  knots[count - 1] = end;
-  return 1;
-}
-
-int QvXKBSplineSurface::ReadPoints(QvXKRecordReader& reader) {
-  const long long rows = m_u.NbPoints(), columns = m_v.NbPoints();
-  const double step = reader.XKTolForCompactData() / 5.0;
-  unsigned int width = 0, widthOfCorrections = 0;
-  if (!reader.GetUlongFromBinary(20, width) || !reader.GetUlongFromBinary(20, widthOfCorrections)) {
-    return reader.Father().Fail();
-  }
-
-  QvgVector3d corner;
-  if (!reader.Read(corner)) return 0;
-  const auto readChain = [&](long long count, QvTStructArray<QvgVector3d>& chain) {
-    chain.Add(corner);
-    QvgVector3d point = corner, difference;
-    for (long long i = 1; i < count; ++i) {
-      if (!reader.GetPointFromBinary(width + 1, step, difference)) return reader.Father().Fail();
-      chain.Add(point += difference);
-    }
-    return 1;
-  };
-  QvTStructArray<QvgVector3d> firstColumn;
-  if (!readChain(columns, m_points) || !readChain(rows, firstColumn)) return 0;
-
-  for (unsigned int i = 1; i < firstColumn.GetSize(); ++i) {
-    m_points.Add(firstColumn[i]);
-    for (long long j = 1; j < columns; ++j) {
-      const unsigned int last = m_points.GetSize() - 1;
-      const QvgVector3d b = m_points[last], c = m_points[last + 1 - columns],
-                        a = m_points[last - columns];
-      QvgVector3d correction;
-      if (!ReadCorrection(reader, widthOfCorrections + 1, b - a, c - a, correction)) {
-        return reader.Father().Fail();
-      }
-      m_points.Add(b + c - a + correction);
-    }
-  }
-  return 1;
-}
-
-// The distance from the expected point: along the normal of the three neighbours, in their plane,
-// or any other.
-int QvXKBSplineSurface::ReadCorrection(QvXKRecordReader& reader, unsigned int width,
-                                       const QvgVector3d& toB, const QvgVector3d& toC,
-                                       QvgVector3d& correction) {
-  enum { kNone, kAlongNormal, kInPlane, kFree };
-  const double step = reader.XKTolForCompactData() / 5.0;
-  unsigned int kind = kNone;
-  if (!reader.GetUlongFromBinary(2, kind)) return 0;
-  if (kind == kNone) return 1;
-  if (kind == kFree) return reader.GetPointFromBinary(width, step, correction);
-
-  double first = 0.0, second = 0.0;
-  if (!reader.GetDoubleFromBinary(width, step, first)) return 0;
-  if (kind == kInPlane && !reader.GetDoubleFromBinary(width, step, second)) return 0;
-  QvgVector3d u = toB, normal = toB * toC;
-  u.normalize();
-  normal.normalize();
-  if (kind == kAlongNormal) {
-    correction = first * normal;
-  } else {
-    QvgVector3d v = normal * u;
-    v.normalize();
-    correction = first * u + second * v;
-  }
-  return 1;
-}
-
-int QvXKBSplineSurface::ReadWeights(QvXKRecordReader& reader) {
-  bool isRational = false;
-  unsigned int width = 0;
-  double step = 0.0;
-  if (!reader.Read(isRational)) return 0;
-  if (!isRational) return 1;
-  if (!reader.GetUlongFromBinary(6, width) || width > kWidthOfFullNumbers) {
-    return reader.Father().Fail();
-  }
-  if (width < kWidthOfFullNumbers && !reader.Read(step)) return 0;
-  for (unsigned int i = 0; i < m_points.GetSize(); ++i) {
-    double weight = 0.0;
-    if (!stReadNumber(reader, width, step, weight)) return 0;
-    m_weights.Add(weight);
-  }
-  return 1;
-}
-
-int QvXKBSplineSurface::Deserialize(QvXKRecordReader& reader) {
-  if (!reader.GetUlongFromBinary(5, m_u.degree) || !reader.GetUlongFromBinary(5, m_v.degree)) {
-    return reader.Father().Fail();
-  }
-  if (!m_u.ReadMultiplicities(reader) || !m_v.ReadMultiplicities(reader) ||
-      !reader.Read(m_u.isClosed, m_v.isClosed) || !ReadPoints(reader) || !m_u.ReadKnots(reader) ||
-      !m_v.ReadKnots(reader) || !ReadWeights(reader)) {
-    return 0;
   }
   // Rounded steps don't lead back to where they began.
-  const unsigned int count = m_points.GetSize();
-  const unsigned int columns = static_cast<unsigned int>(std::max(m_v.NbPoints(), 1LL));
-  if (m_v.isClosed) {
+  if (record.v.isClosed) {
     for (unsigned int row = 0; row < count; row += columns) {
       m_points[row + columns - 1] = m_points[row];
     }
   }
-  if (m_u.isClosed) {
+  if (record.u.isClosed) {
     for (unsigned int j = 0; j < columns; ++j) m_points[count - columns + j] = m_points[j];
   }
-  return 1;
 }
 
-enum_QvStatus QvXKBSplineSurface::CreateQvFace(QvFace& face) const {
+enum_QvStatus QvXKBSplineSurface::Create(QvgBSplineSurface*& out) const {
   for (const Direction* direction : {&m_u, &m_v}) {
     if (direction->multiplicities.GetSize() < 2 ||
         direction->NbPoints() <= static_cast<long long>(direction->degree)) {
       return QvReported(kStatusInvalidInput);
     }
   }
+  return QvgBSplineSurface::Create(m_points, &m_weights, m_u.knots, m_v.knots, m_u.multiplicities,
+                                   m_v.multiplicities, m_u.degree, m_v.degree, nullptr, nullptr,
+                                   out);
+}
+
+enum_QvStatus QvXKBSplineSurface::CreateQvFace(QvFace& face) const {
   QvPtr<QvgBSplineSurface> surface;
-  QV_RETURN_IF_FAILED(QvgBSplineSurface::Create(m_points, &m_weights, m_u.knots, m_v.knots,
-                                                m_u.multiplicities, m_v.multiplicities, m_u.degree,
-                                                m_v.degree, nullptr, nullptr, QvOut(surface)));
+  QV_RETURN_IF_FAILED(Create(QvOut(surface)));
   face.SetSurface(surface);
   return kStatusOk;
+}
+
+bool QvXKBSplineSurface::PseudoDesserialize(QvgBSplineSurface*& out) const {
+  QvXKBSplineSurface read;
+  read.Expand(m_record);
+  return !QvFailed(read.Create(out));
 }

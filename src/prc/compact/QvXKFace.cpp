@@ -7,7 +7,7 @@
 #include "geometry/analytic/QvgSphere.h"
 #include "geometry/shape/QvgCurve.h"
 #include "geometry/shape/QvgGeom.h"
-#include "prc/compact/QvXKBSplineSurface.h"
+#include "prc/compact/QvXKFaceKinds.h"
 #include "prc/compact/QvXKIsoBSplineSurface.h"
 #include "prc/compact/QvXKRecordReader.h"
 
@@ -106,158 +106,127 @@ enum_QvStatus QvXKSetCone(QvFace& face, const QvgAxis2Placement& placement, doub
 
 // ---- The analytic kinds ------------------------------------------------------------------------
 
-namespace {
+int QvXKPlane::DeserializeFront(QvXKRecordReader& reader) {
+  return QvXKReadNormal(reader, m_normal);
+}
 
-class QvXKAnaPlane : public QvXKFace {
- public:
-  int DeserializeFront(QvXKRecordReader& reader) override {
-    return QvXKReadNormal(reader, m_normal);
+enum_QvStatus QvXKPlane::CreateQvFace(QvFace& face) {
+  QvSArray<QvPtr<QvCoEdge>> coedges;
+  face.GetCoEdges(coedges);
+  if (coedges.GetSize() == 0) return QvReported(kStatusNullPointer);
+  return QvXKSetPlane(face, coedges[0]->Start()->Point3d(), m_normal);
+}
+
+int QvXKAnaCylinder::Deserialize(QvXKRecordReader& reader) {
+  return reader.DeserializeQvXKCompressedPoint(m_point) &&
+         reader.DeserializeQvXKCompressedPoint(m_axis);
+}
+
+enum_QvStatus QvXKAnaCylinder::CreateQvFace(QvFace& face) {
+  QvgVector3d axis = m_axis;
+  QV_RETURN_IF_FAILED(axis.normalize());
+  QvSArray<QvPtr<QvCoEdge>> coedges;
+  face.GetCoEdges(coedges);
+  if (coedges.GetSize() == 0) return QvReported(kStatusNullPointer);
+  if (coedges.GetSize() == 1 && !coedges[0]->Curve3d()) {
+    return QvXKSetPlane(face, coedges[0]->Start()->Point3d(), {1, 0, 0});
   }
-  enum_QvStatus CreateQvFace(QvFace& face) override {
-    QvSArray<QvPtr<QvCoEdge>> coedges;
-    face.GetCoEdges(coedges);
-    if (coedges.GetSize() == 0) return QvReported(kStatusNullPointer);
-    return QvXKSetPlane(face, coedges[0]->Start()->Point3d(), m_normal);
+  double radius = 0.0;
+  for (const QvPtr<QvCoEdge>& coedge : coedges) {
+    double distance = 0.0;
+    QV_RETURN_IF_FAILED(
+        QvgGeomDistance_LinePoint(m_point, axis, QvXKFirstPoint(*coedge), distance));
+    radius += distance / coedges.GetSize();
   }
+  QvgAxis2Placement placement;
+  QV_RETURN_IF_FAILED(
+      placement.Init(m_point, QvXKDirectionOfSeam(face, m_point, axis), axis, /*fromZ=*/true));
+  return QvXKSetCylinder(face, placement, radius);
+}
 
- private:
-  QvgVector3d m_normal;
-};
+int QvXKAnaCone::Deserialize(QvXKRecordReader& reader) {
+  return reader.DeserializeQvXKCompressedPoint(m_point) &&
+         reader.DeserializeQvXKCompressedPoint(m_apex);
+}
 
-class QvXKAnaCylinder : public QvXKFace {
- public:
-  int Deserialize(QvXKRecordReader& reader) override {
-    return reader.DeserializeQvXKCompressedPoint(m_point) &&
-           reader.DeserializeQvXKCompressedPoint(m_axis);
+enum_QvStatus QvXKAnaCone::CreateQvFace(QvFace& face) {
+  QvSArray<QvPtr<QvCoEdge>> coedges;
+  face.GetCoEdges(coedges);
+  if (coedges.GetSize() == 0) return QvReported(kStatusNullPointer);
+  QvgVector3d axis = m_apex - m_point;
+  if (QvFailed(axis.normalize())) return QvXKSetPlane(face, m_point, {1, 0, 0});
+
+  // The cone is measured where the face is widest.
+  double height = 0.0;
+  QvgVector3d rim;
+  for (const QvPtr<QvCoEdge>& coedge : coedges) {
+    const QvgVector3d point = QvXKFirstPoint(*coedge);
+    const double t = (point - m_apex).dot(axis);
+    if (std::fabs(t) <= std::fabs(height)) continue;
+    height = t;
+    rim = point;
   }
-  enum_QvStatus CreateQvFace(QvFace& face) override {
-    QV_RETURN_IF_FAILED(m_axis.normalize());
-    QvSArray<QvPtr<QvCoEdge>> coedges;
-    face.GetCoEdges(coedges);
-    if (coedges.GetSize() == 0) return QvReported(kStatusNullPointer);
-    if (coedges.GetSize() == 1 && !coedges[0]->Curve3d()) {
-      return QvXKSetPlane(face, coedges[0]->Start()->Point3d(), {1, 0, 0});
-    }
-    double radius = 0.0;
-    for (const QvPtr<QvCoEdge>& coedge : coedges) {
-      double distance = 0.0;
-      QV_RETURN_IF_FAILED(
-          QvgGeomDistance_LinePoint(m_point, m_axis, QvXKFirstPoint(*coedge), distance));
-      radius += distance / coedges.GetSize();
-    }
-    QvgAxis2Placement placement;
-    QV_RETURN_IF_FAILED(placement.Init(m_point, QvXKDirectionOfSeam(face, m_point, m_axis), m_axis,
-                                       /*fromZ=*/true));
-    return QvXKSetCylinder(face, placement, radius);
-  }
+  if (height == 0.0) return QvReported(kStatusNoSolution);
+  const QvgVector3d base = m_apex + height * axis;
+  const double radius = rim.Distance(base);
+  const double semiAngle = std::atan(radius / std::fabs(height)) * 180.0 / QvgMath::Pi();
+  // Z leads from the apex to the base, also for a face on the other side of the apex.
+  QvgAxis2Placement placement;
+  QV_RETURN_IF_FAILED(placement.Init(base, QvXKDirectionOfSeam(face, base, axis),
+                                     height > 0.0 ? axis : -axis, /*fromZ=*/true));
+  return QvXKSetCone(face, placement, radius, semiAngle);
+}
 
- private:
-  QvgVector3d m_point;
-  QvgVector3d m_axis;
-};
+int QvXKAnaSphere::Deserialize(QvXKRecordReader& reader) {
+  return reader.DeserializeQvXKCompressedPoint(m_centre);
+}
 
-class QvXKAnaCone : public QvXKFace {
- public:
-  int Deserialize(QvXKRecordReader& reader) override {
-    return reader.DeserializeQvXKCompressedPoint(m_point) &&
-           reader.DeserializeQvXKCompressedPoint(m_apex);
-  }
-  enum_QvStatus CreateQvFace(QvFace& face) override {
-    QvSArray<QvPtr<QvCoEdge>> coedges;
-    face.GetCoEdges(coedges);
-    if (coedges.GetSize() == 0) return QvReported(kStatusNullPointer);
-    QvgVector3d axis = m_apex - m_point;
-    if (QvFailed(axis.normalize())) return QvXKSetPlane(face, m_point, {1, 0, 0});
+enum_QvStatus QvXKAnaSphere::CreateQvFace(QvFace& face) {
+  QvSArray<QvPtr<QvCoEdge>> coedges;
+  face.GetCoEdges(coedges);
+  if (coedges.GetSize() == 0) return QvReported(kStatusNullPointer);
+  // The seam lies opposite to the vertices, and the poles beside them.
+  QvgVector3d toFace;
+  for (const QvPtr<QvCoEdge>& coedge : coedges) toFace += coedge->Start()->Point3d() - m_centre;
+  if (QvFailed(toFace.normalize())) toFace = {1, 1, 1};
+  QvgAxis2Placement across, placement;
+  QV_RETURN_IF_FAILED(across.InitFromZDirection(m_centre, -toFace));
+  QV_RETURN_IF_FAILED(placement.Init(m_centre, -toFace, across.GetXDirection(), /*fromZ=*/false));
+  return QvXKSetSphere(face, placement, m_centre.Distance(coedges[0]->Start()->Point3d()));
+}
 
-    // The cone is measured where the face is widest.
-    double height = 0.0;
-    QvgVector3d rim;
-    for (const QvPtr<QvCoEdge>& coedge : coedges) {
-      const QvgVector3d point = QvXKFirstPoint(*coedge);
-      const double t = (point - m_apex).dot(axis);
-      if (std::fabs(t) <= std::fabs(height)) continue;
-      height = t;
-      rim = point;
-    }
-    if (height == 0.0) return QvReported(kStatusNoSolution);
-    const QvgVector3d base = m_apex + height * axis;
-    const double radius = rim.Distance(base);
-    const double semiAngle = std::atan(radius / std::fabs(height)) * 180.0 / QvgMath::Pi();
-    // Z leads from the apex to the base, also for a face on the other side of the apex.
-    QvgAxis2Placement placement;
-    QV_RETURN_IF_FAILED(placement.Init(base, QvXKDirectionOfSeam(face, base, axis),
-                                       height > 0.0 ? axis : -axis, /*fromZ=*/true));
-    return QvXKSetCone(face, placement, radius, semiAngle);
-  }
+int QvXKAnaGenericFace::Deserialize(QvXKRecordReader& reader) {
+  QvPtr<QvgSurface> surface;
+  if (!reader.Father().DeserializeSurface2(surface, /*record=*/false)) return 0;
+  m_surface = surface;
+  return 1;
+}
 
- private:
-  QvgVector3d m_point;
-  QvgVector3d m_apex;
-};
+enum_QvStatus QvXKAnaGenericFace::CreateQvFace(QvFace& face) {
+  face.SetSurface(m_surface);
+  return m_surface ? kStatusOk : kStatusNullPointer;
+}
 
-class QvXKAnaSphere : public QvXKFace {
- public:
-  int Deserialize(QvXKRecordReader& reader) override {
-    return reader.DeserializeQvXKCompressedPoint(m_centre);
-  }
-  enum_QvStatus CreateQvFace(QvFace& face) override {
-    QvSArray<QvPtr<QvCoEdge>> coedges;
-    face.GetCoEdges(coedges);
-    if (coedges.GetSize() == 0) return QvReported(kStatusNullPointer);
-    // The seam lies opposite to the vertices, and the poles beside them.
-    QvgVector3d toFace;
-    for (const QvPtr<QvCoEdge>& coedge : coedges) toFace += coedge->Start()->Point3d() - m_centre;
-    if (QvFailed(toFace.normalize())) toFace = {1, 1, 1};
-    QvgAxis2Placement across, placement;
-    QV_RETURN_IF_FAILED(across.InitFromZDirection(m_centre, -toFace));
-    QV_RETURN_IF_FAILED(placement.Init(m_centre, -toFace, across.GetXDirection(), /*fromZ=*/false));
-    return QvXKSetSphere(face, placement, m_centre.Distance(coedges[0]->Start()->Point3d()));
-  }
+// ---- Making a kind -----------------------------------------------------------------------------
 
- private:
-  QvgVector3d m_centre;
-};
-
-// Any other surface, stored as in plain bodies.
-class QvXKAnaGenericFace : public QvXKFace {
- public:
-  int Deserialize(QvXKRecordReader& reader) override {
-    return reader.Father().DeserializeSurface2(m_surface, /*record=*/false);
-  }
-  enum_QvStatus CreateQvFace(QvFace& face) override {
-    face.SetSurface(m_surface);
-    return m_surface ? kStatusOk : kStatusNullPointer;
-  }
-
- private:
-  QvPtr<QvgSurface> m_surface;
-};
-
-class QvXKAnaBSplineSurface : public QvXKFace {
- public:
-  int Deserialize(QvXKRecordReader& reader) override { return m_surface.Deserialize(reader); }
-  enum_QvStatus CreateQvFace(QvFace& face) override { return m_surface.CreateQvFace(face); }
-
- private:
-  QvXKBSplineSurface m_surface;
-};
-
-std::unique_ptr<QvXKFace> stMake(unsigned int id) {
+static std::unique_ptr<QvXKFace> stMake(unsigned int id) {
   switch (id) {
+    case kTypeXKIsoPlane: return std::make_unique<QvXKIsoPlane>();
+    case kTypeXKIsoCylinder: return std::make_unique<QvXKIsoCylinder>();
+    case kTypeXKIsoCone: return std::make_unique<QvXKIsoCone>();
+    case kTypeXKIsoSphere: return std::make_unique<QvXKIsoSphere>();
+    case kTypeXKIsoTorus: return std::make_unique<QvXKIsoTorus>();
+    case kTypeXKIsoBSplineSurface: return std::make_unique<QvXKIsoBSplineSurface>();
     case kTypeXKAnaPlane: return std::make_unique<QvXKAnaPlane>();
     case kTypeXKAnaCylinder: return std::make_unique<QvXKAnaCylinder>();
     case kTypeXKAnaCone: return std::make_unique<QvXKAnaCone>();
     case kTypeXKAnaSphere: return std::make_unique<QvXKAnaSphere>();
-    case kTypeXKAnaGenericFace: return std::make_unique<QvXKAnaGenericFace>();
+    case kTypeXKAnaTorus: return std::make_unique<QvXKAnaTorus>();
     case kTypeXKAnaBSplineSurface: return std::make_unique<QvXKAnaBSplineSurface>();
-    case kTypeXKIsoBSplineSurface: return std::make_unique<QvXKIsoBSplineSurface>();
-    case kTypeXKAnaTorus:
-    case kTypeXKIsoTorus: return QvXKMakeTorus(id);
-    default: return QvXKMakeIsoFace(id);
+    case kTypeXKAnaGenericFace: return std::make_unique<QvXKAnaGenericFace>();
+    default: return nullptr;
   }
 }
-
-}  // namespace
 
 int QvXKFace::Make(QvXKRecordReader& reader, unsigned int id, std::unique_ptr<QvXKFace>& face) {
   face = stMake(id);

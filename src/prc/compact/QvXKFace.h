@@ -12,6 +12,8 @@ class QvXKRecordReader;
 ///   iso       a patch with four sides along the lines of the surface.  Two of them are stored.
 ///             They give the surface, and it gives the other two (QvXKUnstoredEdges.h).
 ///   analytic  all loops are stored, and tell radius, seam and side.
+///
+/// The kinds are in QvXKFaceKinds.h.
 class QvXKFace {
  public:
   virtual ~QvXKFace() = default;
@@ -20,6 +22,8 @@ class QvXKFace {
   /// reader's error set, also for what is no face.
   static int Make(QvXKRecordReader& reader, unsigned int id, std::unique_ptr<QvXKFace>& face);
 
+  /// The code of the kind: kTypeXKIsoPlane and so on.
+  virtual unsigned int GetType() const = 0;
   virtual bool IsIsoFace() const { return false; }
 
   // What stands in front of the loops and behind them.  1, or 0 with the reader's error set.
@@ -34,11 +38,6 @@ class QvXKFace {
   /// iso face still lacks the curves of its last two sides.
   virtual enum_QvStatus CreateQvFace(QvFace& face) = 0;
 };
-
-// Iso kinds, one surface for each two curves.  Sides that are no circles where the kind needs them
-// make a simpler one.
-std::unique_ptr<QvXKFace> QvXKMakeIsoFace(unsigned int id);
-std::unique_ptr<QvXKFace> QvXKMakeTorus(unsigned int id);
 
 // What several kinds do.
 

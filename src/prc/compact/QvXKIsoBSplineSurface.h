@@ -16,11 +16,20 @@ class QvXKIsoBSplineSurface : public QvXKFace {
     QvPtr<QvVertex> corner;  // where the side begins; null where a shared edge tells it
   };
 
+  unsigned int GetType() const override { return kTypeXKIsoBSplineSurface; }
   bool IsIsoFace() const override { return true; }
   int Deserialize(QvXKRecordReader& reader) override;
   /// The kind of a side that is not shared.
   int ReadSide(QvXKRecordReader& reader, int index);
   Side& GetSide(int index) { return m_sides[index]; }
+  const Side& GetSide(int index) const { return m_sides[index]; }
+  const QvXKBSplineSurface& Spline() const { return m_surface; }
+  /// Three bits: on which border the loop begins, and whether it goes on to the next one or back.
+  void GetEdgeSense(bool (&bits)[3]) const {
+    bits[0] = m_firstBorder % 2 == 1;
+    bits[1] = m_firstBorder / 2 == 1;
+    bits[2] = m_isRising;
+  }
 
   /// Also gives the new sides their curves, in space and in the parameter plane, and vertices.
   enum_QvStatus CreateQvFace(QvFace& face) override;

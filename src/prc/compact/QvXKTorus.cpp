@@ -7,7 +7,7 @@
 #include "geometry/analytic/QvgTorus.h"
 #include "geometry/shape/QvgGeom.h"
 #include "geometry/shape/QvgProjectedPoint.h"
-#include "prc/compact/QvXKFace.h"
+#include "prc/compact/QvXKFaceKinds.h"
 #include "prc/compact/QvXKIsoSides.h"
 #include "prc/compact/QvXKRecordReader.h"
 
@@ -65,120 +65,91 @@ static enum_QvStatus stSetTorus(QvFace& face, const QvgAxis2Placement& placement
   return kStatusOk;
 }
 
-namespace {
+int QvXKAnaTorus::Deserialize(QvXKRecordReader& reader) {
+  return reader.DeserializeQvXKCompressedPoint(m_centre) &&
+         reader.DeserializeQvXKCompressedPoint(m_major) && reader.Read(m_minor);
+}
 
-class QvXKAnaTorus : public QvXKFace {
- public:
-  bool TakesPointOnTorus() const override { return true; }
-  void SetPtOnTorus(const QvgVector3d& point) override {
-    m_point = point;
-    m_hasPoint = true;
+enum_QvStatus QvXKAnaTorus::CreateQvFace(QvFace& face) {
+  QvgVector3d x = m_major, y = m_minor;
+  QvgAxis2Placement placement;
+  if (QvFailed(x.normalize())) {
+    QvgAxis2Placement across;
+    QV_RETURN_IF_FAILED(across.InitFromZDirection(m_centre, m_minor));
+    QV_RETURN_IF_FAILED(
+        placement.Init(m_centre, across.GetYDirection(), m_minor, /*fromZ=*/false));
+    return QvXKSetSphere(face, placement, m_minor.length());
   }
-  int Deserialize(QvXKRecordReader& reader) override {
-    return reader.DeserializeQvXKCompressedPoint(m_centre) &&
-           reader.DeserializeQvXKCompressedPoint(m_major) && reader.Read(m_minor);
+  QV_RETURN_IF_FAILED(y.normalize());
+  QvgVector3d axis = x * y;
+  QV_RETURN_IF_FAILED(axis.normalize());
+
+  QvSArray<QvPtr<QvCoEdge>> coedges;
+  face.GetCoEdges(coedges);
+  if (coedges.GetSize() == 0) return QvReported(kStatusNullPointer);
+  if (coedges.GetSize() > 1 || coedges[0]->Curve3d()) {
+    const QvgVector3d seam = QvXKDirectionOfSeam(face, m_centre, axis);
+    if (seam.lengthSqr() >= QvgMath::ZeroTolSq()) x = seam;
   }
+  QvXKTorusSamples samples;
+  for (const QvPtr<QvCoEdge>& coedge : coedges) {
+    samples.onBoundary.push_back(coedge->Start()->Point3d());
+  }
+  QV_RETURN_IF_FAILED(placement.Init(m_centre, x, axis * x, /*fromZ=*/false));
+  CollectForPart(coedges, samples.forPart);
+  return stSetTorus(face, placement, m_major.length(), m_minor.length(), samples);
+}
 
-  enum_QvStatus CreateQvFace(QvFace& face) override {
-    QvgVector3d x = m_major, y = m_minor;
-    QvgAxis2Placement placement;
-    if (QvFailed(x.normalize())) {
-      QvgAxis2Placement across;
-      QV_RETURN_IF_FAILED(across.InitFromZDirection(m_centre, m_minor));
-      QV_RETURN_IF_FAILED(
-          placement.Init(m_centre, across.GetYDirection(), m_minor, /*fromZ=*/false));
-      return QvXKSetSphere(face, placement, m_minor.length());
-    }
-    QV_RETURN_IF_FAILED(y.normalize());
-    QvgVector3d axis = x * y;
-    QV_RETURN_IF_FAILED(axis.normalize());
-
-    QvSArray<QvPtr<QvCoEdge>> coedges;
-    face.GetCoEdges(coedges);
-    if (coedges.GetSize() == 0) return QvReported(kStatusNullPointer);
-    if (coedges.GetSize() > 1 || coedges[0]->Curve3d()) {
-      const QvgVector3d seam = QvXKDirectionOfSeam(face, m_centre, axis);
-      if (seam.lengthSqr() >= QvgMath::ZeroTolSq()) x = seam;
-    }
-    QvXKTorusSamples samples;
+// A vertex may be the very tip where both parts meet, but the middle of an edge is not.
+void QvXKAnaTorus::CollectForPart(const QvSArray<QvPtr<QvCoEdge>>& coedges,
+                    std::vector<QvgVector3d>& points) const {
+  if (m_hasPoint) {
+    points.push_back(m_point);
+    return;
+  }
+  points.push_back(coedges[0]->Start()->Point3d());
+  for (const double place : {0.5, 0.25}) {
     for (const QvPtr<QvCoEdge>& coedge : coedges) {
-      samples.onBoundary.push_back(coedge->Start()->Point3d());
-    }
-    QV_RETURN_IF_FAILED(placement.Init(m_centre, x, axis * x, /*fromZ=*/false));
-    CollectForPart(coedges, samples.forPart);
-    return stSetTorus(face, placement, m_major.length(), m_minor.length(), samples);
-  }
-
- private:
-  // A vertex may be the very tip where both parts meet, but the middle of an edge is not.
-  void CollectForPart(const QvSArray<QvPtr<QvCoEdge>>& coedges,
-                      std::vector<QvgVector3d>& points) const {
-    if (m_hasPoint) {
-      points.push_back(m_point);
-      return;
-    }
-    points.push_back(coedges[0]->Start()->Point3d());
-    for (const double place : {0.5, 0.25}) {
-      for (const QvPtr<QvCoEdge>& coedge : coedges) {
-        const QvPtr<QvgCurve> curve = coedge->Curve3d();
-        QvgVector3d point;
-        if (curve && !QvFailed(curve->EvaluatePoint(curve->GetInterval().ParameterAt(place), 1e-8,
-                                                    /*onExtension=*/false, point))) {
-          points.push_back(point);
-        }
+      const QvPtr<QvgCurve> curve = coedge->Curve3d();
+      QvgVector3d point;
+      if (curve && !QvFailed(curve->EvaluatePoint(curve->GetInterval().ParameterAt(place), 1e-8,
+                                                  /*onExtension=*/false, point))) {
+        points.push_back(point);
       }
     }
   }
+}
 
-  QvgVector3d m_centre;
-  QvgVector3d m_major;  // as long as the radius, in the plane of the tube's centre
-  QvgVector3d m_minor;  // the same at a right angle
-  QvgVector3d m_point;
-  bool m_hasPoint = false;
-};
+int QvXKIsoTorus::DeserializeFront(QvXKRecordReader& reader) {
+  return reader.Read(m_isMajorFirst);
+}
 
-class QvXKIsoTorus : public QvXKFace {
- public:
-  bool IsIsoFace() const override { return true; }
-  int DeserializeFront(QvXKRecordReader& reader) override { return reader.Read(m_isMajorFirst); }
+enum_QvStatus QvXKIsoTorus::CreateQvFace(QvFace& face) {
+  QvXKIsoSides sides;
+  QV_RETURN_IF_FAILED(sides.Take(face));
+  if (!sides.isCircle[0] || !sides.isCircle[1]) return CreateSimpler(face, sides);
 
-  enum_QvStatus CreateQvFace(QvFace& face) override {
-    QvXKIsoSides sides;
-    QV_RETURN_IF_FAILED(sides.Take(face));
-    if (!sides.isCircle[0] || !sides.isCircle[1]) return CreateSimpler(face, sides);
+  const int major = m_isMajorFirst ? 0 : 1, minor = 1 - major;
+  const QvgAxis2Placement& circle = sides.placement[major];
+  const QvgVector3d axis = circle.GetZDirection();
+  const QvgVector3d tube = sides.placement[minor].GetLocation();
+  const QvgVector3d centre =
+      circle.GetLocation() + (tube - circle.GetLocation()).dot(axis) * axis;
+  QvgAxis2Placement placement;
+  QV_RETURN_IF_FAILED(
+      placement.Init(centre, circle.GetXDirection(), circle.GetYDirection(), /*fromZ=*/false));
+  const std::vector<QvgVector3d> samples = {sides.coedge[0]->Start()->Point3d(),
+                                            sides.coedge[0]->End()->Point3d(),
+                                            sides.coedge[1]->End()->Point3d()};
+  return stSetTorus(face, placement, centre.Distance(tube), sides.radius[minor],
+                    {samples, samples});
+}
 
-    const int major = m_isMajorFirst ? 0 : 1, minor = 1 - major;
-    const QvgAxis2Placement& circle = sides.placement[major];
-    const QvgVector3d axis = circle.GetZDirection();
-    const QvgVector3d tube = sides.placement[minor].GetLocation();
-    const QvgVector3d centre =
-        circle.GetLocation() + (tube - circle.GetLocation()).dot(axis) * axis;
-    QvgAxis2Placement placement;
-    QV_RETURN_IF_FAILED(
-        placement.Init(centre, circle.GetXDirection(), circle.GetYDirection(), /*fromZ=*/false));
-    const std::vector<QvgVector3d> samples = {sides.coedge[0]->Start()->Point3d(),
-                                              sides.coedge[0]->End()->Point3d(),
-                                              sides.coedge[1]->End()->Point3d()};
-    return stSetTorus(face, placement, centre.Distance(tube), sides.radius[minor],
-                      {samples, samples});
-  }
-
- private:
-  // One circle and a line that leads somewhere make a cone.
-  static enum_QvStatus CreateSimpler(QvFace& face, const QvXKIsoSides& sides) {
-    const int other = sides.isCircle[0] ? 1 : 0;
-    const QvgCurve& curve = *sides.curve[other];
-    const bool isCone = sides.isCircle[1 - other] && QvCast<QvgLine>(&curve) &&
-                        curve.GetInterval().Length() > QvgMath::ZeroTol();
-    return isCone ? QvXKSetIsoCone(face, sides) : QvXKSetIsoPlane(face, sides);
-  }
-
-  bool m_isMajorFirst = false;
-};
-
-}  // namespace
-
-std::unique_ptr<QvXKFace> QvXKMakeTorus(unsigned int id) {
-  if (id == kTypeXKIsoTorus) return std::make_unique<QvXKIsoTorus>();
-  return std::make_unique<QvXKAnaTorus>();
+// One circle and a line that leads somewhere make a cone.
+enum_QvStatus QvXKIsoTorus::CreateSimpler(QvFace& face, const QvXKIsoSides& sides) {
+  const int other = sides.isCircle[0] ? 1 : 0;
+  const QvgCurve& curve = *sides.curve[other];
+  const bool isCone = sides.isCircle[1 - other] && QvCast<QvgLine>(&curve) &&
+                      curve.GetInterval().Length() > QvgMath::ZeroTol();
+  return isCone ? QvXKSetIsoCone(face, sides) : QvXKSetIsoPlane(face, sides);
 }

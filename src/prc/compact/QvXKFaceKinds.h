@@ -1,0 +1,193 @@
+#pragma once
+
+#include "geometry/shape/QvgSurface.h"
+#include "prc/compact/QvXKBSplineSurface.h"
+#include "prc/compact/QvXKFace.h"
+
+struct QvXKIsoSides;
+
+// The kinds of QvXKFace, but for whole B-spline surfaces (QvXKIsoBSplineSurface.h).  Each holds
+// what its record holds beside the loops; points stand on the grid of vertices once they were
+// packed.
+
+class QvXKPlane : public QvXKFace {
+ public:
+  QvXKPlane() = default;
+  explicit QvXKPlane(const QvgVector3d& normal) : m_normal(normal) {}
+
+  /// Of length 1.  Two coordinates are stored, and the sign of the third.
+  const QvgVector3d& Normal() const { return m_normal; }
+  int DeserializeFront(QvXKRecordReader& reader) override;
+  enum_QvStatus CreateQvFace(QvFace& face) override;
+
+ private:
+  QvgVector3d m_normal;
+};
+
+class QvXKIsoPlane : public QvXKPlane {
+ public:
+  using QvXKPlane::QvXKPlane;
+  unsigned int GetType() const override { return kTypeXKIsoPlane; }
+  bool IsIsoFace() const override { return true; }
+};
+
+class QvXKAnaPlane : public QvXKPlane {
+ public:
+  using QvXKPlane::QvXKPlane;
+  unsigned int GetType() const override { return kTypeXKAnaPlane; }
+};
+
+class QvXKIsoCylinder : public QvXKFace {
+ public:
+  unsigned int GetType() const override { return kTypeXKIsoCylinder; }
+  bool IsIsoFace() const override { return true; }
+  enum_QvStatus CreateQvFace(QvFace& face) override;
+};
+
+class QvXKIsoCone : public QvXKFace {
+ public:
+  unsigned int GetType() const override { return kTypeXKIsoCone; }
+  bool IsIsoFace() const override { return true; }
+  enum_QvStatus CreateQvFace(QvFace& face) override;
+};
+
+class QvXKIsoSphere : public QvXKFace {
+ public:
+  unsigned int GetType() const override { return kTypeXKIsoSphere; }
+  bool IsIsoFace() const override { return true; }
+  enum_QvStatus CreateQvFace(QvFace& face) override;
+};
+
+class QvXKIsoTorus : public QvXKFace {
+ public:
+  QvXKIsoTorus() = default;
+  explicit QvXKIsoTorus(bool isMajorFirst) : m_isMajorFirst(isMajorFirst) {}
+
+  /// The loop's first side runs round the axis, and not round the tube.
+  bool MajorRadiusIsFirst() const { return m_isMajorFirst; }
+
+  unsigned int GetType() const override { return kTypeXKIsoTorus; }
+  bool IsIsoFace() const override { return true; }
+  int DeserializeFront(QvXKRecordReader& reader) override;
+  enum_QvStatus CreateQvFace(QvFace& face) override;
+
+ private:
+  static enum_QvStatus CreateSimpler(QvFace& face, const QvXKIsoSides& sides);
+
+  bool m_isMajorFirst = false;
+};
+
+class QvXKAnaCylinder : public QvXKFace {
+ public:
+  QvXKAnaCylinder() = default;
+  QvXKAnaCylinder(const QvgVector3d& point, const QvgVector3d& axis)
+      : m_point(point), m_axis(axis) {}
+
+  const QvgVector3d& Point() const { return m_point; }
+  const QvgVector3d& Axis() const { return m_axis; }
+
+  unsigned int GetType() const override { return kTypeXKAnaCylinder; }
+  int Deserialize(QvXKRecordReader& reader) override;
+  enum_QvStatus CreateQvFace(QvFace& face) override;
+
+ private:
+  QvgVector3d m_point;
+  QvgVector3d m_axis;  // of any length
+};
+
+class QvXKAnaCone : public QvXKFace {
+ public:
+  QvXKAnaCone() = default;
+  QvXKAnaCone(const QvgVector3d& point, const QvgVector3d& apex) : m_point(point), m_apex(apex) {}
+
+  /// Another point of the axis.
+  const QvgVector3d& Point() const { return m_point; }
+  const QvgVector3d& Apex() const { return m_apex; }
+
+  unsigned int GetType() const override { return kTypeXKAnaCone; }
+  int Deserialize(QvXKRecordReader& reader) override;
+  enum_QvStatus CreateQvFace(QvFace& face) override;
+
+ private:
+  QvgVector3d m_point;
+  QvgVector3d m_apex;
+};
+
+class QvXKAnaSphere : public QvXKFace {
+ public:
+  QvXKAnaSphere() = default;
+  explicit QvXKAnaSphere(const QvgVector3d& centre) : m_centre(centre) {}
+
+  const QvgVector3d& Centre() const { return m_centre; }
+
+  unsigned int GetType() const override { return kTypeXKAnaSphere; }
+  int Deserialize(QvXKRecordReader& reader) override;
+  enum_QvStatus CreateQvFace(QvFace& face) override;
+
+ private:
+  QvgVector3d m_centre;
+};
+
+class QvXKAnaTorus : public QvXKFace {
+ public:
+  QvXKAnaTorus() = default;
+  QvXKAnaTorus(const QvgVector3d& centre, const QvgVector3d& major, const QvgVector3d& minor)
+      : m_centre(centre), m_major(major), m_minor(minor) {}
+
+  const QvgVector3d& Centre() const { return m_centre; }
+  /// As long as the radius, in the plane of the tube's centre.
+  const QvgVector3d& Major() const { return m_major; }
+  /// The same at a right angle; stored in full.
+  const QvgVector3d& Minor() const { return m_minor; }
+  /// Stored only when all loops are single points.
+  bool HasPointOnTorus() const { return m_hasPoint; }
+  const QvgVector3d& PointOnTorus() const { return m_point; }
+
+  unsigned int GetType() const override { return kTypeXKAnaTorus; }
+  bool TakesPointOnTorus() const override { return true; }
+  void SetPtOnTorus(const QvgVector3d& point) override {
+    m_point = point;
+    m_hasPoint = true;
+  }
+  int Deserialize(QvXKRecordReader& reader) override;
+  enum_QvStatus CreateQvFace(QvFace& face) override;
+
+ private:
+  void CollectForPart(const QvSArray<QvPtr<QvCoEdge>>& coedges,
+                      std::vector<QvgVector3d>& points) const;
+
+  QvgVector3d m_centre;
+  QvgVector3d m_major;
+  QvgVector3d m_minor;
+  QvgVector3d m_point;
+  bool m_hasPoint = false;
+};
+
+class QvXKAnaBSplineSurface : public QvXKFace {
+ public:
+  const QvXKBSplineSurface& Spline() const { return m_surface; }
+  QvXKBSplineSurface& Spline() { return m_surface; }
+
+  unsigned int GetType() const override { return kTypeXKAnaBSplineSurface; }
+  int Deserialize(QvXKRecordReader& reader) override { return m_surface.Deserialize(reader); }
+  enum_QvStatus CreateQvFace(QvFace& face) override { return m_surface.CreateQvFace(face); }
+
+ private:
+  QvXKBSplineSurface m_surface;
+};
+
+/// Any other surface, stored as in plain bodies.
+class QvXKAnaGenericFace : public QvXKFace {
+ public:
+  QvXKAnaGenericFace() = default;
+  explicit QvXKAnaGenericFace(const QvgSurface* surface) : m_surface(surface) {}
+
+  const QvgSurface* Surface() const { return m_surface; }
+
+  unsigned int GetType() const override { return kTypeXKAnaGenericFace; }
+  int Deserialize(QvXKRecordReader& reader) override;
+  enum_QvStatus CreateQvFace(QvFace& face) override;
+
+ private:
+  QvCstPtr<QvgSurface> m_surface;
+};
