@@ -132,6 +132,16 @@ class QvgIntersectionCurve
   enum_QvStatus ConvertToNurbSubGeometry(const QvgApproxParameters& settings,
                                          double& error) override;
 
+  /// Appends samples, the ends of `interval` first and last, that suffice to draw the curve again:
+  /// the cubic that has the points and derivatives of two neighbours passes within `tol` of the
+  /// curve's middle between them.  With `quick` it does so at its own middle, so that its parameter
+  /// is right as well.  A `tol` above that of the chart takes the chart points as they are.
+  ///
+  /// A closed curve also has intervals across its seam.  A failure leaves what was appended so far.
+  enum_QvStatus FastApprox(const QvgInterval& interval, double tol, bool quick,
+                           QvTArray<double>& params, QvTStructArray<QvgVector3d>& points,
+                           QvTStructArray<QvgVector3d>& derivatives) const;
+
   // --- Projection -------------------------------------------------------------------------------
 
   /// Starts from the place of the chart's polygon that is nearest to the guess.
@@ -186,6 +196,7 @@ class QvgIntersectionCurve
   QvgVector2d GuessUV(int surface, int segment, double s) const;
   bool IsSurfaceReversed(int surface, int segment) const;
   double Reach(double chordLength) const;
+  enum_QvStatus ChooseSamples(QvgInterval interval, bool isFine, QvTArray<double>& samples) const;
 
   // Feet.
   bool FindFoot(const QvgVector3d& point, double& s, double tol, bool isFarthest = false) const;
@@ -210,3 +221,7 @@ class QvgIntersectionCurve
   mutable std::optional<bool> m_isAgainstNormals;
   mutable Memory m_memory;
 };
+
+/// A new cubic B-spline that has the chart points of the curve, at their t, and its derivatives
+/// there.
+enum_QvStatus MakeInterpolatingCurve(const QvgIntersectionCurve& curve, QvgBSplineCurve*& out);

@@ -8,7 +8,6 @@
 #include "geometry/analytic/QvgPlane.h"
 #include "geometry/analytic/QvgSphere.h"
 #include "geometry/core/QvgOrientedBox.h"
-#include "geometry/nurbs/QvgBSplineSurface.h"
 #include "tests/support/Intersections.h"
 
 namespace {
@@ -21,13 +20,6 @@ struct Meeting {
   std::function<double(const QvgVector3d& point)> offBy;  // from either surface, roughly
   double size;
 };
-
-template <class Surface, class... Argument>
-QvCstPtr<QvgSurface> New(Argument... arguments) {
-  Surface* surface = nullptr;
-  Surface::Create(arguments..., surface);
-  return surface;
-}
 
 const QvgAxis2Placement kAlongX({}, {1, 0, 0}, {0, 1, 0}), kAlongZ({}, {0, 0, 1}, {1, 0, 0});
 
@@ -45,37 +37,11 @@ Meeting AroundCylinder(const char* name, double radius, double shift,
     return std::max(std::fabs(std::hypot(p.x - shift, p.y) - radius),
                     std::fabs(p.z - height(p.x, p.y)));
   };
-  return {name, {New<QvgCylinder>(aside, radius), other}, at, offBy, radius};
-}
-
-// z over [0, 10] x [0, 10], with x and y as parameters.
-QvCstPtr<QvgSurface> Patch(double slope, double wave) {
-  constexpr int kSpans = 5, kDegree = 3, kPoles = kSpans + kDegree;
-  QvTArray<double> knots;
-  QvTArray<unsigned int> mults;
-  std::vector<double> all(kDegree, 0.0);
-  for (int i = 0; i <= kSpans; ++i) {
-    knots.Add(2.0 * i);
-    mults.Add(i == 0 || i == kSpans ? kDegree + 1 : 1);
-    all.push_back(2.0 * i);
-  }
-  all.insert(all.end(), kDegree, 10.0);
-  const auto place = [&](int i) { return (all[i + 1] + all[i + 2] + all[i + 3]) / 3; };
-  QvTStructArray<QvgVector3d> poles;
-  for (int i = 0; i < kPoles; ++i) {
-    for (int j = 0; j < kPoles; ++j) {
-      const double x = place(i), y = place(j);
-      poles.Add({x, y, slope * (y - 5) + wave * std::sin(x + 0.5 * y)});
-    }
-  }
-  QvgBSplineSurface* surface = nullptr;
-  QvgBSplineSurface::Create(poles, nullptr, knots, knots, mults, mults, kDegree, kDegree, nullptr,
-                            nullptr, surface);
-  return surface;
+  return {name, {NewSurface<QvgCylinder>(aside, radius), other}, at, offBy, radius};
 }
 
 Meeting OfPatches() {
-  const QvCstPtr<QvgSurface> a = Patch(0.5, 0.7), b = Patch(-0.4, -0.5);
+  const QvCstPtr<QvgSurface> a = NewPatch(0.5, 0.7), b = NewPatch(-0.4, -0.5);
   const auto height = [](const QvCstPtr<QvgSurface>& surface, double x, double y) {
     QvgVector3d point;
     surface->EvaluatePoint({x, y}, point);
@@ -101,14 +67,14 @@ std::vector<Meeting> Meetings() {
   for (const double r : {2.0, 2000.0}) {
     const double wide = 1.5 * r;
     all.push_back(AroundCylinder("cylinders", r, 0,
-                                 New<QvgCylinder>(kAlongX, wide),
+                                 NewSurface<QvgCylinder>(kAlongX, wide),
                                  [=](double, double y) { return std::sqrt(wide * wide - y * y); }));
     all.push_back(AroundCylinder("plane and cylinder", r, 0,
-                                 New<QvgPlane>(QvgAxis2Placement({}, {-1, 0, 1}, {0, 1, 0})),
+                                 NewSurface<QvgPlane>(QvgAxis2Placement({}, {-1, 0, 1}, {0, 1, 0})),
                                  [](double x, double) { return x; }));
     all.push_back(AroundCylinder(
         "sphere and cylinder", r, 0.3 * r,
-        New<QvgSphere>(kAlongZ, wide),
+        NewSurface<QvgSphere>(kAlongZ, wide),
         [=](double x, double y) { return std::sqrt(wide * wide - x * x - y * y); }));
   }
   return all;
@@ -130,6 +96,36 @@ void ForEachCurve(const std::function<void(const Meeting&, const QvgIntersection
       check(meeting, *curve);
     }
   }
+}
+
+// How far the cubics between the samples pass by the middles of the curve.
+double OffFromCubics(const QvgIntersectionCurve& curve, const QvTArray<double>& params,
+                     const QvTStructArray<QvgVector3d>& points,
+                     const QvTStructArray<QvgVector3d>& derivatives) {
+  double off = 0;
+  for (int i = 1; i < static_cast<int>(params.GetSize()); ++i) {
+    const double h = params[i] - params[i - 1];
+    EXPECT_LT(0, h);
+    const QvgVector3d v0 = derivatives[i - 1] * h, v1 = derivatives[i] * h;
+    QvgVector3d middle;
+    curve.EvaluatePoint(params[i] - h / 2, 1e-10, /*onExtension=*/false, middle);
+    const auto distance = [&](double x) {
+      const double y = 1 - x;
+      return middle.Distance(y * y * (1 + 2 * x) * points[i - 1] + x * x * (1 + 2 * y) * points[i] +
+                             x * y * (y * v0 - x * v1));
+    };
+    double low = 0, high = 1;
+    for (int step = 0; step < 60; ++step) {
+      const double third = (high - low) / 3;
+      if (distance(low + third) < distance(high - third)) {
+        high -= third;
+      } else {
+        low += third;
+      }
+    }
+    off = std::max(off, distance(low));
+  }
+  return off;
 }
 
 }  // namespace
@@ -193,6 +189,48 @@ TEST(QvgIntersectionCurve, BendsAsTheClosedFormDoes) {
     EXPECT_NEAR(a * b / std::pow(a * a * s * s + b * b * c * c, 1.5),
                 (at[1] * at[2]).length() / std::pow(at[1].length(), 3), 1e-6);
   }
+}
+
+// A quarter of a circle, with even parameters of either kind.
+TEST(QvgIntersectionCurve, IsSampledOnlyAsFinelyAsItBends) {
+  std::vector<QvgVector3d> points;
+  for (int i = 0; i < 4; ++i) {
+    const double angle = i * QvgMath::Pi() / 6;
+    points.push_back({10 * std::cos(angle), 10 * std::sin(angle), 0});
+  }
+  const QvPtr<QvgIntersectionCurve> curve =
+      IntersectionThrough(NewSurface<QvgCylinder>(kAlongZ, 10.0), NewSurface<QvgPlane>(kAlongZ),
+                          points);
+  for (const double end : {1.0, 15.5}) {
+    curve->Reparametrize({0, end});
+    for (const auto& [tol, most] : {std::pair(1e-3, 7u), {1e-5, 25u}, {1e-7, 73u}}) {
+      for (const bool quick : {false, true}) {
+        QvTArray<double> params;
+        QvTStructArray<QvgVector3d> at, derivatives;
+        ASSERT_EQ(kStatusOk, curve->FastApprox({0, end}, tol, quick, params, at, derivatives));
+        EXPECT_GE(most, params.GetSize());
+        EXPECT_LT(OffFromCubics(*curve, params, at, derivatives), 1.01 * tol);
+      }
+    }
+  }
+}
+
+TEST(QvgIntersectionCurve, IsDrawnAgainFromItsSamples) {
+  ForEachCurve([](const Meeting& meeting, const QvgIntersectionCurve& curve) {
+    for (const double tol : {1e-3, 1e-5}) {
+      for (const bool quick : {false, true}) {
+        QvTArray<double> params;
+        QvTStructArray<QvgVector3d> at, derivatives;
+        // Across the seam, where there is one.
+        const QvgInterval part = curve.IsPeriodic() ? QvgInterval(0.7, 1.4) : QvgInterval(0.1, 0.9);
+        ASSERT_EQ(kStatusOk, curve.FastApprox(part, tol * meeting.size, quick, params, at,
+                                              derivatives));
+        EXPECT_EQ(part.Min(), params[0]);
+        EXPECT_EQ(part.Max(), params[params.GetSize() - 1]);
+        EXPECT_LT(OffFromCubics(curve, params, at, derivatives), 1.01 * tol * meeting.size);
+      }
+    }
+  });
 }
 
 // Feet of points that stand off at a right angle, also where the search has to pass the seam.
@@ -273,8 +311,8 @@ TEST(QvgIntersectionCurve, FindsWhereSurfacesHardlyCross) {
                         ring * std::sin(i * QvgMath::Pi() / 4), height});
     }
     const QvPtr<QvgIntersectionCurve> curve = IntersectionThrough(
-        New<QvgSphere>(kAlongZ, r),
-        New<QvgSphere>(QvgAxis2Placement(centre, {0, 0, 1}, {1, 0, 0}), r), points);
+        NewSurface<QvgSphere>(kAlongZ, r),
+        NewSurface<QvgSphere>(QvgAxis2Placement(centre, {0, 0, 1}, {1, 0, 0}), r), points);
     for (int i = 0; i < 100; ++i) {
       QvgVector3d point;
       ASSERT_EQ(kStatusOk, curve->EvaluatePoint((i + 0.5) / 100, 1e-9, false, point)) << angle;
@@ -350,7 +388,8 @@ TEST(QvgIntersectionCurve, AnswersAStatusWhereThereIsNoCurve) {
 
   // Planes one above the other share nothing, and a chart between them is on neither.
   const QvPtr<QvgIntersectionCurve> apart = IntersectionThrough(
-      New<QvgPlane>(kAlongZ), New<QvgPlane>(QvgAxis2Placement({0, 0, 1}, {0, 0, 1}, {1, 0, 0})),
+      NewSurface<QvgPlane>(kAlongZ),
+      NewSurface<QvgPlane>(QvgAxis2Placement({0, 0, 1}, {0, 0, 1}, {1, 0, 0})),
       {{0, 0, 0.5}, {1, 0, 0.5}, {2, 0, 0.5}});
   EXPECT_TRUE(QvFailed(apart->Evaluate(0.3, 1, 1e-9, false, at)));
   EXPECT_TRUE(QvFailed(apart->Evaluate(3, 1, 1e-9, /*onExtension=*/true, at)));
@@ -366,8 +405,9 @@ TEST(QvgIntersectionCurve, EndsWhereItsSurfacesTouch) {
   std::vector<QvgVector3d> points;
   for (int i = 0; i <= 8; ++i) points.push_back(at(i * QvgMath::Pi() / 16));
   const QvPtr<QvgIntersectionCurve> curve = IntersectionThrough(
-      New<QvgSphere>(kAlongZ, r),
-      New<QvgCylinder>(QvgAxis2Placement({r / 2, 0, 0}, {0, 0, 1}, {1, 0, 0}), r / 2), points);
+      NewSurface<QvgSphere>(kAlongZ, r),
+      NewSurface<QvgCylinder>(QvgAxis2Placement({r / 2, 0, 0}, {0, 0, 1}, {1, 0, 0}), r / 2),
+      points);
   curve->SetLimits({points[0], kLimitSingular}, {points[8], kLimitPlain});
   ASSERT_EQ(kStatusOk, curve->SetChartParam(QvgParam1d({0, 1}, 1, 0)));
   EXPECT_TRUE(curve->IsSegmentDegenerated(0));
