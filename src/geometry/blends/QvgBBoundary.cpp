@@ -51,8 +51,10 @@ enum_QvStatus QvgBBoundary::AnalyticEvaluate(double s, unsigned int order, bool,
                                              bool onExtension, QvgVector3d* out) const {
   const QvgParam1d* const along = AlongPath();
   if (!along) return QvReported(kStatusNullPointer);
-  QV_RETURN_IF_FAILED(m_blend->EvaluateOnBound(m_side, along->ConvParamToAnalyticParam(s), order,
-                                               tol, onExtension, out));
+  m_lastU = along->ConvParamToAnalyticParam(s);
+  m_lastOnSupport.set(HUGE_VAL, HUGE_VAL);
+  QV_RETURN_IF_FAILED(m_blend->EvaluateOnBound(m_side, m_lastU, order, tol, onExtension, out,
+                                               &m_lastOnSupport));
   double factor = 1.0;
   for (unsigned int i = 0; i <= order; ++i, factor *= along->GetCoeffA()) {
     out[i] *= factor;
@@ -65,6 +67,16 @@ enum_QvStatus QvgBBoundary::AnalyticEvaluate(double s, unsigned int order, bool,
     }
   }
   return kStatusOk;
+}
+
+void QvgBBoundary::GetLastPlaces(QvgVector2d& onBlend, QvgVector2d& onSupport) const {
+  onSupport = m_lastOnSupport;
+  onBlend.set(HUGE_VAL, HUGE_VAL);
+  double v = 0.0;
+  if (!m_blend || !std::isfinite(m_lastU) || QvFailed(m_blend->GetVOfBound(m_side, m_lastU, v))) {
+    return;
+  }
+  onBlend = m_blend->ConvAnalyticParamToParam({m_lastU, v}, /*analyticOrder=*/true);
 }
 
 // The box of some points, and as much more as the curve bends between them: at most as far as each

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cmath>
+
 #include "foundation/QvPtr.h"
 #include "geometry/shape/QvgCurve.h"
 #include "geometry/shape/QvgShapeKind.h"
@@ -28,6 +30,10 @@ class QvgBBoundary : public QvgShapeKind<QvgBBoundary, QvgCurve, kTypeGeomBBound
   /// The number of the fillet, by which a face tells its own edges; 0 without one.
   int GetBlendIndice() const;
 
+  /// Where the point that was evaluated last lies on the fillet, and on the support; infinite where
+  /// that was not found, and at a cliff edge.
+  void GetLastPlaces(QvgVector2d& onBlend, QvgVector2d& onSupport) const;
+
   // See QvgGeometry and QvgCurve.
   enum_QvStatus GetSubGeometry(QvTArray<const QvgGeometry*>& parts) const override;
   enum_QvStatus AnalyticEvaluatePoint(double s, double tol, bool onExtension,
@@ -51,4 +57,8 @@ class QvgBBoundary : public QvgShapeKind<QvgBBoundary, QvgCurve, kTypeGeomBBound
 
   QvCstPtr<QvgBlendXt> m_blend;
   int m_side = 0;
+
+  // Of the last point: the parameter of the path, and the place on the support.
+  mutable double m_lastU = HUGE_VAL;
+  mutable QvgVector2d m_lastOnSupport{HUGE_VAL, HUGE_VAL};
 };

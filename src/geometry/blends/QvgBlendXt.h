@@ -98,6 +98,8 @@ class QvgBlendXt : public QvgShapeKind<QvgBlendXt, QvgSurface, kTypeGeomBlendXt>
   enum_QvStatus EvaluateOnBound(int side, double u, unsigned int order, double tol,
                                 bool onExtension, QvgVector3d* contact,
                                 QvgVector2d* uv = nullptr) const;
+  /// The v at which a side is touched: its number, and on a tube the angle.
+  enum_QvStatus GetVOfBound(int side, double u, double& v) const;
   /// Both contacts.  The last ones are remembered.
   enum_QvStatus EvaluatePointOnBounds(double u, unsigned int order, double tol, bool onExtension,
                                       Contacts& contacts) const;

@@ -97,6 +97,18 @@ enum_QvStatus QvgBlendXt::MakeArc(const Contacts& contacts, Arc& arc) const {
   return kStatusOk;
 }
 
+enum_QvStatus QvgBlendXt::GetVOfBound(int side, double u, double& v) const {
+  v = side;
+  if (!IsTube() || side == 0) return kStatusOk;
+  Contacts contacts;
+  Arc arc;
+  QV_RETURN_IF_FAILED(EvaluatePointOnBounds(u, /*order=*/0, QvgMath::TolEvalPt(),
+                                            /*onExtension=*/false, contacts));
+  QV_RETURN_IF_FAILED(MakeArc(contacts, arc));
+  v = arc.angle.d[0];
+  return kStatusOk;
+}
+
 // ---- Points ----------------------------------------------------------------------------------
 
 // Where the fillet has run out to nothing.
