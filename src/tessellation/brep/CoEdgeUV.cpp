@@ -3,6 +3,7 @@
 #include "brep/QvCoEdge.h"
 #include "geometry/shape/QvgCurve.h"
 #include "geometry/shape/QvgSurface.h"
+#include "tessellation/brep/EdgePlaces.h"
 #include "tessellation/brep/TessProjectPoint.h"
 #include "tessellation/brep/TessState.h"
 
@@ -90,7 +91,15 @@ class CoEdgePlacer {
         m_projectionTolerance(stToleranceForPoints(
             points, TessFromPrc() ? task.tolerance : std::min(task.tolerance, m_tolUV))),
         m_sign(task.keepOrder == task.loopForward ? 1.0 : -1.0),
-        m_places(std::move(s_sparePlaces)) {}
+        m_places(std::move(s_sparePlaces)) {
+    const QvPtr<QvgCurve> edge = task.coEdge.Curve3d();
+    m_known = stFindKnownSurface(edge, task.surface);
+    if (!task.curveUV && !task.sameSurface &&
+        stPlaceArcAcross(edge, task.surface, m_projectionTolerance, task.guess,
+                         task.seamTreatment, points)) {
+      m_known = 0;
+    }
+  }
   ~CoEdgePlacer() { s_sparePlaces = std::move(m_places); }
   CoEdgePlacer(const CoEdgePlacer&) = delete;
   CoEdgePlacer& operator=(const CoEdgePlacer&) = delete;
@@ -149,6 +158,7 @@ class CoEdgePlacer {
   double m_tolUV;
   double m_projectionTolerance;
   double m_sign;
+  int m_known = -1;   // which of the places that the points know lie on this surface
   stPlaces m_places;  // of the present point
 };
 
@@ -161,10 +171,14 @@ enum_QvStatus CoEdgePlacer::Project(const QvgVector3d& point, const QvgVector2d*
 
 enum_QvStatus CoEdgePlacer::FindPlaces(unsigned int i, const QvgVector2d* guess,
                                        stPlaces& places) const {
-  if (!m_task.sameSurface) return Project(m_points[i].Point3d(), guess, places);
-  places.ReSet();
-  places.Add(m_points[i].Point2d());
-  return kStatusOk;
+  if (m_task.sameSurface) {
+    places.ReSet();
+    places.Add(m_points[i].Point2d());
+    return kStatusOk;
+  }
+  QV_RETURN_IF_FAILED(stFindPlaces(m_task.surface, m_points[i], m_known, m_projectionTolerance,
+                                   guess, m_task.seamTreatment, places));
+  return places.GetSize() > 0 ? kStatusOk : kStatusSevere;
 }
 
 // ---- Without regard to seams --------------------------------------------------------------------

@@ -35,7 +35,7 @@ enum_QvStatus STess3dClosedLoop::FirstPassMakeTmpStripes() {
 }
 
 enum_QvStatus STess3dClosedLoop::CutCoEdge(const QvCoEdge& coEdge, STmpStripe& stripe) const {
-  const QvPtr<QvgCurve> curve3d = coEdge.Curve3d();
+  const QvPtr<QvgCurve> curve3d = stripe.curve = coEdge.Curve3d();
   if (!curve3d && !coEdge.CurveUV()) return QvReported(kStatusSevere);
 
   // Which way the points run: along the edge, unless they come from the UV curve.

@@ -1,6 +1,8 @@
 #include "tessellation/brep/STmpStripe.h"
 
+#include "geometry/shape/QvgCurve.h"
 #include "geometry/shape/QvgSurface.h"
+#include "tessellation/brep/EdgePlaces.h"
 #include "tessellation/brep/TessProjectPoint.h"
 
 static QvgVector2d stToFloats(const QvgVector2d& uv) { return QvPoint2dTess(uv); }
@@ -69,11 +71,12 @@ struct Projection {
   const SurfaceSeams& seams;
   double tolerance;
   double seamTolerance;
+  int known;                           // which of the places that the points know lie on the surface
   QvTStructArray<QvgVector2d> places;  // of the last point
 
-  enum_QvStatus Project(const QvgVector3d& point, const QvgVector2d* guess) {
-    QV_RETURN_IF_FAILED(
-        TessProjectPoint(seams.surface, point, tolerance, guess, /*seamCrossing=*/false, places));
+  enum_QvStatus Project(const QvTessellatedPoint& point, const QvgVector2d* guess) {
+    QV_RETURN_IF_FAILED(stFindPlaces(seams.surface, point, known, tolerance, guess,
+                                     /*seamCrossing=*/false, places));
     return places.GetSize() != 0 ? kStatusOk : QvReported(kStatusSevere);
   }
   QvgVector2d OnSideOf(const QvgVector2d& reference, const QvgVector2d& uv) const {
@@ -82,7 +85,7 @@ struct Projection {
   // The place of a point next to one whose place is known.
   enum_QvStatus Follow(const QvgVector2d& guess, const QvgVector2d& reference,
                        QvTessellatedPoint& point) {
-    QV_RETURN_IF_FAILED(Project(point.Point3d(), &guess));
+    QV_RETURN_IF_FAILED(Project(point, &guess));
     point.SetPoint2d(OnSideOf(reference, stNearestUV(reference, places)));
     return kStatusOk;
   }
@@ -93,7 +96,7 @@ struct Projection {
 enum_QvStatus STmpStripe::Calculate2d(const QvgVector2d* start, const SurfaceSeams& seams,
                                       double projectionTolerance, double seamTolerance) {
   Projection projection{seams, stToleranceForPoints(points, projectionTolerance), seamTolerance,
-                        {}};
+                        stFindKnownSurface(curve, seams.surface), {}};
   QvgVector2d guess;
   const QvgVector2d* known = nullptr;
   if (start) known = &(guess = *start);
@@ -102,13 +105,13 @@ enum_QvStatus STmpStripe::Calculate2d(const QvgVector2d* start, const SurfaceSea
   const bool isStraight = points.GetSize() == 2;
   if (isStraight) {
     QV_RETURN_IF_FAILED(
-        projection.Project((points[0].Point3d() + points[1].Point3d()) * 0.5, nullptr));
+        projection.Project({0.0, (points[0].Point3d() + points[1].Point3d()) * 0.5}, nullptr));
     guess = known ? projection.OnSideOf(guess, stNearestUV(guess, projection.places))
                   : projection.places[0];
     known = &guess;
   }
 
-  QV_RETURN_IF_FAILED(projection.Project(points[0].Point3d(), known));
+  QV_RETURN_IF_FAILED(projection.Project(points[0], known));
   const QvgVector2d first = projection.places.GetSize() == 1
                                 ? projection.places[0]
                                 : stNearestUV(points[1].Point2d(), projection.places);
@@ -140,9 +143,9 @@ enum_QvStatus STmpStripe::Calculate2d(const QvgVector2d* start, const SurfaceSea
 enum_QvStatus STmpStripe::Calculate2dSecure(const SurfaceSeams& seams, double projectionTolerance,
                                             double seamTolerance) {
   Projection projection{seams, stToleranceForPoints(points, projectionTolerance), seamTolerance,
-                        {}};
+                        stFindKnownSurface(curve, seams.surface), {}};
   const int count = static_cast<int>(points.GetSize()), middle = count / 2;
-  if (QvFailed(projection.Project(points[middle].Point3d(), nullptr))) return kStatusSevere;
+  if (QvFailed(projection.Project(points[middle], nullptr))) return kStatusSevere;
   const QvTStructArray<QvgVector2d>& places = projection.places;
   if ((places.GetSize() > 1 && places[0].Distance(places[1]) > seamTolerance) ||
       stIsNearbySeam(seams, places[0], seamTolerance)) {

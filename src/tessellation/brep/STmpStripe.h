@@ -4,6 +4,7 @@
 #include "geometry/core/QvgDomain.h"
 #include "tessellation/data/QvTessellatedPoint.h"
 
+class QvgCurve;
 class QvgSurface;
 
 /// A surface with its seams: the bounds of its domain, in the directions in which it is closed.
@@ -33,6 +34,7 @@ struct STmpStripe {
                                   double seamTolerance);
 
   QvTStructArray<QvTessellatedPoint> points;
+  QvPtr<QvgCurve> curve;         // of the edge, when it has one in space
   bool addToEdgeMap = false;     // they are new, and the neighbours need them
   bool reversed = false;         // they run against the edge
   bool ownTessellation = true;   // this face is the first that cuts the edge, and draws it

@@ -9,6 +9,7 @@
 #include "geometry/analytic/QvgPlane.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "geometry/nurbs/QvgBSplineSurface.h"
+#include "tessellation/brep/EdgePlaces.h"
 #include "tessellation/brep/TessState.h"
 #include "tessellation/data/QvGraphicParameters.h"
 
@@ -463,11 +464,13 @@ enum_QvStatus TessellateCurve(const QvgCurve* curve, const QvgInterval* interval
                               const QvGraphicParameters& settings, stPoints& points,
                               const TipAxes& axes) {
   if (!curve) return kStatusSevere;
-  const auto evaluate = [curve](double t, QvTessellatedPoint& point) {
+  const bool knowsPlaces = stKnowsPlaces(*curve);
+  const auto evaluate = [=](double t, QvTessellatedPoint& point) {
     QvgVector3d place;
     const enum_QvStatus status =
         curve->EvaluatePoint(t, QvgMath::TolEvalPt(), /*onExtension=*/false, place);
     point.SetPoint3d(place);
+    if (knowsPlaces) stKeepPlaces(*curve, point);
     return status;
   };
   return stSubdivideCurve(*curve, interval ? *interval : curve->GetInterval(), nullptr, settings,

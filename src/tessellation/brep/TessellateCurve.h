@@ -22,7 +22,7 @@ struct TipAxis {
 using TipAxes = std::vector<TipAxis>;
 
 /// A curve in space, over `interval` or all of it; an interval may run backwards.  Points have no
-/// place on a face.
+/// place on a face yet, but those that the curve knows (see EdgePlaces.h).
 enum_QvStatus TessellateCurve(const QvgCurve* curve, const QvgInterval* interval,
                               const QvGraphicParameters& settings,
                               QvTStructArray<QvTessellatedPoint>& points,

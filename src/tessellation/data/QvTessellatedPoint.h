@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cmath>
+
 #include "tessellation/data/QvStripe.h"
 
 /// A point of a curve or an edge that was cut into pieces.
@@ -29,6 +31,13 @@ class QvTessellatedPoint {
   void SetPoint2d(double u, double v) { m_point2d.set(u, v); }
   QvPoint2dTess Point2dTess() const { return QvPoint2dTess(m_point2d); }
 
+  /// Where on the surfaces that the curve knows, whatever face is being cut (see EdgePlaces.h).
+  const QvgVector2d& KnownPlace(int surface) const { return m_knownPlaces[surface]; }
+  void SetKnownPlace(int surface, const QvgVector2d& uv) { m_knownPlaces[surface] = uv; }
+  bool HasKnownPlace(int surface) const {
+    return std::isfinite(m_knownPlaces[surface].x) && std::isfinite(m_knownPlaces[surface].y);
+  }
+
   /// Its index in the pool; -1 as long as it is in none.
   int IndexInPool() const { return m_indexInPool; }
   void SetIndexInPool(int index) { m_indexInPool = index; }
@@ -57,4 +66,5 @@ class QvTessellatedPoint {
   QvgVector3d m_point3d;
   int m_indexInPool = -1;
   QvgVector2d m_point2d{QvgMath::Infinite(), QvgMath::Infinite()};
+  QvgVector2d m_knownPlaces[2] = {{HUGE_VAL, HUGE_VAL}, {HUGE_VAL, HUGE_VAL}};
 };
