@@ -47,3 +47,26 @@ bool QvBitSet::GetValue(unsigned int count, unsigned int& value) {
   value = count < 32 ? bits & ((1u << count) - 1) : bits;
   return true;
 }
+
+void QvBitSet::AddBit(bool bit) {
+  if (m_end % 32 == 0) m_words.Add(0);
+  if (bit) m_words.end()[-1] |= 0x80000000u >> m_end % 32;
+  m_position = ++m_end;  // nothing can be taken yet
+}
+
+void QvBitSet::AddValue(unsigned int value, unsigned int count) {
+  for (unsigned int i = 0; i < count; ++i) AddBit(value >> i & 1);
+}
+
+void QvBitSet::AddRemaindedBit() {
+  if (m_end % 32 == 0) m_words.Add(0);
+  m_words.Add(0);
+  m_position = 0;
+}
+
+QvTArray<unsigned int> QvBitSet::Words() const {
+  QvTArray<unsigned int> words(static_cast<unsigned int>(m_end / 32 + 1));
+  const unsigned int count = std::min(words.GetSize(), m_words.GetSize());
+  std::transform(m_words.begin(), m_words.begin() + count, words.begin(), stReversed);
+  return words;
+}

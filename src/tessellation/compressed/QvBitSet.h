@@ -15,10 +15,24 @@ class QvDeserialization;
 ///     while (bits.GetBit(bit)) ...
 ///
 /// Whoever takes more than is left gets false, and the output is unchanged.
+///
+/// New bits are added behind each other, and the last word is closed with AddRemaindedBit: from
+/// then on they can be taken, and Words has what a file needs.
 class QvBitSet {
  public:
   /// Reads the words.  1, or 0 with the reader's error set.
   int Deserialize(QvDeserialization* reader);
+
+  void Clear() { *this = QvBitSet(); }
+  void AddBit(bool bit);
+  /// The lowest `count` bits of a number (at most 32), the lowest one first.
+  void AddValue(unsigned int value, unsigned int count);
+  void AddRemaindedBit();
+
+  /// What was added, as it lies in the file.  The last word is always a partly used one, be it
+  /// empty; BitsInLastWord goes with it.
+  QvTArray<unsigned int> Words() const;
+  unsigned int BitsInLastWord() const { return static_cast<unsigned int>(m_end % 32); }
 
   std::uint64_t BitsLeft() const { return m_end - m_position; }
 

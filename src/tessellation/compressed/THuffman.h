@@ -5,12 +5,15 @@
 
 #include "tessellation/compressed/QvBitSet.h"
 
-/// Decodes a list of small numbers in which frequent ones take few bits.  Their codes stand before
-/// the list, in the same block.  A code begins with a 1 that only marks it, and no code is the
-/// start of another.
+/// A list of small numbers in which frequent ones take few bits.  Their codes stand before the
+/// list, in the same block.  A code begins with a 1 that only marks it, and no code is the start of
+/// another.
 ///
 ///     QvTArray<signed char> widths;
 ///     if (!block.Deserialize(reader) || !THuffman(block, 6).Decompresser(widths)) return 0;
+///
+///     QvBitSet packed;
+///     if (!THuffman(packed, 6).Compresser(widths)) return 0;
 class THuffman {
  public:
   /// The numbers have `bits` bits, at most 16.
@@ -19,6 +22,12 @@ class THuffman {
   /// Where T has a sign, the highest bit is it.  1, or 0 when the block makes no sense.
   template <class T>
   int Decompresser(QvTArray<T>& values);
+
+  /// Makes the block anew, of numbers of 8 bits at most; they have a sign where T has one.  0, and
+  /// an unchanged block, for an empty list, for a number that takes more bits, and where a code
+  /// would be longer than the 32 bits that readers accept.
+  template <class T>
+  int Compresser(const QvTArray<T>& values);
 
  private:
   struct Code {
@@ -37,6 +46,8 @@ class THuffman {
   int ReadCode(unsigned int lengthBits, bool isOnlyOne, bool isSigned);
   void FillStarts(unsigned int count);
   Code FindCode(unsigned int next) const;
+
+  int Compress(const std::vector<unsigned char>& symbols);
 
   QvBitSet& m_block;
   unsigned int m_bits;
@@ -65,4 +76,18 @@ int THuffman::Decompresser(QvTArray<T>& values) {
     value = static_cast<T>(code.number);
   }
   return 1;
+}
+
+template <class T>
+int THuffman::Compresser(const QvTArray<T>& values) {
+  static_assert(sizeof(T) == 1);
+  if (m_bits > 8) return 0;
+  const int smallest = std::is_signed_v<T> ? -(1 << m_bits) / 2 : 0;
+  std::vector<unsigned char> symbols;
+  symbols.reserve(values.GetSize());
+  for (const T value : values) {
+    if (value < smallest || value >= smallest + (1 << m_bits)) return 0;
+    symbols.push_back(static_cast<unsigned char>(value & ((1 << m_bits) - 1)));
+  }
+  return Compress(symbols);
 }

@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
+#include <map>
+
 #include "tessellation/compressed/XKDeserializeList.h"
 #include "tests/support/PrcCompressedTriangles.h"
 #include "tests/support/RecordReader.h"
@@ -103,6 +106,113 @@ TEST(THuffman, RefusesWrongBlocks) {
   for (const auto& c : cases) {
     EXPECT_EQ((Numbers{-1000}), Decode<signed char>(MakeBlock(c.fields), 6)) << c.what;
   }
+}
+
+namespace {
+
+// The bits that a list takes at least, a mark for each value included.  Both queues are in order
+// all by themselves: sums only grow.
+std::uint64_t FindFewestBits(const QvTArray<signed char>& values) {
+  std::map<int, std::uint64_t> counts;
+  for (const int value : values) ++counts[value];
+  std::vector<std::uint64_t> queues[2];
+  for (const auto& [value, count] : counts) queues[0].push_back(count);
+  std::sort(queues[0].begin(), queues[0].end());
+  std::size_t next[2] = {};
+  const auto take = [&] {
+    const int queue = next[0] == queues[0].size() ||
+                      (next[1] < queues[1].size() && queues[1][next[1]] < queues[0][next[0]]);
+    return queues[queue][next[queue]++];
+  };
+  std::uint64_t bits = values.GetSize();
+  for (std::size_t i = 1; i < counts.size(); ++i) {
+    const std::uint64_t sum = take() + take();
+    queues[1].push_back(sum);
+    bits += sum;
+  }
+  return bits;
+}
+
+// A list in which value i occurs as often as `frequency` says.
+template <class Frequency>
+QvTArray<signed char> MakeList(int first, int last, Frequency frequency) {
+  QvTArray<signed char> values;
+  for (int value = first; value <= last; ++value) {
+    for (unsigned i = frequency(value); i > 0; --i) values.Add(static_cast<signed char>(value));
+  }
+  return values;
+}
+
+// How often a number occurs when each further code is to be longer by a bit.
+unsigned Fibonacci(int value) {
+  return value < 2 ? 1 : Fibonacci(value - 1) + Fibonacci(value - 2);
+}
+
+}  // namespace
+
+TEST(THuffman, CompressesAsTightlyAsCanBe) {
+  const struct {
+    const char* what;
+    QvTArray<signed char> values;
+  } cases[] = {
+      {"one number", MakeList(-32, -32, [](int) { return 9; })},
+      {"all alike", MakeList(-32, 31, [](int) { return 3; })},
+      {"widths", MakeList(2, 31, [](int value) { return 1000 / value; })},
+      {"codes of up to 32 bits", MakeList(0, 31, Fibonacci)},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    QvBitSet block;
+    ASSERT_EQ(1, THuffman(block, 6).Compresser(c.values));
+    QvTArray<signed char> decoded;
+    QvBitSet again = block;
+    ASSERT_EQ(1, THuffman(again, 6).Decompresser(decoded));
+    EXPECT_EQ(c.values, decoded);
+
+    unsigned count = 0, lengthBits = 0;
+    ASSERT_TRUE(block.GetValue(7, count) && block.GetValue(8, lengthBits));
+    double sum = 0;
+    for (unsigned i = 0; i < count; ++i) {
+      unsigned number = 0, length = 0, code = 0;
+      ASSERT_TRUE(block.GetValue(6, number) && block.GetValue(lengthBits, length) &&
+                  block.GetValue(length, code));
+      sum += std::exp2(1.0 - length);
+    }
+    EXPECT_EQ(1.0, sum) << "no code is left over";
+    unsigned size = 0;
+    ASSERT_TRUE(block.GetValue(32, size));
+    EXPECT_EQ(FindFewestBits(c.values), block.BitsLeft());
+  }
+}
+
+// Of 1, 1 and 2 times the first two make a pair, and then it is as heavy as the third.  Those who
+// wrote the files had rules for such cases.
+TEST(THuffman, ChoosesBetweenEqualCodesLikeOthers) {
+  QvTArray<signed char> values;
+  for (const int value : {5, 7, 7, -1}) values.Add(static_cast<signed char>(value));
+  QvBitSet block;
+  ASSERT_EQ(1, THuffman(block, 8).Compresser(values));
+  // -1 comes before 5, and their pair, which counts as 0, before 7.
+  const PrcBlock expected = MakeBlock({{3, 9}, {3, 8}, {5, 8}, {3, 3}, {5, 3}, {7, 8}, {2, 3},
+                                       {3, 2}, {255, 8}, {3, 3}, {4, 3}, {4, 32},
+                                       {5, 3}, {3, 2}, {3, 2}, {1, 3}});
+  const QvTArray<unsigned> words = block.Words();
+  EXPECT_EQ(expected.words, std::vector<unsigned>(words.begin(), words.end()));
+  EXPECT_EQ(expected.bitsInLast, block.BitsInLastWord());
+}
+
+TEST(THuffman, RefusesWhatReadersWould) {
+  QvBitSet block;
+  block.AddBit(true);
+  EXPECT_EQ(0, THuffman(block, 6).Compresser(QvTArray<signed char>())) << "nothing";
+  for (const int value : {-33, 32}) {
+    const auto list = MakeList(value, value, [](int) { return 2; });
+    EXPECT_EQ(0, THuffman(block, 6).Compresser(list)) << value;
+  }
+  EXPECT_EQ(0, THuffman(block, 6).Compresser(MakeList(-1, 31, [](int value) {
+    return Fibonacci(value + 1);
+  }))) << "a code of 33 bits";
+  EXPECT_EQ(1u, block.BitsInLastWord()) << "what was there stays";
 }
 
 TEST(XKDeserializeList, ReadsPlainLists) {
