@@ -1,5 +1,7 @@
 #include "tessellation/compressed/XKTessTopo.h"
 
+#include <utility>
+
 void XKTessTopo::Reserve(std::size_t vertices, std::size_t edges) {
   m_vertices.reserve(vertices);
   m_edges.reserve(edges);
@@ -60,4 +62,31 @@ void XKTessTopo::AddToMap(unsigned int added) {
     if (m_vertices[vertex].edgeCount != kManyEdges + 1) continue;
     for (unsigned int edge = added; edge != kNoEdge; edge = NextEdge(edge, vertex)) add(edge);
   }
+}
+
+enum_QvStatus XKTessTopo::RemoveOnEdgeList(unsigned int vertex, unsigned int edge) {
+  unsigned int* link = &m_vertices[vertex].firstEdge;
+  while (*link != edge) {
+    if (*link == kNoEdge) return kStatusSevere;
+    XKTessEdge& before = m_edges[*link];
+    link = &before.next[before.EndAt(vertex)];
+  }
+  *link = std::exchange(m_edges[edge].next[m_edges[edge].EndAt(vertex)], kNoEdge);
+  --m_vertices[vertex].edgeCount;
+  m_edgesOfMany.erase({m_edges[edge].vertices[0], m_edges[edge].vertices[1]});
+  return kStatusOk;
+}
+
+bool XKTessTopo::MoveEnd(unsigned int index, unsigned int from, unsigned int to) {
+  if (QvFailed(RemoveOnEdgeList(from, index))) return false;
+  XKTessEdge& edge = m_edges[index];
+  edge.vertices[edge.EndAt(from)] = to;
+  const bool mustSwap = edge.vertices[0] > edge.vertices[1];
+  if (mustSwap) {
+    std::swap(edge.vertices[0], edge.vertices[1]);
+    std::swap(edge.next[0], edge.next[1]);
+  }
+  AddToList(index, edge.EndAt(to));
+  if (HasMany(edge.vertices[0]) || HasMany(edge.vertices[1])) AddToMap(index);
+  return mustSwap;
 }

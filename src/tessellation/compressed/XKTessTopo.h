@@ -24,6 +24,9 @@ struct XKTessEdge {
   unsigned int next[2] = {kNoEdge, kNoEdge};  // in the lists of the two
   unsigned char triangles = 0;                // that have it; two at most
   bool isPushed = false;                      // whether the mesh was to go on over it, at any time
+
+  /// The place of a vertex that is one of its ends.
+  int EndAt(unsigned int vertex) const { return vertices[0] == vertex ? 0 : 1; }
 };
 
 /// The vertices of a mesh that is being made, and the edges between them: each new triangle must
@@ -39,12 +42,30 @@ class XKTessTopo {
   unsigned int AddVertex(const PrcPt& point);
   unsigned int VertexCount() const { return static_cast<unsigned int>(m_vertices.size()); }
   XKTessVertex& Vertex(unsigned int i) { return m_vertices[i]; }
+  const XKTessVertex& Vertex(unsigned int i) const { return m_vertices[i]; }
 
   /// The edge between two vertices, which may be the same one.
   unsigned int GetOrCreateXKTessEdge(unsigned int a, unsigned int b);
+  /// The same, or kNoEdge when there is none yet.
+  unsigned int GetXKTessEdge(unsigned int a, unsigned int b) const {
+    return a < b ? FindEdge(a, b) : FindEdge(b, a);
+  }
   XKTessEdge& Edge(unsigned int i) { return m_edges[i]; }
+  const XKTessEdge& Edge(unsigned int i) const { return m_edges[i]; }
   /// Frees their memory; the vertices stay.
   void DropEdges() { m_edges = std::vector<XKTessEdge>(); }
+
+ protected:
+  unsigned int EdgeCount() const { return static_cast<unsigned int>(m_edges.size()); }
+  /// The edges of a vertex begin with its firstEdge, and end with kNoEdge.
+  unsigned int NextEdge(unsigned int edge, unsigned int vertex) const {
+    return m_edges[edge].next[m_edges[edge].EndAt(vertex)];
+  }
+  /// Takes an edge out of the list of one end.  -1 when it is not there.
+  enum_QvStatus RemoveOnEdgeList(unsigned int vertex, unsigned int edge);
+  /// Gives an edge another vertex for one of its ends.  There must be no edge to it yet.  Answers
+  /// whether the two ends have changed places, since the lower one comes first.
+  bool MoveEnd(unsigned int edge, unsigned int from, unsigned int to);
 
  private:
   // An edge is looked for in the list of that end which has fewer.  Where both have very many, the
@@ -53,9 +74,6 @@ class XKTessTopo {
   bool HasMany(unsigned int vertex) const { return m_vertices[vertex].edgeCount > kManyEdges; }
 
   unsigned int FindEdge(unsigned int lower, unsigned int higher) const;
-  unsigned int NextEdge(unsigned int edge, unsigned int vertex) const {
-    return m_edges[edge].next[m_edges[edge].vertices[0] == vertex ? 0 : 1];
-  }
   void AddToList(unsigned int edge, int end);
   void AddToMap(unsigned int edge);
 
