@@ -4,59 +4,41 @@
 #include <cmath>
 #include <tuple>
 
-#include "foundation/QvgVector.h"
+#include "tests/support/PrcCompactFields.h"
 
 namespace PrcCompact {
 
 namespace {
 
-unsigned WidthOf(unsigned value) {
-  unsigned width = 0;
-  for (; value > 0; value >>= 1) ++width;
-  return width;
-}
+QvgVector3d Vector(const PrcPoint& p) { return {p[0], p[1], p[2]}; }
 
-void WriteSized(PrcWriter& out, unsigned value) {
-  out.Bits(WidthOf(value), 5);
-  if (value > 0) out.Bits(value, WidthOf(value));
-}
-
-// Vertices and edges have numbers, those of four-sided faces before all others.
-template <class Key>
-struct Numbers {
-  std::map<Key, unsigned> known;
-  unsigned patchCount = 0;  // known only when everything was written once
-  unsigned nextOfPatches = 0, nextOfOthers = 0;
-
-  void Add(const Key& key, bool isOfPatch) {
-    known[key] = isOfPatch ? nextOfPatches++ : patchCount + nextOfOthers++;
-  }
-  void Restart() { *this = {{}, nextOfPatches, 0, 0}; }
-};
-
-class BodyWriter {
- public:
-  BodyWriter(const std::vector<Face>& faces, double tolerance)
-      : m_faces(faces), m_tolerance(tolerance) {}
-
-  void Write(PrcWriter& out) {
-    PrcWriter counting(out.Version());
-    WriteShell(counting);
-    m_width = WidthOf(std::max(m_vertices.known.size(), m_edges.known.size()));
-    m_vertices.Restart();
-    m_edges.Restart();
-
-    out.Double(m_tolerance);
-    WriteSized(out, m_width);
-    out.Bits(m_vertices.patchCount, m_width);
-    out.Bits(m_edges.patchCount, m_width);
-    out.Bit(true);  // one shell
-    WriteShell(out);
-    for (std::size_t i = 0; i < m_faces.size(); ++i) {
-      out.Bit(false);  // without attributes and name
-      out.NewData(142);
+std::unique_ptr<QvXKCurve> RecordOf(const Edge& edge) {
+  const QvgVector3d start = Vector(edge.start), end = Vector(edge.end);
+  const QvgVector3d point = Vector(edge.curve.point);
+  switch (edge.curve.kind) {
+    case Curve::kLine:
+      break;
+    case Curve::kArc:
+      return std::make_unique<QvXKClassicalCircle>(start, end, point, edge.curve.isLong);
+    case Curve::kArcThrough:
+      return std::make_unique<QvXKLineUpPointsCircle>(start, end, point);
+    case Curve::kCircle:
+      return std::make_unique<QvXKSameVerticesCircle>(start, end, point, Vector(edge.curve.axis));
+    case Curve::kChain: {
+      std::vector<std::unique_ptr<QvXKCurve>> parts;
+      for (const Edge& part : edge.curve.parts) parts.push_back(RecordOf(part));
+      return std::make_unique<QvXKCompositeCurve>(start, end, /*dimension=*/3, /*isClosed=*/false,
+                                                  std::move(parts), /*tolerance=*/0.0);
     }
   }
+  return std::make_unique<QvXKLine>(start, end);
+}
+
+// A body of one shell.
+class ShellWriter : public BodyWriter {
+ public:
+  ShellWriter(const std::vector<Face>& faces, double tolerance)
+      : BodyWriter(tolerance), m_faces(faces) {}
 
  private:
   using EdgeKey = std::tuple<PrcPoint, PrcPoint, Curve::Kind, PrcPoint>;
@@ -65,7 +47,9 @@ class BodyWriter {
             edge.curve.point};
   }
 
-  void WriteShell(PrcWriter& out) {
+  Counts WriteShells(PrcWriter& out) override {
+    m_edges.Restart();
+    out.Bit(true);  // one shell
     out.Bit(m_faces.size() == 1);
     if (m_faces.size() != 1) WriteSized(out, m_faces.size());
     for (const bool isPatch : {true, false}) {
@@ -75,6 +59,7 @@ class BodyWriter {
       }
     }
     for (const Face& face : m_faces) out.Bit(face.HasFourSides());
+    return {m_faces.size(), m_edges.known.size(), m_edges.nextOfPatches};
   }
 
   void WriteFace(PrcWriter& out, const Face& face) {
@@ -111,14 +96,14 @@ class BodyWriter {
       known == m_edges.known.end() ? rebuilt.push_back(key) : WriteNumber(out, known->second);
     }
     for (const EdgeKey& key : rebuilt) m_edges.Add(key, true);
-    if (rebuilt.size() == 2) WriteVertex(out, loop[3].start);
+    if (rebuilt.size() == 2) WriteCorner(out, loop[3].start);
   }
 
   void WriteSplinePatch(PrcWriter& out, const Face& face) {
     const std::vector<Edge>& loop = face.loops.at(0);
     out.Bit(true);       // counterclockwise
     out.Bits(0b101, 3);  // from the second border on to the third
-    WriteSpline(out, *face.spline);
+    WriteSpline(out, RecordOfSpline(*face.spline));
     std::array<bool, 4> isKnown = {};
     for (int i = 0; i < 4; ++i) {
       const auto known = m_edges.known.find(KeyOf(loop.at(i)));
@@ -127,7 +112,7 @@ class BodyWriter {
       isKnown[i] ? WriteNumber(out, known->second) : out.Bit(true);  // a line of the surface
     }
     for (int i = 0; i < 4; ++i) {
-      if (!isKnown[i] && !isKnown[(i + 3) % 4]) WriteVertex(out, loop[i].start);
+      if (!isKnown[i] && !isKnown[(i + 3) % 4]) WriteCorner(out, loop[i].start);
     }
     for (int i = 0; i < 4; ++i) {
       if (!isKnown[i]) m_edges.Add(KeyOf(loop[i]), true);
@@ -135,90 +120,64 @@ class BodyWriter {
   }
 
   // Each point is foretold by those before it, as the reader will have them.
-  void WriteSpline(PrcWriter& out, const Spline& spline) {
-    const double step = m_tolerance / 5;
+  QvXKBSplineSurface::Record RecordOfSpline(const Spline& spline) const {
+    using Record = QvXKBSplineSurface::Record;
+    Record record;
+    record.step = m_tolerance / 5;
     const unsigned countV = spline.degreeV + 1;
+    const auto round = [&](const QvgVector3d& v) {
+      return QvgVector3d(std::round(v.x / record.step), std::round(v.y / record.step),
+                         std::round(v.z / record.step)) * record.step;
+    };
     std::vector<QvgVector3d> read;
-    struct Offset {
-      unsigned kind;
-      std::vector<long> steps;
-    };
-    std::vector<Offset> row, column, inner;
-    const auto inSteps = [step](const QvgVector3d& v) -> std::vector<long> {
-      return {std::lround(v.x / step), std::lround(v.y / step), std::lround(v.z / step)};
-    };
     for (unsigned i = 0; i < spline.points.size(); ++i) {
-      const PrcPoint& p = spline.points[i];
-      const QvgVector3d point(p[0], p[1], p[2]);
-      if (i == 0) {
-        read.push_back(point);
-      } else if (i < countV || i % countV == 0) {
+      const QvgVector3d point = Vector(spline.points[i]);
+      Record::KindOfPoint kind = Record::kFree;
+      QvgVector3d stored = point, next = point;
+      if (i > 0 && (i < countV || i % countV == 0)) {
         const QvgVector3d& last = read[i < countV ? i - 1 : i - countV];
-        const std::vector<long> steps = inSteps(point - last);
-        (i < countV ? row : column).push_back({3, steps});
-        read.push_back(last + QvgVector3d(steps[0], steps[1], steps[2]) * step);
-      } else {
+        stored = round(point - last);
+        next = last + stored;
+      } else if (i > 0) {
         const QvgVector3d a = read[i - countV - 1], b = read[i - 1], c = read[i - countV];
         const QvgVector3d foretold = b + c - a, offset = point - foretold;
         const QvgVector3d normal = (b - a) * (c - a);
         const QvgVector3d z = normal / normal.length(), x = (b - a) / (b - a).length(), y = z * x;
-        const std::vector<long> local = inSteps({offset.dot(x), offset.dot(y), offset.dot(z)});
-        if (offset.length() < step) {
-          inner.push_back({0, {}});
-          read.push_back(foretold);
-        } else if (local[0] == 0 && local[1] == 0) {
-          inner.push_back({1, {local[2]}});
-          read.push_back(foretold + z * (local[2] * step));
-        } else if (local[2] == 0) {
-          inner.push_back({2, {local[0], local[1]}});
-          read.push_back(foretold + x * (local[0] * step) + y * (local[1] * step));
-        } else {
-          const std::vector<long> steps = inSteps(offset);
-          inner.push_back({3, steps});
-          read.push_back(foretold + QvgVector3d(steps[0], steps[1], steps[2]) * step);
+        const QvgVector3d local = round({offset.dot(x), offset.dot(y), offset.dot(z)});
+        kind = offset.length() < record.step      ? Record::kAsExpected
+               : local.x == 0.0 && local.y == 0.0 ? Record::kAlongNormal
+               : local.z == 0.0                   ? Record::kInPlane
+                                                  : Record::kFree;
+        stored = kind == Record::kAsExpected ? QvgVector3d()
+                 : kind == Record::kFree     ? round(offset)
+                                             : local;
+        next = foretold +
+               (kind == Record::kFree ? stored : x * stored.x + y * stored.y + z * stored.z);
+      }
+      if (i > 0) {
+        unsigned& width = i < countV || i % countV == 0 ? record.widthOfSteps
+                                                        : record.widthOfCorrections;
+        for (const double value : {stored.x, stored.y, stored.z}) {
+          width = std::max(width, WidthOf(std::lround(std::fabs(value) / record.step)));
         }
       }
+      record.points.Add(stored);
+      record.kinds.Add(kind);
+      read.push_back(next);
     }
-
-    out.Bits(spline.degreeU, 5);
-    out.Bits(spline.degreeV, 5);
-    for (const unsigned degree : {spline.degreeU, spline.degreeV}) {
-      out.Bits(2, 16);  // knots, the second as often as the first
-      out.Bit(false);
-      out.Bits(degree + 1, std::max(2u, WidthOf(degree + 1)));
-      out.Bit(true);
-    }
-    out.Bits(0, 2);  // not closed
-    const auto widthOf = [](const std::vector<Offset>& offsets) {
-      unsigned width = 0;
-      for (const Offset& offset : offsets) {
-        for (const long steps : offset.steps) width = std::max(width, WidthOf(std::labs(steps)));
-      }
-      return width;
-    };
-    const unsigned borderWidth = std::max(widthOf(row), widthOf(column));
-    const unsigned innerWidth = widthOf(inner);
-    out.Bits(borderWidth, 20);
-    out.Bits(innerWidth, 20);
-    out.Point(spline.points[0]);
-    for (const auto* offsets : {&row, &column, &inner}) {
-      for (const Offset& offset : *offsets) {
-        if (offsets == &inner) out.Bits(offset.kind, 2);
-        for (const long steps : offset.steps) {
-          WriteSigned(out, steps, offsets == &inner ? innerWidth : borderWidth);
-        }
-      }
-    }
-    out.Bits(0b110, 3);  // even knots, no weights
+    record.u = EvenKnots(spline.degreeU);
+    record.v = EvenKnots(spline.degreeV);
+    return record;
   }
 
-  static void WriteSigned(PrcWriter& out, long value, unsigned width) {
-    out.Bit(value < 0);
-    if (width > 0) out.Bits(std::labs(value), width);
-  }
-
-  void WriteNumber(PrcWriter& out, unsigned number) {
-    if (m_width > 0) out.Bits(number, m_width);
+  // Two knots, the second as often as the first.
+  static QvXKBSplineSurface::Record::Direction EvenKnots(unsigned degree) {
+    QvXKBSplineSurface::Record::Direction direction;
+    direction.degree = degree;
+    direction.areRepeated.Add(false);
+    direction.areRepeated.Add(true);
+    direction.multiplicities.Add(degree + 1);
+    return direction;
   }
 
   void WriteEdge(PrcWriter& out, const Edge& edge) {
@@ -227,69 +186,19 @@ class BodyWriter {
     out.Bit(known == m_edges.known.end());
     if (known != m_edges.known.end()) return WriteNumber(out, known->second);
     m_edges.Add(key, m_isPatch);
-    WriteKind(out, edge.curve);
-    WriteVertex(out, edge.start);
-    WriteVertex(out, edge.end);
-    WriteCurve(out, edge.curve);
+    const std::unique_ptr<QvXKCurve> curve = RecordOf(edge);
+    WriteKind(out, *curve);
+    WriteCorner(out, edge.start);
+    WriteCorner(out, edge.end);
+    WriteCurve(out, *curve, m_tolerance);
   }
 
-  void WriteVertex(PrcWriter& out, const PrcPoint& point) {
-    const auto known = m_vertices.known.find(point);
-    out.Bit(known == m_vertices.known.end());
-    if (known != m_vertices.known.end()) return WriteNumber(out, known->second);
-    m_vertices.Add(point, m_isPatch);
-    WritePoint(out, point);
-  }
-
-  void WritePoint(PrcWriter& out, const PrcPoint& point) {
-    const double step = m_tolerance / 100;
-    const double largest =
-        std::max({std::fabs(point[0]), std::fabs(point[1]), std::fabs(point[2])}) / step;
-    const unsigned width = largest < (1 << 29) - 1 ? 1 + WidthOf(std::lround(largest)) : 31;
-    out.Bits(width, 6);
-    if (width == 31) return out.Point(point);
-    for (const double value : point) WriteSigned(out, std::lround(value / step), width - 1);
-  }
-
-  void WriteKind(PrcWriter& out, const Curve& curve) {
-    switch (curve.kind) {
-      case Curve::kLine:
-        return out.Bits(0b100, 3);
-      case Curve::kArc:
-        return out.Bits(0b1010, 4);
-      case Curve::kArcThrough:
-        return out.Bits(0b10110, 5);
-      case Curve::kCircle:
-        return out.Bits(0b10111, 5);
-      case Curve::kChain:
-        return out.Bits(0b11101, 5);
-    }
-  }
-
-  void WriteCurve(PrcWriter& out, const Curve& curve) {
-    if (curve.kind == Curve::kLine) return;
-    if (curve.kind != Curve::kChain) WritePoint(out, curve.point);
-    if (curve.kind == Curve::kArc) out.Bit(curve.isLong);
-    if (curve.kind == Curve::kCircle) WritePoint(out, curve.axis);
-    if (curve.kind != Curve::kChain) return;
-    out.UInt(3);     // dimensions
-    out.Bit(false);  // open
-    out.UInt(curve.parts.size());
-    for (const Edge& part : curve.parts) {
-      out.Bit(true);
-      WriteKind(out, part.curve);
-      WritePoint(out, part.start);
-      WritePoint(out, part.end);
-      WriteCurve(out, part.curve);
-      out.NewData(155);
-    }
+  void WriteCorner(PrcWriter& out, const PrcPoint& point) {
+    WriteVertex(out, /*vertex=*/nullptr, Vector(point), m_isPatch);
   }
 
   const std::vector<Face>& m_faces;
-  double m_tolerance;
-  unsigned m_width = 0;
   bool m_isPatch = false;
-  Numbers<PrcPoint> m_vertices;
   Numbers<EdgeKey> m_edges;
 };
 
@@ -303,13 +212,7 @@ Curve Circle(const PrcPoint& centre, const PrcPoint& axis) {
 Curve Chain(const std::vector<Edge>& parts) { return {Curve::kChain, {}, {}, false, parts}; }
 
 PrcExact::Ptr Body(const std::vector<Face>& faces, double tolerance) {
-  const PrcExact::Ptr body = std::make_shared<PrcExact::Record>(156);
-  body->fields = {[=](PrcWriter& out, const PrcExact::Record&) {
-    out.Char(0);  // without a box
-    out.NewData(152);
-    BodyWriter(faces, tolerance).Write(out);
-  }};
-  return body;
+  return BodyRecord([=](PrcWriter& out) { ShellWriter(faces, tolerance).Write(out); });
 }
 
 }  // namespace PrcCompact

@@ -2,6 +2,8 @@
 
 #include "tests/support/PrcGeometry.h"
 
+class QvXKPackedBody;
+
 /// Exact bodies in the compact form: points on a grid, and of a four-sided face only two edges.
 ///
 ///     using namespace PrcCompact;
@@ -58,5 +60,7 @@ constexpr unsigned kPlane = 8;        // with any border
 
 /// A body of one shell.
 PrcExact::Ptr Body(const std::vector<Face>& faces, double tolerance = 0.001);
+/// A body that was packed: its records, bit by bit.  It has to live until the file is written.
+PrcExact::Ptr Body(const QvXKPackedBody& packed);
 
 }  // namespace PrcCompact
