@@ -64,11 +64,11 @@ double QvgRuledSurface::RulingParameter(double u) const {
 
 // ---- Points ----------------------------------------------------------------------------------
 
-enum_QvStatus QvgRuledSurface::EvaluateCurves(double v, int order, double tol, bool onExtension,
-                                              Pair& pair) const {
+enum_QvStatus QvgRuledSurface::EvaluateCurves(double v, int order, bool side, double tol,
+                                              bool onExtension, Pair& pair) const {
   if (!IsComplete()) return QvReported(kStatusNullPointer);
-  QV_RETURN_IF_FAILED(m_curves[0]->Evaluate(v, order, tol, onExtension, pair.first));
-  return QvReported(m_curves[1]->Evaluate(v, order, tol, onExtension, pair.second));
+  QV_RETURN_IF_FAILED(m_curves[0]->Evaluate(v, order, tol, onExtension, pair.first, side));
+  return QvReported(m_curves[1]->Evaluate(v, order, tol, onExtension, pair.second, side));
 }
 
 enum_QvStatus QvgRuledSurface::AnalyticEvaluatePoint(const QvgVector2d& auv, double tol,
@@ -82,11 +82,11 @@ enum_QvStatus QvgRuledSurface::AnalyticEvaluatePoint(const QvgVector2d& auv, dou
 }
 
 enum_QvStatus QvgRuledSurface::AnalyticEvaluate(const QvgVector2d& auv, int uOrder, int vOrder,
-                                                bool, bool, bool, double tol, bool onExtension,
-                                                QvgVector3d* out) const {
+                                                bool, bool vSide, bool, double tol,
+                                                bool onExtension, QvgVector3d* out) const {
   if (uOrder > 3 || vOrder > 3) return kStatusSevere;
   Pair pair;
-  QV_RETURN_IF_FAILED(EvaluateCurves(auv.y, vOrder, tol, onExtension, pair));
+  QV_RETURN_IF_FAILED(EvaluateCurves(auv.y, vOrder, vSide, tol, onExtension, pair));
   for (int j = 0; j <= vOrder; ++j) {
     out[QvgDerivatives::Index(0, j, vOrder)] = pair.Between(j, auv.x);
     // Along a ruling everything is linear.
@@ -97,10 +97,10 @@ enum_QvStatus QvgRuledSurface::AnalyticEvaluate(const QvgVector2d& auv, int uOrd
   return kStatusOk;
 }
 
-enum_QvStatus QvgRuledSurface::RegularNormal(const QvgVector2d& auv, double tol, bool onExtension,
-                                             QvgVector3d& normal) const {
+enum_QvStatus QvgRuledSurface::RegularNormal(const QvgVector2d& auv, bool vSide, double tol,
+                                             bool onExtension, QvgVector3d& normal) const {
   Pair pair;
-  QV_RETURN_IF_FAILED(EvaluateCurves(auv.y, 1, tol, onExtension, pair));
+  QV_RETURN_IF_FAILED(EvaluateCurves(auv.y, 1, vSide, tol, onExtension, pair));
   QvgVector3d su = pair.second[0] - pair.first[0];
   QvgVector3d sv = pair.Between(1, auv.x);
   QV_RETURN_IF_FAILED(su.normalize());
@@ -109,13 +109,13 @@ enum_QvStatus QvgRuledSurface::RegularNormal(const QvgVector2d& auv, double tol,
   return normal.normalize();
 }
 
-enum_QvStatus QvgRuledSurface::AnalyticEvaluateNormal(const QvgVector2d& auv, bool, bool,
+enum_QvStatus QvgRuledSurface::AnalyticEvaluateNormal(const QvgVector2d& auv, bool, bool vSide,
                                                       double tol, bool onExtension,
                                                       QvgVector3d& normal) const {
   Pair pair;
-  QV_RETURN_IF_FAILED(EvaluateCurves(auv.y, 1, tol, onExtension, pair));
+  QV_RETURN_IF_FAILED(EvaluateCurves(auv.y, 1, vSide, tol, onExtension, pair));
   if (pair.first[0].SquareDistance(pair.second[0]) >= QvgMath::ZeroTolSq()) {
-    return RegularNormal(auv, tol, onExtension, normal);
+    return RegularNormal(auv, vSide, tol, onExtension, normal);
   }
 
   // Where the curves meet, their tangents span the surface.  A little farther on the ruling has a
@@ -129,7 +129,9 @@ enum_QvStatus QvgRuledSurface::AnalyticEvaluateNormal(const QvgVector2d& auv, bo
   const double way = auv.y < range.Mid() ? range.Length() : -range.Length();
   for (const double part : {0.001, 0.01}) {
     QvgVector3d there;
-    if (QvFailed(RegularNormal({auv.x, auv.y + part * way}, tol, onExtension, there))) continue;
+    if (QvFailed(RegularNormal({auv.x, auv.y + part * way}, vSide, tol, onExtension, there))) {
+      continue;
+    }
     normal = upright.dot(there) < 0.0 ? -upright : upright;
     return kStatusOk;
   }

@@ -73,8 +73,9 @@ class QvgRuledSurface : public QvgShapeKind<QvgRuledSurface, QvgSurface, kTypeGe
 
   bool IsComplete() const { return m_curves[0] && m_curves[1]; }
   double RulingParameter(double u) const;
-  enum_QvStatus EvaluateCurves(double v, int order, double tol, bool onExtension, Pair& pair) const;
-  enum_QvStatus RegularNormal(const QvgVector2d& auv, double tol, bool onExtension,
+  enum_QvStatus EvaluateCurves(double v, int order, bool side, double tol, bool onExtension,
+                               Pair& pair) const;
+  enum_QvStatus RegularNormal(const QvgVector2d& auv, bool vSide, double tol, bool onExtension,
                               QvgVector3d& normal) const;
   enum_QvStatus MakeSplineOfCurve(int i, const QvgInterval& range,
                                   const QvgApproxParameters& params, double& deviation,

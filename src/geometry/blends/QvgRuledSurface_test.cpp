@@ -35,6 +35,23 @@ QvPtr<QvgRuledSurface> Between(const QvPtr<const QvgCurve>& a, const QvPtr<const
   return surface;
 }
 
+// From (-1, 1) to the origin, and on to (1, 1).
+class Corner final : public QvgShapeKind<Corner, QvgCurve, kTypeFormulaCurve> {
+ public:
+  Corner() { SetParam(QvgParam1d({0, 1}, 2, -1)); }
+  enum_QvStatus AnalyticEvaluatePoint(double s, double, bool, QvgVector3d& point) const override {
+    point = {s, std::fabs(s), 0};
+    return kStatusOk;
+  }
+  enum_QvStatus AnalyticEvaluate(double s, unsigned int order, bool fromBelow, double, bool,
+                                 QvgVector3d* out) const override {
+    std::fill_n(out, order + 1, QvgVector3d(s, std::fabs(s), 0));
+    if (order >= 1) out[1] = {1, s < 0 || (s == 0 && fromBelow) ? -1.0 : 1.0, 0};
+    for (unsigned int i = 2; i <= order; ++i) out[i] = {};
+    return kStatusOk;
+  }
+};
+
 // A plain disc as some writers store it: v runs backwards, from the rim to the centre.
 QvPtr<QvgRuledSurface> Disc(double radius) {
   const QvPtr<QvgRuledSurface> disc = Between(Circle(radius), Circle(0));
@@ -100,6 +117,15 @@ TEST(QvgRuledSurface, HasItsNormalWhereItsCurvesMeet) {
     ASSERT_EQ(kStatusOk, surface->EvaluateNormal({0.5, 0.5}, 1e-9, false, inside));
     ASSERT_EQ(kStatusOk, surface->EvaluateNormal({0.5, isAtEnd ? 1.0 : 0.0}, 1e-9, false, there));
     EXPECT_LT(inside.Distance(there), 1e-12);
+  }
+}
+
+TEST(QvgRuledSurface, HasBothDirectionsAtAKinkOfItsCurves) {
+  const QvPtr<QvgRuledSurface> wall = Between(new Corner, Line({-1, 0, 1}, {1, 0, 1}));
+  for (const bool fromBelow : {true, false}) {
+    QvgVector3d d[QvgDerivatives::Count(1, 1)], normal;
+    ASSERT_EQ(kStatusOk, wall->Evaluate({0, 0.5}, 1, 1e-9, false, d, /*uSide=*/true, fromBelow));
+    EXPECT_EQ(QvgVector3d(2, fromBelow ? -2 : 2, 0), d[QvgDerivatives::Index(0, 1, 1)]);
   }
 }
 
