@@ -48,6 +48,12 @@ class QvgHelix : public QvgShapeKind<QvgHelix, QvgCurve, kTypeGeomHelix> {
   /// What the helix was made of, for each radian.  Answers -1 for a variable pitch.
   enum_QvStatus CstPitchGetData(bool& orientation, QvgVector3d& start, QvgVector3d& axisPoint,
                                 QvgVector3d& axisDirection, double& pitch, double& growth) const;
+  /// Careful: answers -1 and gives nothing.  The functions of a variable pitch stay with the helix.
+  enum_QvStatus VarPitchGetData(bool&, QvgVector3d&, QvgVector3d&, QvgVector3d&,
+                                QvgMathFunction1d*&, QvgMathFunction1d*&, QvgMathFunction1d*&,
+                                double (&)[4]) const {
+    return kStatusSevere;
+  }
 
   // See QvgCurve.  At variable pitch the derivatives are differences, up to the second.  A missing
   // function answers 200.

@@ -6,6 +6,7 @@
 #include "geometry/nurbs/QvgApproximate.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "geometry/nurbs/QvgBSplineSurface.h"
+#include "geometry/nurbs/QvgKnots.h"
 #include "geometry/shape/QvgGeom.h"
 
 namespace {
@@ -215,4 +216,21 @@ enum_QvStatus QvApproximateSurfFormCurves(QvgVector3d origin, const QvgBSplineCu
   return QvgBSplineSurface::Create(sum, isRational ? &products : nullptr, knots[0], knots[1],
                                    mults[0], mults[1], path->GetDegree(), profile->GetDegree(),
                                    nullptr, nullptr, surface);
+}
+
+bool QvBSplineSurfaceIsPiecewiseBezier(const QvgBSplineSurface& surface) {
+  for (const bool inU : {true, false}) {
+    QvgKnots knots;
+    knots.degree = surface.GetDegree(inU);
+    if (QvFailed(surface.GetKnots(inU, knots.knots, &knots.mults)) || !knots.IsPiecewiseBezier()) {
+      return false;
+    }
+  }
+  return true;
+}
+
+enum_QvStatus QvIsNurbSurfaceSurfOfRevolution(const QvgBSplineSurface*, double, bool& isRevolution,
+                                              QvgSurfOfRevolution*&) {
+  isRevolution = false;
+  return kStatusSevere;
 }

@@ -10,6 +10,7 @@ class QvgBSplineSurface;
 class QvgCurve;
 class QvgDomain;
 class QvgInterval;
+class QvgSurfOfRevolution;
 class QvgSurface;
 
 // Functions that make a B-spline which follows another shape.  The caller owns the result; on a
@@ -58,3 +59,11 @@ enum_QvStatus QvApproximateSurfOfRevolution(const QvgBSplineCurve* profile,
 enum_QvStatus QvApproximateSurfFormCurves(QvgVector3d origin, const QvgBSplineCurve* path,
                                           const QvgBSplineCurve* profile,
                                           QvgBSplineSurface*& surface);
+
+/// Whether the surface is a net of Bezier patches: each inner knot counts as often as the degree.
+bool QvBSplineSurfaceIsPiecewiseBezier(const QvgBSplineSurface& surface);
+
+/// Careful: recognises none yet, and answers -1 for every surface, with `revolution` untouched.
+enum_QvStatus QvIsNurbSurfaceSurfOfRevolution(const QvgBSplineSurface* surface, double tolerance,
+                                              bool& isRevolution,
+                                              QvgSurfOfRevolution*& revolution);

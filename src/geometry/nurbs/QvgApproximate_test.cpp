@@ -10,6 +10,7 @@
 #include "geometry/nurbs/QvgApproxParameters.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "geometry/nurbs/QvgBSplineSurface.h"
+#include "geometry/nurbs/QvgKnots.h"
 #include "tests/support/FormulaShapes.h"
 #include "tests/support/Random.h"
 
@@ -204,6 +205,50 @@ TEST(QvApproximateCircle, FollowsTheSettings) {
       EXPECT_NEAR(2, point.length(), 2e-7);
     }
   }
+}
+
+TEST(QvBSplineSurfaceIsPiecewiseBezier, CountsTheInnerKnotsOfBothDirections) {
+  for (const bool inU : {true, false}) {
+    for (const unsigned int inner : {3u, 2u, 1u}) {
+      SCOPED_TRACE(inner);
+      QvTArray<double> knots[2];
+      QvTArray<unsigned int> mults[2];
+      for (const double knot : {0.0, 1.0}) {
+        knots[0].Add(knot);
+        mults[0].Add(4);
+      }
+      for (const double knot : {0.0, 1.0, 2.0}) {
+        knots[1].Add(knot);
+        mults[1].Add(knot == 1.0 ? inner : 4);
+      }
+      QvTStructArray<QvgVector3d> poles;
+      for (unsigned int i = 0; i < 4 * (4 + inner); ++i) poles.Add({double(i), 0, 0});
+      const int u = inU ? 1 : 0, v = 1 - u;
+      QvPtr<QvgBSplineSurface> surface;
+      ASSERT_EQ(kStatusOk, QvgBSplineSurface::Create(poles, nullptr, knots[u], knots[v], mults[u],
+                                                     mults[v], 3, 3, nullptr, nullptr,
+                                                     QvOut(surface)));
+      EXPECT_EQ(inner == 3, QvBSplineSurfaceIsPiecewiseBezier(*surface));
+    }
+  }
+}
+
+TEST(QvgKnots, AreCheckedForCallers) {
+  const auto list = [](auto... values) {
+    QvTArray<std::common_type_t<decltype(values)...>> array;
+    (array.Add(values), ...);
+    return array;
+  };
+  EXPECT_TRUE(IsKnotValid(list(0.0, 0.0, 1.0)));
+  EXPECT_FALSE(IsKnotValid(list(0.0, 1.0, 1.0 - 1e-15)));
+  EXPECT_TRUE(IsWeightValid(list(0.001, 100.0)));
+  EXPECT_FALSE(IsWeightValid(list(1.0, 0.0009)));
+  EXPECT_FALSE(IsWeightValid(list(101.0)));
+  EXPECT_TRUE(IsMultValid(list(4u, 3u, 4u), 3));
+  EXPECT_FALSE(IsMultValid(list(4u, 4u, 4u), 3));
+  EXPECT_FALSE(IsMultValid(list(3u, 1u, 4u), 3));
+  EXPECT_FALSE(IsMultValid(list(4u, 1u, 3u), 3));
+  EXPECT_FALSE(IsMultValid({}, 3));
 }
 
 TEST(QvgSurfOfRevolution, BecomesASplineWithoutWeights) {

@@ -259,14 +259,6 @@ enum_QvStatus QvgBSplineCurve::ProjectOnPlane(const QvgVector3d& origin, const Q
   return kStatusOk;
 }
 
-static bool stIsPiecewiseBezierCurve(const QvgKnots& u) {
-  const unsigned int last = u.mults.GetSize() - 1;
-  for (unsigned int i = 0; i <= last; ++i) {
-    if (u.mults[i] != (i == 0 || i == last ? u.degree + 1 : u.degree)) return false;
-  }
-  return true;
-}
-
 enum_QvStatus QvgBSplineCurve::MakeQvNurb(const QvgInterval* interval,
                                           const QvgApproxParameters& settings, double& error,
                                           QvgBSplineCurve*& out) const {
@@ -276,7 +268,7 @@ enum_QvStatus QvgBSplineCurve::MakeQvNurb(const QvgInterval* interval,
   if (interval) QV_RETURN_IF_FAILED(made->Trim(*interval));
   QvgSplineNet net;
   QV_RETURN_IF_FAILED(made->GetNet(net));
-  if (settings.PiecewiseBezier && !stIsPiecewiseBezierCurve(net.u)) {
+  if (settings.PiecewiseBezier && !net.u.IsPiecewiseBezier()) {
     if (settings.NonRational) return kStatusSevere;
     QvPtr<QvgBSplineCurve> pieces;
     QV_RETURN_IF_FAILED(made->Approximate(nullptr, settings.Tolerance / 2.0, QvOut(pieces)));

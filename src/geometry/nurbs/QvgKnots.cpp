@@ -1,10 +1,34 @@
 #include "geometry/nurbs/QvgKnots.h"
 
 #include <Standard_Real.hxx>
+#include <algorithm>
+#include <cmath>
 
 #include "foundation/QvgMath.h"
 
 bool TestKnotsEqual(double a, double b) { return b - a <= Epsilon(std::fabs(a)); }
+
+bool IsKnotValid(const QvTArray<double>& knots) {
+  for (unsigned int i = 1; i < knots.GetSize(); ++i) {
+    if (!(knots[i] - knots[i - 1] >= 0.0)) return false;
+  }
+  return true;
+}
+
+bool IsWeightValid(const QvTArray<double>& weights) {
+  return std::all_of(weights.begin(), weights.end(),
+                     [](double weight) { return 0.001 <= weight && weight <= 100.0; });
+}
+
+bool IsMultValid(const QvTArray<unsigned int>& mults, unsigned int degree) {
+  if (mults.GetSize() == 0) return false;
+  const unsigned int last = mults.GetSize() - 1;
+  if (mults[0] != degree + 1 || mults[last] != degree + 1) return false;
+  for (unsigned int i = 1; i < last; ++i) {
+    if (mults[i] > degree) return false;
+  }
+  return true;
+}
 
 QvgKnots QvgKnots::FromFlat(const QvTArray<double>& flat, unsigned int degree) {
   QvgKnots folded;
@@ -33,6 +57,14 @@ std::int64_t QvgKnots::CountPoles() const {
   std::int64_t sum = 0;
   for (const unsigned int mult : mults) sum += mult;
   return sum - degree - 1;
+}
+
+bool QvgKnots::IsPiecewiseBezier() const {
+  const unsigned int last = mults.GetSize() - 1;
+  for (unsigned int i = 0; i <= last; ++i) {
+    if (mults[i] != (i == 0 || i == last ? degree + 1 : degree)) return false;
+  }
+  return true;
 }
 
 void QvgKnots::FindMissing(const QvgKnots& other, QvgKnots& missing) const {
