@@ -49,7 +49,15 @@ class QvBody : public QvKind<QvBody, QvTopoItem, kTypeBody, kPrcTopologyFamily> 
   };
   BoxKind BoundingBoxKind() const { return m_boxKind; }
   bool HaveABoundingBox() const { return m_boxKind != kNoBox; }
-  void DeleteBox() { m_boxKind = kNoBox; }
+  /// The body is no longer marked as unchanged, either.
+  void DeleteBox() {
+    m_boxKind = kNoBox;
+    m_isUnchanged = false;
+  }
+
+  /// For callers: a mark that the body is still as it was read.  Nothing sets it by itself.
+  bool Unchanged() const { return m_isUnchanged; }
+  void SetUnchanged(bool isUnchanged) { m_isUnchanged = isUnchanged; }
 
   /// The code under which files store the body in the compact encoding.
   virtual unsigned int GetSerializationCompressType2() const { return kPrcTopologyFamily; }
@@ -66,6 +74,7 @@ class QvBody : public QvKind<QvBody, QvTopoItem, kTypeBody, kPrcTopologyFamily> 
   }
 
   BoxKind m_boxKind = kNoBox;
+  bool m_isUnchanged = false;
 
  private:
   friend class QvTopoContext;

@@ -183,6 +183,7 @@ void QvBrepData::SwapBrepData(QvBrepData& other) {
   std::swap(m_connexes, other.m_connexes);
   std::swap(m_box, other.m_box);
   std::swap(m_boxKind, other.m_boxKind);
+  std::swap(m_isUnchanged, other.m_isUnchanged);
   const QvPtr<QvTopoContext> context = TopoContext();
   SetTopoContext(other.TopoContext());
   other.SetTopoContext(context);

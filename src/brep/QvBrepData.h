@@ -64,6 +64,9 @@ class QvBrepData : public QvKind<QvBrepData, QvBody, kTypeBrepData, kPrcBrepData
   void CalculateBoundingBox(QvgBoundingBox& box, bool edgesSuffice) const;
   /// The stored box, or else the calculated one, which is then stored.
   void GetOrCalculateBoundingBox(QvgBoundingBox& box, bool edgesSuffice);
+  /// The box of that kind.  One from outside or from the file serves for a calculated one as well;
+  /// without it, -1 is answered for the first, and 100 for the second.
+  enum_QvStatus GetBoundingBox(BoxKind wanted, QvgBoundingBox& box);
   /// -1, with nothing changed, for an empty box or where a box is stored: only a given one replaces
   /// a calculated one.
   enum_QvStatus SetBoundingBox(BoxKind kind, const QvgBoundingBox& box);

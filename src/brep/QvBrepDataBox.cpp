@@ -217,3 +217,12 @@ void QvBrepData::GetOrCalculateBoundingBox(QvgBoundingBox& box, bool edgesSuffic
     SetBoundingBox(kCalculatedBox, box);
   }
 }
+
+enum_QvStatus QvBrepData::GetBoundingBox(BoxKind wanted, QvgBoundingBox& box) {
+  if (m_boxKind != kFileBox) {
+    if (wanted == kFileBox) return kStatusNoBox;
+    if (wanted == kGivenBox && m_boxKind != kGivenBox) return kStatusSevere;
+  }
+  GetOrCalculateBoundingBox(box, /*edgesSuffice=*/false);
+  return kStatusOk;
+}

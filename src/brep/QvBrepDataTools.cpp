@@ -32,20 +32,33 @@ static enum_QvStatus stAddVertices(const QvgSurface& surface, const QvLoop& loop
 }
 
 enum_QvStatus QvBrepDataTools::MakeFaceWithSurface(const QvgSurface& surface, double tolerance,
-                                                   bool withVertices, QvFace*& out) {
-  QvPtr<QvgSurface> copy;
-  QV_RETURN_IF_FAILED(surface.Copy(QvOut(copy)));
+                                                   bool withVertices, QvFace& face) {
+  const QvgDomain whole = surface.GetDomain();
+  const QvgDomain domain = face.SameUVDomainAsSurface() ? whole : face.GetInternalUVDomain();
+  if (!whole.IncludesTol(domain, /*strict=*/false)) return QvReported(kStatusInvalidInput);
+  const bool isWhole = domain.IncludesTol(whole, /*strict=*/false);
+  const bool isPeriodic[] = {isWhole && surface.IsPeriodic(/*inU=*/true, &tolerance),
+                             isWhole && surface.IsPeriodic(/*inU=*/false, &tolerance)};
   const QvPtr<QvLoop> loop = new QvLoop;
-  const bool isPeriodic[] = {copy->IsPeriodic(/*inU=*/true, &tolerance),
-                             copy->IsPeriodic(/*inU=*/false, &tolerance)};
-  QV_RETURN_IF_FAILED(QvOuterLoop::AddSidesOfDomain(*copy, isPeriodic, tolerance, *loop));
+  QV_RETURN_IF_FAILED(
+      QvOuterLoop::AddSidesOfDomain(surface, domain, isPeriodic, tolerance, *loop));
   for (const QvPtr<QvCoEdge>& side : loop->CoEdges()) {
     side->Edge()->SetInterval(side->CurveUV()->GetInterval());
   }
-  if (withVertices) QV_RETURN_IF_FAILED(stAddVertices(*copy, *loop));
+  if (withVertices) QV_RETURN_IF_FAILED(stAddVertices(surface, *loop));
 
+  face.SetOuterLoopIndex(static_cast<int>(face.Loops().GetSize()));
+  face.AddLoop(loop);
+  face.SetTolerance(tolerance);
+  return kStatusOk;
+}
+
+enum_QvStatus QvBrepDataTools::MakeFaceWithSurface(const QvgSurface& surface, double tolerance,
+                                                   bool withVertices, QvFace*& out) {
+  QvPtr<QvgSurface> copy;
+  QV_RETURN_IF_FAILED(surface.Copy(QvOut(copy)));
   QvPtr<QvFace> face = new QvFace(copy, /*outerLoopIndex=*/0, copy->GetDomain(), tolerance);
-  face->AddLoop(loop);
+  QV_RETURN_IF_FAILED(MakeFaceWithSurface(*copy, tolerance, withVertices, *face));
   out = face.Release();
   return kStatusOk;
 }

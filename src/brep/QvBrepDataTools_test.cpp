@@ -41,6 +41,33 @@ TEST(QvBrepDataTools, MakeABodyOfABareSurface) {
   }
 }
 
+TEST(QvBrepDataTools, GiveAFaceABorderRoundItsOwnDomain) {
+  QvPtr<QvgSphere> ball;
+  ASSERT_EQ(kStatusOk, QvgSphere::Create({}, 3, QvOut(ball)));
+  const QvgDomain whole = ball->GetDomain();
+  const QvgVector2d size = whole.Max() - whole.Min();
+  const struct {
+    const char* what;
+    QvgDomain domain;
+    enum_QvStatus status;
+    unsigned int sides, edges;
+  } cases[] = {{"all of it", whole, kStatusOk, 2, 1},
+               {"half of it", {whole.Min(), whole.Max() - size / 2.0}, kStatusOk, 3, 3},
+               {"more than it", {whole.Min(), whole.Max() + size}, kStatusInvalidInput, 0, 0}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    const QvPtr<QvFace> face = new QvFace(ball, -1, c.domain, 0);
+    EXPECT_EQ(c.status, QvBrepDataTools::MakeFaceWithSurface(*ball, 0.001, true, *face));
+    QvSArray<QvPtr<QvCoEdge>> sides;
+    face->GetCoEdges(sides);
+    std::set<const QvEdge*> edges;
+    for (const QvPtr<QvCoEdge>& side : sides) edges.insert(side->Edge());
+    EXPECT_EQ(c.sides, sides.GetSize());
+    EXPECT_EQ(c.edges, edges.size());
+    EXPECT_EQ(c.sides > 0 ? 0 : -1, face->OuterLoopIndex());
+  }
+}
+
 TEST(QvBrepDataTools, CollectTheCoEdgesRoundACorner) {
   const QvPtr<QvBrepData> box = MakeBox();
   const QvPtr<QvCoEdge> coEdge = box->GetFace(3)->Loops()[0]->CoEdges()[2];

@@ -136,6 +136,25 @@ TEST(QvBrepData, StoresABoxOnce) {
   EXPECT_EQ(0.1f, body->StoredBoundingBox().Min().x);
 }
 
+TEST(QvBrepData, GivesTheBoxThatIsAskedFor) {
+  const struct {
+    QvBody::BoxKind stored;
+    enum_QvStatus calculated, given, fromFile;
+  } cases[] = {{QvBody::kNoBox, kStatusOk, kStatusSevere, kStatusNoBox},
+               {QvBody::kGivenBox, kStatusOk, kStatusOk, kStatusNoBox},
+               {QvBody::kFileBox, kStatusOk, kStatusOk, kStatusOk}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(static_cast<int>(c.stored));
+    const QvPtr<QvBrepData> body = MakeBox();
+    if (c.stored != QvBody::kNoBox) body->SetBoundingBox(c.stored, {{0, 0, 0}, {99, 99, 99}});
+    QvgBoundingBox box;
+    EXPECT_EQ(c.fromFile, body->GetBoundingBox(QvBody::kFileBox, box));
+    EXPECT_EQ(c.given, body->GetBoundingBox(QvBody::kGivenBox, box));
+    EXPECT_EQ(c.calculated, body->GetBoundingBox(QvBody::kCalculatedBox, box));
+    EXPECT_EQ(c.stored == QvBody::kNoBox, box.Max().x < 99);
+  }
+}
+
 TEST(QvBrepData, NumbersItsFacesThroughAllShells) {
   const QvPtr<QvBrepData> body = MakeStrip(3), other = MakeStrip(2);
   body->AddConnex(other->Connexes()[0]);

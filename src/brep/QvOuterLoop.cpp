@@ -15,10 +15,11 @@ static enum_QvStatus stShrinksToPoint(const QvgSurface& surface, const QvgVector
   return kStatusOk;
 }
 
-enum_QvStatus QvOuterLoop::AddSidesOfDomain(const QvgSurface& surface, const bool isJoined[2],
-                                            double tolerance, QvLoop& loop) {
+enum_QvStatus QvOuterLoop::AddSidesOfDomain(const QvgSurface& surface, const QvgDomain& domain,
+                                            const bool isJoined[2], double tolerance,
+                                            QvLoop& loop) {
   QvgVector2d corners[4];
-  QV_RETURN_IF_FAILED(surface.GetDomain().GetCorners(corners));
+  QV_RETURN_IF_FAILED(domain.GetCorners(corners));
   QvPtr<QvCoEdge> sides[4];  // anticlockwise from the side along the smallest v
   for (int i = 0; i < 4; ++i) {
     const QvgVector2d from = corners[i], to = corners[(i + 1) % 4];
@@ -54,7 +55,8 @@ enum_QvStatus QvOuterLoop::AddToFace(QvFace& face) {
   if (!surface) return QvReported(kStatusNullPointer);
   const bool isClosed[] = {surface->IsClosed(/*inU=*/true), surface->IsClosed(/*inU=*/false)};
   const QvPtr<QvOuterLoop> loop = new QvOuterLoop;
-  QV_RETURN_IF_FAILED(AddSidesOfDomain(*surface, isClosed, QvgMath::ZeroTolSqrt(), *loop));
+  QV_RETURN_IF_FAILED(AddSidesOfDomain(*surface, surface->GetDomain(), isClosed,
+                                       QvgMath::ZeroTolSqrt(), *loop));
   face.SetOuterLoopIndex(static_cast<int>(face.Loops().GetSize()));
   face.AddLoop(loop);
   return kStatusOk;
