@@ -1,5 +1,7 @@
 #include "prc/geometry/QvContextSerialData.h"
 
+#include <algorithm>
+
 #include "brep/QvBrepData.h"
 #include "geometry/shape/QvgCurve.h"
 #include "geometry/shape/QvgSurface.h"
@@ -14,6 +16,11 @@ QvTopoContext* QvContextSerialData::TopoContext() const { return m_context; }
 
 QvBody* QvContextSerialData::GetBodyPtr(unsigned int number) const {
   return number > 0 && number <= m_bodies.size() ? m_bodies[number - 1].Value() : nullptr;
+}
+
+unsigned int QvContextSerialData::GetBodyId(const QvBody* body) const {
+  const auto found = std::find(m_bodies.begin(), m_bodies.end(), body);
+  return found == m_bodies.end() ? 0 : static_cast<unsigned int>(found - m_bodies.begin() + 1);
 }
 
 int QvContextSerialData::Deserialize2(QvDeserialization* reader) {

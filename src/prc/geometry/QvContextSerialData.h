@@ -42,6 +42,8 @@ class QvContextSerialData {
   QvTopoContext* TopoContext() const;
   /// Null for a number without a body.
   QvBody* GetBodyPtr(unsigned int number) const;
+  /// The number of that body, or 0.
+  unsigned int GetBodyId(const QvBody* body) const;
 
   // What has been read by number.  Each Add takes the next number and answers it, when `number` is 0;
   // otherwise it replaces what that number names.  A record takes its number when it begins, and is

@@ -21,6 +21,7 @@
 #include "prc/model/QvCurve.h"
 #include "prc/model/QvFileStructure.h"
 #include "prc/model/QvPartDefinition.h"
+#include "tests/support/Bodies.h"
 #include "tests/support/BodyTruths.h"
 #include "tests/support/ModelReader.h"
 #include "tests/support/PrcModel.h"
@@ -397,6 +398,35 @@ TEST(ExactGeometry, SharesCurvesByNumber) {
   EXPECT_EQ("circle", KindOf(curve(6)));
   EXPECT_EQ(curve(6), curve(7));
   EXPECT_EQ("none", KindOf(curve(8)));
+}
+
+TEST(ExactGeometry, KnowsTheNumbersOfItsBodies) {
+  SectionReader read(GeometrySection("torus"));
+  const QvContextSerializationHelper& contexts = read.reader.Helper().ContextHelper();
+  unsigned int context = 7, number = 7;
+  EXPECT_EQ(0, contexts.GetBodyId(contexts.GetBodyPtr(1, 1), context, number));
+  EXPECT_EQ(1u, context);
+  EXPECT_EQ(1u, number);
+  EXPECT_EQ(-1, contexts.GetBodyId(MakeBox(), context, number));
+  EXPECT_EQ(0u, context);
+  EXPECT_EQ(1u, contexts.EstimateNumberOfFaces());
+}
+
+TEST(ExactGeometry, CanConsistOfASingleContext) {
+  RecordReader reader(GeometrySection("torus"));
+  unsigned int section = 0, attributes = 0;
+  bool hasOldName = false;
+  ASSERT_TRUE(reader->Read(section, attributes, hasOldName));
+  QvContextSerializationHelper& contexts = reader.Helper().ContextHelper();
+  const QvPtr<QvBrepModel> first = new QvBrepModel, item = new QvBrepModel;
+  contexts.AddNeedBodyPtr(1, 1, first);
+  EXPECT_FALSE(contexts.ReplaceLastNeedBodyPtr(item, item));
+  EXPECT_TRUE(contexts.ReplaceLastNeedBodyPtr(first, item));
+  ASSERT_TRUE(contexts.DeserializeUniqueSerialData(reader));
+  ASSERT_TRUE(contexts.UniqueSerialData());
+  EXPECT_FALSE(first->BrepData());
+  EXPECT_EQ(contexts.UniqueSerialData()->GetBodyPtr(1), item->BrepData());
+  EXPECT_FALSE(contexts.DeserializeUniqueSerialData(reader));
 }
 
 TEST(ExactGeometry, BoundsFacesThatAreStoredWithoutALoop) {

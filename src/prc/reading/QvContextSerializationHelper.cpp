@@ -24,6 +24,13 @@ void QvContextSerializationHelper::AddNeedBodyPtr(unsigned int context, unsigned
   m_requests.push_back({context, body, entity});
 }
 
+int QvContextSerializationHelper::ReplaceLastNeedBodyPtr(const QvPRCAllBase* old,
+                                                         QvPRCAllBase* replacement) {
+  if (m_requests.empty() || m_requests.back().entity != old) return 0;
+  m_requests.back().entity = replacement;
+  return 1;
+}
+
 bool QvContextSerializationHelper::HaveAllTessellation() const {
   for (const NeedBodyMapIndex& request : m_requests) {
     const auto* item = QvCast<QvRepresentationItem>(request.entity.Value());
@@ -38,15 +45,53 @@ QvBody* QvContextSerializationHelper::GetBodyPtr(unsigned int context, unsigned 
   return m_contexts[context - 1]->GetBodyPtr(body);
 }
 
+QvContextSerialData* QvContextSerializationHelper::UniqueSerialData() const {
+  return m_contexts.size() == 1 ? m_contexts[0].get() : nullptr;
+}
+
+int QvContextSerializationHelper::GetBodyId(const QvBody* body, unsigned int& context,
+                                            unsigned int& number) const {
+  context = number = 0;
+  if (!body) return -1;
+  for (std::size_t i = 0; i < m_contexts.size(); ++i) {
+    if (!m_contexts[i] || !m_contexts[i]->TopoContext() ||
+        m_contexts[i]->TopoContext() != body->TopoContext()) {
+      continue;
+    }
+    context = static_cast<unsigned int>(i + 1);
+    number = m_contexts[i]->GetBodyId(body);
+    return 0;
+  }
+  return -1;
+}
+
+unsigned int QvContextSerializationHelper::EstimateNumberOfFaces() const {
+  unsigned int count = 0;
+  for (const auto& context : m_contexts) {
+    if (!context || !context->TopoContext()) continue;
+    QvSArray<QvPtr<QvFace>> faces;
+    context->TopoContext()->GetFaces(faces);
+    count += faces.GetSize();
+  }
+  return count;
+}
+
 int QvContextSerializationHelper::Deserialize2(QvDeserialization* reader) {
-  const int isRead = ReadContexts(reader);
+  unsigned int contexts = 0;
+  const int isRead = reader->Read(contexts) && ReadContexts(reader, contexts);
   TreatNeedBody();
   return isRead;
 }
 
-int QvContextSerializationHelper::ReadContexts(QvDeserialization* reader) {
-  unsigned int contexts = 0;
-  if (!reader->Read(contexts)) return 0;
+int QvContextSerializationHelper::DeserializeUniqueSerialData(QvDeserialization* reader) {
+  unsigned int unused = 0;
+  if (!m_contexts.empty() || !reader->Read(unused)) return 0;
+  const int isRead = ReadContexts(reader, 1);
+  TreatNeedBody();
+  return isRead;
+}
+
+int QvContextSerializationHelper::ReadContexts(QvDeserialization* reader, unsigned int contexts) {
   for (const NeedBodyMapIndex& request : m_requests) {
     if (request.context == 0 || request.context > contexts) return reader->Fail();
   }

@@ -24,6 +24,9 @@ class QvContextSerializationHelper {
 
   /// `entity` has a body in the exact geometry.  Both numbers count from 1.
   void AddNeedBodyPtr(unsigned int context, unsigned int body, QvPRCAllBase* entity);
+  /// Lets `replacement` have the body for which `old` asked last.  0, with nothing changed, when the
+  /// last one to ask was another.
+  int ReplaceLastNeedBodyPtr(const QvPRCAllBase* old, QvPRCAllBase* replacement);
 
   /// Whether everything that asks for a body can be shown without it: such a file structure needs
   /// no exact geometry.
@@ -33,10 +36,19 @@ class QvContextSerializationHelper {
   /// damaged or an entity asks for a context beyond them; contexts before the damage keep their
   /// bodies.
   int Deserialize2(QvDeserialization* reader);
+  /// The same for data that consists of a single context: a number that nothing needs stands where
+  /// there would be their count.  0 when there are contexts already.
+  int DeserializeUniqueSerialData(QvDeserialization* reader);
   /// The context that is being read, or null.
   QvContextSerialData* CurData() const { return m_current; }
+  /// The context, if there is exactly one.
+  QvContextSerialData* UniqueSerialData() const;
   /// Null for numbers without a body.
   QvBody* GetBodyPtr(unsigned int context, unsigned int body) const;
+  /// The reverse.  -1, with both numbers 0, for a body of none of the contexts.
+  int GetBodyId(const QvBody* body, unsigned int& context, unsigned int& number) const;
+  /// How many faces all bodies have.
+  unsigned int EstimateNumberOfFaces() const;
 
   /// Reads what files tell about the bodies apart from their geometry: kinds, tolerances, and the
   /// graphics of faces.  The items learn about their own bodies.  1, or 0 with the reader's error set.
@@ -53,7 +65,7 @@ class QvContextSerializationHelper {
     QvPtr<QvPRCAllBase> entity;
   };
 
-  int ReadContexts(QvDeserialization* reader);
+  int ReadContexts(QvDeserialization* reader, unsigned int count);
   int ReadGraphics(QvDeserialization* reader, std::size_t context);
   void TreatNeedBody();
 
