@@ -212,6 +212,16 @@ wchar_t* strcatW(wchar_t* out, const wchar_t* text) {
   return text == nullptr ? out : std::wcscat(out, text);
 }
 
+wchar_t* AllTrim(wchar_t* text) {
+  if (text == nullptr) return nullptr;
+  const wchar_t* const start = text + std::wcsspn(text, L" \t");
+  std::size_t length = std::wcslen(start);
+  while (length != 0 && (start[length - 1] == L' ' || start[length - 1] == L'\t')) --length;
+  std::wmemmove(text, start, length);
+  text[length] = 0;
+  return text;
+}
+
 int e3wcscmp(const wchar_t* a, const wchar_t* b) {
   const int order = std::wcscmp(a, b);
   return (order > 0) - (order < 0);

@@ -71,6 +71,9 @@ wchar_t* strcpynW(wchar_t* out, const wchar_t* text, int count);
 char* strcpynA(char* out, const char* text, int count);
 wchar_t* strcatW(wchar_t* out, const wchar_t* text);
 
+/// Removes the spaces and tabs at both ends, in place.  Returns `text`.
+wchar_t* AllTrim(wchar_t* text);
+
 /// Compares two texts by the values of their characters: -1, 0 or 1.
 int e3wcscmp(const wchar_t* a, const wchar_t* b);
 

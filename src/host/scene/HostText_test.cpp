@@ -119,3 +119,12 @@ TEST(HostText, ComparesWideTextsWithoutCase) {
   EXPECT_EQ(0, my_wcsncasecmp(L"abcX", L"ABCy", 3));
   EXPECT_EQ(-1, my_wcsncasecmp(L"ab", L"abc", 5));
 }
+
+TEST(HostText, TrimsBothEnds) {
+  for (const wchar_t* text : {L"a b", L" \ta b", L"a b\t ", L"  a b  "}) {
+    wchar_t buffer[16];
+    EXPECT_STREQ(L"a b", AllTrim(strcpyW(buffer, text)));
+  }
+  wchar_t blank[] = L" \t ";
+  EXPECT_STREQ(L"", AllTrim(blank));
+}
