@@ -13,7 +13,7 @@ void* QvMapStringToPtr::GetValueAt(const QvString& key) {
 }
 
 QvMapStringToPtrData* QvMapStringToPtr::Insert(const QvString& key, bool& isNew) {
-  const auto inserted = m_entries.try_emplace(stText(key), QvMapStringToPtrData{key, nullptr});
+  const auto inserted = m_entries.try_emplace(stText(key), key);
   isNew = inserted.second;
   return &inserted.first->second;
 }

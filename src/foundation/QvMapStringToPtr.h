@@ -7,11 +7,20 @@
 
 /// A key of a QvMapStringToPtr with its value.
 struct QvMapStringToPtrData {
+  explicit QvMapStringToPtrData(const QvString& ownKey) : key(ownKey) {}
+  QvMapStringToPtrData(const QvMapStringToPtrData&) = delete;
+  ~QvMapStringToPtrData() {
+    if (m_pFCallBackFreeData) m_pFCallBackFreeData(value);
+  }
+
   QvString key;
   void* value = nullptr;
+
+  /// Receives the value of each entry that goes, of every map, null values too.  None at first.
+  static inline void (*m_pFCallBackFreeData)(void* value) = nullptr;
 };
 
-/// Finds a pointer by a text.  The map does not own the values.
+/// Finds a pointer by a text.  The map does not own the values; m_pFCallBackFreeData may free them.
 ///
 /// The null and the empty text share one entry, which is found only with the kind of text that
 /// made it.
