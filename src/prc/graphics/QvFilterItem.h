@@ -10,13 +10,6 @@ class QvDeserialization;
 class QvStep;
 class QvStepEntityReference;
 
-// Run-time codes; see foundation/QvTypeCodes.h.
-constexpr unsigned int kTypeFilterItem = 1000071;
-constexpr unsigned int kTypeColorFilterItem = 1000072;
-constexpr unsigned int kTypeLayerFilterItem = 1000073;
-constexpr unsigned int kTypeTypeFilterItem = 1000074;
-constexpr unsigned int kTypeEntityFilterItem = 1000075;
-
 /// One of the lists of a QvFilter.  An inclusive list lets only what it holds pass, an exclusive
 /// one all else.  So an empty exclusive list, as all begin, lets everything pass.
 ///
