@@ -51,7 +51,8 @@ const QvEntityReferenceIndex::Faces& QvEntityReferenceIndex::FindFaces(
   return found == m_faces.end() ? none : found->second;
 }
 
-void QvCascadedAttributes::Push(const QvStep& entity, const QvCascadedAttributes& father) {
+void QvCascadedAttributes::Push(const QvStep& entity, const QvCascadedAttributes& father,
+                                bool colourLed) {
   const QvSource* source = entity.Source();
   QvString name(entity.NameVal());
   const QvCoordinateSystem* coordinateSystem = nullptr;
@@ -60,7 +61,7 @@ void QvCascadedAttributes::Push(const QvStep& entity, const QvCascadedAttributes
     if (source && given->named) name = given->named->NameVal();
     source = given->last->Source();
   }
-  PushSource(source, father);
+  PushSource(source, father, colourLed);
   for (const QvEntityFilters* filters = m_entityFilters; filters; filters = filters->above) {
     if (filters->nearest->Shows(entity)) continue;
     m_show = false;
@@ -70,7 +71,8 @@ void QvCascadedAttributes::Push(const QvStep& entity, const QvCascadedAttributes
   m_coordinateSystem = coordinateSystem;
 }
 
-void QvCascadedAttributes::PushSource(const QvSource* source, const QvCascadedAttributes& father) {
+void QvCascadedAttributes::PushSource(const QvSource* source, const QvCascadedAttributes& father,
+                                      bool colourLed) {
   QvCascadedAttributes::operator=(father);
   if (source) {
     const QvGraphics& graphics = source->Graphics();
@@ -82,7 +84,7 @@ void QvCascadedAttributes::PushSource(const QvSource* source, const QvCascadedAt
     if (hasLayer && TakesValue(QvGraphics::kHeritageLayer, graphics)) {
       m_layer = graphics.LayerIndex();
     }
-    TakeStyle(graphics);
+    TakeStyle(graphics, colourLed);
   }
 }
 
@@ -101,21 +103,36 @@ bool QvCascadedAttributes::TakesValue(QvGraphics::EHeritage attribute, const QvG
   return true;
 }
 
-void QvCascadedAttributes::TakeStyle(const QvGraphics& graphics) {
+// The same for color, line pattern and line width at once, by the son flag of the color alone.
+bool QvCascadedAttributes::TakesLedValues(const QvGraphics& graphics) {
+  const bool insists = graphics.ForceHeritage(QvGraphics::kHeritageColor, /*son=*/true);
+  if (!insists && m_heritage.ForceHeritage(QvGraphics::kHeritageColor, /*son=*/true)) return false;
+  for (const auto attribute : {QvGraphics::kHeritageColor, QvGraphics::kHeritageLinePattern,
+                               QvGraphics::kHeritageLineWidth}) {
+    m_heritage.SetHeritage(attribute, insists, /*son=*/true);
+  }
+  return true;
+}
+
+void QvCascadedAttributes::TakeStyle(const QvGraphics& graphics, bool colourLed) {
   const QvCategory1LineStyles& styles = thepStepSession->LineStyles();
   if (!styles.ValidIndex(graphics.InitialLineAttr())) return;
   const QvCategory1LineStyle& style = *styles.Value(graphics.InitialLineAttr());
-  if (TakesValue(QvGraphics::kHeritageColor, graphics) && style.LineColorValue() != -1) {
+  const bool takesAll = colourLed && TakesLedValues(graphics);
+  const auto takes = [&](QvGraphics::EHeritage attribute) {
+    return colourLed ? takesAll : TakesValue(attribute, graphics);
+  };
+  if (takes(QvGraphics::kHeritageColor) && style.LineColorValue() != -1) {
     m_style.SetLineColorValue(style.LineColorValue());
   }
-  if (TakesValue(QvGraphics::kHeritageLinePattern, graphics)) {
+  if (takes(QvGraphics::kHeritageLinePattern)) {
     if (style.IsLinePatternVPicture()) {
       m_style.SetVPictureLinePatternIndex(style.VPictureLinePatternIndex());
     } else {
       m_style.SetLinePatternIndex(style.LinePatternIndex());
     }
   }
-  if (TakesValue(QvGraphics::kHeritageLineWidth, graphics)) {
+  if (takes(QvGraphics::kHeritageLineWidth)) {
     m_style.SetLineWidth(style.LineWidth());
   }
   if (TakesValue(QvGraphics::kHeritageTransparency, graphics)) {

@@ -75,10 +75,12 @@ class QvCascadedAttributes {
   QvCascadedAttributes(const QvCascadedAttributes&) = default;
   QvCascadedAttributes& operator=(const QvCascadedAttributes&) = default;
 
-  /// Becomes what `entity` looks like below `father`, references to it considered.
-  void Push(const QvStep& entity, const QvCascadedAttributes& father);
+  /// Becomes what `entity` looks like below `father`, references to it considered.  With
+  /// `colourLed` the son flag of the color settles line pattern and width too.
+  void Push(const QvStep& entity, const QvCascadedAttributes& father, bool colourLed = false);
   /// The same for something that has only a source, or not even that.
-  void PushSource(const QvSource* source, const QvCascadedAttributes& father);
+  void PushSource(const QvSource* source, const QvCascadedAttributes& father,
+                  bool colourLed = false);
 
   bool Show() const { return m_show; }
   /// Hides all from here on down, except for what insists on its own.
@@ -109,7 +111,8 @@ class QvCascadedAttributes {
 
  private:
   bool TakesValue(QvGraphics::EHeritage attribute, const QvGraphics& graphics);
-  void TakeStyle(const QvGraphics& graphics);
+  bool TakesLedValues(const QvGraphics& graphics);
+  void TakeStyle(const QvGraphics& graphics, bool colourLed);
 
   bool m_show = true;
   bool m_removed = false;

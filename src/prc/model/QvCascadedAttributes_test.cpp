@@ -28,13 +28,13 @@ class Cascade : public testing::Test {
   }
 
   /// What a chain of entities hands down to its last one.
-  static QvCascadedAttributes Below(const std::vector<QvGraphics>& chain) {
+  static QvCascadedAttributes Below(const std::vector<QvGraphics>& chain, bool colourLed = false) {
     QvCascadedAttributes attributes;
     for (const QvGraphics& graphics : chain) {
       QvSource source;
       source.Graphics() = graphics;
       const QvCascadedAttributes above = attributes;
-      attributes.PushSource(&source, above);
+      attributes.PushSource(&source, above, colourLed);
     }
     return attributes;
   }
@@ -91,6 +91,28 @@ TEST_F(Cascade, FollowsTheFlagsOfEveryAttribute) {
       EXPECT_EQ(settledBy[4] + 1u, last.Style().LinePatternIndex());
       EXPECT_EQ(settledBy[5] + 1, last.Style().LineWidth());
     }
+  }
+}
+
+TEST_F(Cascade, ColorsMayLeadPatternAndWidth) {
+  const auto insisting = [](unsigned short level, QvGraphics::EHeritage attribute) {
+    QvGraphics graphics = Look(level, level);
+    graphics.SetHeritage(attribute, true, /*son=*/true);
+    return graphics;
+  };
+  const QvGraphics red = insisting(1, QvGraphics::kHeritageColor);
+  const QvGraphics wide = insisting(2, QvGraphics::kHeritageLineWidth);
+  const struct {
+    std::vector<QvGraphics> chain;
+    int level;  // whose values count
+  } cases[] = {{{red, wide}, 1},
+               {{red, wide, insisting(3, QvGraphics::kHeritageColor)}, 3},
+               {{wide, Look(3, 3)}, 3}};
+  for (const auto& c : cases) {
+    const QvCategory1LineStyle style = Below(c.chain, /*colourLed=*/true).Style();
+    EXPECT_EQ(3 * c.level, style.LineColorIndex());
+    EXPECT_EQ(c.level, static_cast<int>(style.LinePatternIndex()));
+    EXPECT_EQ(c.level, style.LineWidth());
   }
 }
 
