@@ -1,6 +1,8 @@
 #include "prc/model/QvBrepModel.h"
 
 #include "brep/QvBrepData.h"
+#include "brep/QvFace.h"
+#include "geometry/analytic/QvgPlane.h"
 #include "prc/reading/QvDeserialization.h"
 #include "tessellation/data/QvProductTessellation.h"
 
@@ -59,6 +61,14 @@ int QvBrepModel::Deserialize2(QvDeserialization* reader) {
   if (!reader->Read(isClosed)) return 0;
   m_oldType = isClosed ? kClosedBody : kOpenBody;
   return reader->EndRecord(kPrcBrepModel, QvDeserialization::kUserDataTolerated);
+}
+
+QvPlane::QvPlane(const QvPtr<QvBrepData>& body) : QvPlane() { SetBrepData(body); }
+
+QvgAxis2Placement QvPlane::GetAxis2Placement() const {
+  const QvFace* const face = BrepData() ? BrepData()->GetFace(0) : nullptr;
+  const auto* const plane = face ? QvCast<QvgPlane>(face->Surface()) : nullptr;
+  return plane ? plane->GetTransform().GetAxis2Placement() : QvgAxis2Placement();
 }
 
 int QvPlane::Deserialize2(QvDeserialization* reader) {

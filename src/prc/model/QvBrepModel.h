@@ -4,6 +4,7 @@
 #include "prc/model/QvRepresentationItem.h"
 
 class QvBrepData;
+class QvgAxis2Placement;
 
 /// An item with exact geometry.  It shows the triangles that the file stores with it.
 class QvBrepModel : public QvKind<QvBrepModel, QvRepresentationItem, kTypeBrepModel, kPrcBrepModel> {
@@ -54,6 +55,11 @@ class QvBrepModel : public QvKind<QvBrepModel, QvRepresentationItem, kTypeBrepMo
 class QvPlane : public QvKind<QvPlane, QvBrepModel, kTypePlane, kPrcPlane> {
  public:
   QvPlane() { m_oldType = kTypePlane; }
+  /// Becomes the body's owner; its first face tells the plane.
+  explicit QvPlane(const QvPtr<QvBrepData>& body);
+
+  /// Where the plane lies: its normal is Z.  The global frame when there is no such face.
+  QvgAxis2Placement GetAxis2Placement() const;
 
   // See QvRepresentationItem.
   QvPlane* Clone() const override { return new QvPlane(*this); }

@@ -1,6 +1,7 @@
 #include "prc/model/QvCurve.h"
 
 #include "brep/QvWireBody.h"
+#include "geometry/analytic/QvgLine.h"
 #include "geometry/shape/QvgCurve.h"
 #include "prc/reading/QvDeserialization.h"
 #include "tessellation/data/QvProductTessellation.h"
@@ -111,6 +112,14 @@ bool QvCurve::HasNoGeometry() const { return !m_body; }
 int QvCurve::Deserialize2(QvDeserialization* reader) {
   if (!QvRepresentationItem::Deserialize2(reader) || !ReadBodyReference(reader)) return 0;
   return reader->EndRecord(kPrcCurve, QvDeserialization::kUserDataTolerated);
+}
+
+QvDirection::QvDirection(const QvgVector3d& direction, const QvgVector3d* origin, QvgCurve* curve)
+    : m_direction(direction), m_hasOrigin(origin != nullptr) {
+  if (origin) m_origin = *origin;
+  QvgLine* line = nullptr;
+  if (!curve && !QvFailed(QvgLine::Create(m_origin, direction, line))) curve = line;
+  SetCurveValue(curve);
 }
 
 int QvDirection::Deserialize2(QvDeserialization* reader) {

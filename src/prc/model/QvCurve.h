@@ -65,9 +65,10 @@ class QvCurve : public QvKind<QvCurve, QvRepresentationItem, kTypeCurve, kPrcCur
 class QvDirection : public QvKind<QvDirection, QvCurve, kTypeDirection, kPrcDirection> {
  public:
   QvDirection() = default;
-  explicit QvDirection(const QvgVector3d& direction) : m_direction(direction) {}
-  QvDirection(const QvgVector3d& direction, const QvgVector3d& origin)
-      : m_direction(direction), m_origin(origin), m_hasOrigin(true) {}
+  /// Without a curve it gets the line through the origin, which may be null for zero; none for a
+  /// direction without length.
+  explicit QvDirection(const QvgVector3d& direction, const QvgVector3d* origin = nullptr,
+                       QvgCurve* curve = nullptr);
 
   const QvgVector3d& Vector() const { return m_direction; }
   bool HasOrigin() const { return m_hasOrigin; }

@@ -10,11 +10,7 @@ enum_QvStatus QvPointSet::ConvertToQvPoint(const QvPointSet& set, QvPtr<QvPoint>
   point = nullptr;
   if (set.m_points.GetSize() != 1) return kStatusInvalidInput;
   point = new QvPoint(set.m_points[0]);
-  if (set.Source()) point->SetSource(new QvSource(*set.Source()));
-  point->SetCoordinateSystemPointer(set.CoordinateSystem());
-  if (const QvgArrayOfAdditionalData* data = set.ArrayOfAdditionalData()) {
-    point->SetArrayOfAdditionalData(data->MakeCopy(), /*keepOld=*/false);
-  }
+  point->ShallowDataCopy(set);
   return kStatusOk;
 }
 

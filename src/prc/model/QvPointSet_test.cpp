@@ -2,8 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include "geometry/analytic/QvgLine.h"
 #include "geometry/analytic/QvgPolyLine.h"
 #include "prc/model/QvCoordinateSystem.h"
+#include "prc/model/QvCurve.h"
 #include "prc/model/QvPolyWire.h"
 #include "tessellation/data/Qv3DWireTessData.h"
 
@@ -28,6 +30,21 @@ TEST(QvPointSet, BecomesAPointWhenItHasOne) {
   EXPECT_EQ(wire->BaseTessData(), copy->BaseTessData());
   ASSERT_EQ(6u, wire->BaseTessData()->Coords().GetSize());
   EXPECT_EQ(4, wire->BaseTessData()->Coords()[3]);
+}
+
+TEST(QvDirection, HasALineWhereItIsGivenNoCurve) {
+  const QvgVector3d origin(1, 2, 3), direction(0, 0, 2);
+  const QvDirection ray(direction, &origin), axis(direction), none(QvgVector3d(0, 0, 0));
+  QvgVector3d point, way;
+  ASSERT_TRUE(QvCast<QvgLine>(ray.GetCurveValue()));
+  QvCast<QvgLine>(ray.GetCurveValue())->GetData(point, way);
+  EXPECT_EQ(3, point.z);
+  EXPECT_TRUE(ray.HasOrigin());
+  EXPECT_FALSE(axis.HasOrigin());
+  EXPECT_TRUE(axis.GetCurveValue());
+  EXPECT_FALSE(none.GetCurveValue());
+  const QvPtr<QvgCurve> curve = new QvgPolyLine;
+  EXPECT_EQ(curve, QvDirection(direction, nullptr, curve).GetCurveValue());
 }
 
 TEST(QvPolyWire, RunsThroughThePointsOfAPolyline) {

@@ -1,6 +1,7 @@
 #include "prc/model/QvRepresentationItem.h"
 
 #include "prc/model/QvCoordinateSystem.h"
+#include "prc/model/QvStepSession.h"
 #include "prc/reading/QvDeserialization.h"
 #include "prc/reading/QvDeserializationHelper.h"
 #include "tessellation/data/QvBaseTessData.h"
@@ -13,6 +14,23 @@ QvRepresentationItem::QvRepresentationItem(const QvRepresentationItem& other)
       m_coordinateSystem(other.m_coordinateSystem),
       m_tessellation(other.m_tessellation) {
   if (Source()) Source()->Graphics().SetReserved1(false);
+}
+
+const QvCoordinateSystem* QvRepresentationItem::AddCoordinateSystem(
+    const QvPtr<QvCoordinateSystem>& system) {
+  for (const QvCoordinateSystem* frame = system; frame; frame = frame->CoordinateSystem()) {
+    if (frame == this) return m_coordinateSystem;
+  }
+  thepStepSession->InsertCoordSystem(system);
+  return m_coordinateSystem = system;
+}
+
+void QvRepresentationItem::ShallowDataCopy(const QvRepresentationItem& other) {
+  if (other.Source()) SetSource(new QvSource(*other.Source()));
+  if (const QvgArrayOfAdditionalData* data = other.ArrayOfAdditionalData()) {
+    SetArrayOfAdditionalData(data->MakeCopy(), /*keepOld=*/false);
+  }
+  m_coordinateSystem = other.m_coordinateSystem;
 }
 
 enum_QvStatus QvRepresentationItem::Transform(const QvTransformation3d& transformation) {

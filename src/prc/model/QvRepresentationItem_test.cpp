@@ -5,6 +5,8 @@
 
 #include <random>
 
+#include "brep/QvBrepData.h"
+#include "geometry/analytic/QvgPlane.h"
 #include "markup/QvMarkupLinkedItem.h"
 #include "prc/graphics/QvFilter.h"
 #include "prc/graphics/QvTransformation3d.h"
@@ -14,6 +16,7 @@
 #include "prc/model/QvPointSet.h"
 #include "prc/model/QvPolyWire.h"
 #include "prc/model/QvSet.h"
+#include "prc/model/QvStepSession.h"
 #include "prc/reading/QvUniqueIdForPdf.h"
 #include "tessellation/data/Qv3DTessData.h"
 #include "tessellation/data/Qv3DWireTessData.h"
@@ -200,6 +203,28 @@ TEST(QvRepresentationItem, MovesWithoutThoseThatShareItsPlace) {
   EXPECT_EQ(kStatusOk, second->Transform(step));
   EXPECT_EQ(1, xOf(*first));
   EXPECT_EQ(2, xOf(*second));
+
+  const QvPtr<QvCoordinateSystem> frame =
+      new QvCoordinateSystem(new QvCartesianTransformation3d(right));
+  EXPECT_EQ(frame, second->AddCoordinateSystem(frame));
+  EXPECT_EQ(frame, thepStepSession->CoordSystems()[thepStepSession->CoordSystems().GetSize() - 1]);
+  EXPECT_EQ(1, xOf(*second));
+  const QvPtr<QvCoordinateSystem> inner = new QvCoordinateSystem;
+  EXPECT_EQ(frame, inner->AddCoordinateSystem(frame));
+  EXPECT_EQ(nullptr, frame->AddCoordinateSystem(inner)) << "a ring has no place";
+  EXPECT_EQ(nullptr, second->AddCoordinateSystem(nullptr));
+}
+
+TEST(QvPlane, LiesWhereItsFirstFaceDoes) {
+  const QvPtr<QvFace> face = new QvFace;
+  face->SetSurface(new QvgPlane({1, 2, 3}, {0, 1, 0}, {0, 0, 1}));
+  QvPtr<QvBrepData> body;
+  ASSERT_EQ(kStatusOk,
+            QvBrepData::CreateFromFace(face, QvSense::kSame, nullptr, 0, QvOut(body)));
+  const QvPtr<QvPlane> plane = new QvPlane(body);
+  EXPECT_EQ(3, plane->GetAxis2Placement().GetLocation().z);
+  EXPECT_EQ(1, plane->GetAxis2Placement().GetZDirection().x);
+  EXPECT_TRUE(QvPtr<QvPlane>(new QvPlane)->GetAxis2Placement().IsIdentity());
 }
 
 TEST(QvSet, IsReadDownToTheDepthLimit) {
