@@ -7,8 +7,9 @@ static constexpr unsigned int kStoredPiece = 500000;
 static constexpr std::size_t kInflatedPiece = 256 * 1024;
 
 QvDeserializationCallback::QvDeserializationCallback(QvReadStreamDevice& device,
-                                                     unsigned int firstBlockSize)
-    : m_device(device) {
+                                                     unsigned int firstBlockSize,
+                                                     ETypeSerializationCompression kind)
+    : m_device(device), m_kind(kind) {
   if (firstBlockSize != 0) m_blocks.SetBlockSizes(QvTArray<unsigned int>(1, &firstBlockSize));
 }
 
@@ -27,6 +28,7 @@ int QvDeserializationCallback::get_block_header(std::size_t count, unsigned char
 }
 
 int QvDeserializationCallback::GetNextInflatedBuffer() {
+  if (m_kind == kCompressionNone) return GetNextStoredBuffer();
   // Not zeroed: a small file never touches most of it.
   if (!m_inflated) m_inflated.reset(new unsigned char[kInflatedPiece]);
   for (;;) {
@@ -46,6 +48,17 @@ int QvDeserializationCallback::GetNextInflatedBuffer() {
     // The last stored bytes of a block may hold nothing but its end: the next block goes on.
     if (!endOfStream && !ReadStoredBytes()) return 0;
   }
+}
+
+int QvDeserializationCallback::GetNextStoredBuffer() {
+  while (m_bytesToRead == 0) {  // blocks may be empty
+    if (!StartBlock()) return 0;
+    if (m_bytesToRead == 0) FinishBlock();
+  }
+  if (!ReadStoredBytes()) return 0;
+  if (m_bytesToRead == 0) FinishBlock();
+  SetBuffer(m_stored.data(), m_stored.size());
+  return 1;
 }
 
 int QvDeserializationCallback::StartBlock() {

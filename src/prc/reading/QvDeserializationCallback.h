@@ -7,6 +7,12 @@
 #include "prc/reading/QvGenericDeserialization.h"
 #include "prc/reading/QvUncompressBlockInformation.h"
 
+/// How the blocks on a device are stored.
+enum ETypeSerializationCompression {
+  kCompressionNone = 0,
+  kCompressionZlib = 1,  // each is a stream of its own
+};
+
 /// The bits of the zlib streams, called blocks, that lie one after another on a device.
 ///
 /// The device is read once, from front to back.  A block is read and inflated in bounded pieces,
@@ -16,11 +22,13 @@
 class QvDeserializationCallback : public QvGenericDeserialization {
  public:
   /// `device` must outlive the source.  One block of `firstBlockSize` bytes, or none yet with 0.
-  explicit QvDeserializationCallback(QvReadStreamDevice& device, unsigned int firstBlockSize = 0);
+  explicit QvDeserializationCallback(QvReadStreamDevice& device, unsigned int firstBlockSize = 0,
+                                     ETypeSerializationCompression kind = kCompressionZlib);
 
   /// Moves the device, between two blocks or to a header.  Within the blocks, the one that holds
   /// the new position is read next.
   int Seek(long long offset, ESeekOrigin origin) override;
+  long long Tell() override { return m_device.Tell(); }
 
   // See QvGenericDeserialization.
   int get_block_header(std::size_t count, unsigned char* destination) override;
@@ -32,11 +40,13 @@ class QvDeserializationCallback : public QvGenericDeserialization {
   int GetNextInflatedBuffer() override;
 
  private:
+  int GetNextStoredBuffer();
   int StartBlock();
   int ReadStoredBytes();
   void FinishBlock();
 
   QvReadStreamDevice& m_device;
+  const ETypeSerializationCompression m_kind;
   QvUncompressBlockInformation m_blocks;
   unsigned int m_block = 0;  // the block being read, or the next one
   bool m_isInsideBlock = false;

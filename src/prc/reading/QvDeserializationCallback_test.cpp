@@ -3,7 +3,9 @@
 #include <gtest/gtest.h>
 
 #include <cstdio>
+#include <memory>
 #include <random>
+#include <utility>
 #include <vector>
 
 #include "prc/reading/QvgDeserialization.h"
@@ -105,6 +107,46 @@ TEST(QvDeserializationCallback, GoesOnAfterABlockWhoseLastPieceIsEmpty) {
         EXPECT_TRUE(ReadsBytes(reader, {1, 2, 3}, 3));
       }
     }
+  }
+}
+
+TEST(QvDeserializationCallback, ReadsBlocksThatAreNotCompressed) {
+  Blocks blocks;
+  std::vector<unsigned char> all;
+  for (const std::size_t size : {1, 500000, 0, 1200000}) {
+    const std::vector<unsigned char> block = Noise(size);
+    blocks.Add(block);
+    all.insert(all.end(), block.begin(), block.end());
+  }
+  QvReadStreamDeviceBuffer device(&blocks.bytes);
+  const auto makeSource = [&] {
+    device.Seek(0, kSeekFromStart);
+    auto source = std::make_unique<QvDeserializationCallback>(device, 0, kCompressionNone);
+    source->SetBlockSizesAndOffset(0, blocks.sizes);
+    return source;
+  };
+  QvgDeserialization reader(makeSource());
+  EXPECT_TRUE(ReadsBytes(reader, all, all.size()));
+  EXPECT_TRUE(reader.GenericDeserialization().may_be_eof());
+  EXPECT_EQ(static_cast<long long>(all.size()), reader.GenericDeserialization().Tell());
+  unsigned int bit = 0;
+  EXPECT_EQ(0, reader.get_bits(1, &bit));
+
+  QvgDeserialization skipping(makeSource());
+  EXPECT_TRUE(ReadsBytes(skipping, all, 2));
+  skipping.Flush();  // drops the rest of the second block
+  EXPECT_TRUE(ReadsBytes(skipping, Noise(1200000), 1200000));
+
+  Blocks small;
+  for (const std::size_t size : {1, 3}) small.Add(Noise(size));
+  for (unsigned int size = 0; size < 4; ++size) {
+    const QvTArray<unsigned char> cut(size, small.bytes.begin());
+    QvReadStreamDeviceBuffer cutDevice(&cut);
+    auto source = std::make_unique<QvDeserializationCallback>(cutDevice, 0, kCompressionNone);
+    source->SetBlockSizesAndOffset(0, small.sizes);
+    QvgDeserialization ending(std::move(source));
+    EXPECT_FALSE(ReadsBytes(ending, {small.bytes.begin(), small.bytes.end()}, 4));
+    EXPECT_EQ(kReadErrorDevice, ending.LastError());
   }
 }
 

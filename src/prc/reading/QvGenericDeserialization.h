@@ -61,6 +61,12 @@ class QvGenericDeserialization {
     return 1;
   }
 
+  /// Whether nothing is left but the zero bits that fill the last byte.  What comes in blocks may
+  /// still have others.
+  bool may_be_eof() const {
+    return m_next == m_end && m_bitCount < 8 && (m_bitCount == 0 || Peek(m_bitCount) == 0);
+  }
+
   int LastError() const { return m_lastError; }
   void SetLastError(int error) { m_lastError = error; }
 
@@ -86,6 +92,8 @@ class QvGenericDeserialization {
 
   /// Moves the device; answers what the device answers, -1 without one.
   virtual int Seek(long long, ESeekOrigin) { return -1; }
+  /// Where the device stands, which may be ahead of the bits; -1 without one.
+  virtual long long Tell() { return -1; }
 
  protected:
   QvGenericDeserialization() = default;

@@ -34,6 +34,18 @@ std::uint64_t BitsOf(double value) {
 
 }  // namespace
 
+TEST(QvgDeserialization, TellsWhenOnlyZeroBitsAreLeft) {
+  const std::vector<unsigned char> bytes = BytesOf("1010 0000 0100 0100");
+  QvgDeserialization reader(bytes.data(), bytes.size());
+  std::string ended;
+  for (int i = 0; i < 16; ++i) {
+    unsigned int bit = 0;
+    EXPECT_EQ(1, reader.get_bits(1, &bit));
+    ended += reader.GenericDeserialization().may_be_eof() ? '1' : '0';
+  }
+  EXPECT_EQ("0000000000000111", ended);
+}
+
 TEST(QvgDeserialization, ReadsIntegers) {
   const struct {
     const char* what;
