@@ -2,14 +2,18 @@
 
 #include <algorithm>
 
+long long QvSeekPosition(long long position, long long size, long long offset,
+                         ESeekOrigin origin) {
+  if (origin == kSeekFromCurrent) return position + offset;
+  return origin == kSeekFromEnd ? size - offset : offset;
+}
+
 QvReadStreamDeviceBuffer::QvReadStreamDeviceBuffer(const QvTArray<unsigned char>* bytes)
     : QvReadStreamDevice(
           [](long long offset, ESeekOrigin origin, void* handle) {
             auto& device = *static_cast<QvReadStreamDeviceBuffer*>(handle);
-            const long long size = static_cast<long long>(device.BufferSize());
-            if (origin == kSeekFromCurrent) device.m_position += offset;
-            else if (origin == kSeekFromEnd) device.m_position = size - offset;
-            else device.m_position = offset;
+            const auto size = static_cast<long long>(device.BufferSize());
+            device.m_position = QvSeekPosition(device.m_position, size, offset, origin);
             return 0;
           },
           [](void* handle) { return static_cast<QvReadStreamDeviceBuffer*>(handle)->m_position; },

@@ -12,6 +12,9 @@ enum ESeekOrigin {
   kSeekFromStart = 2
 };
 
+/// Where a seek in bytes that are in memory leads; that may be before or behind them.
+long long QvSeekPosition(long long position, long long size, long long offset, ESeekOrigin origin);
+
 /// A source of bytes, given as three functions and the handle that they are called with.  The
 /// host's stream, a block of memory and a file each fill the four words in their own way.
 ///

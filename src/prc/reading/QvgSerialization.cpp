@@ -1,5 +1,7 @@
 #include "prc/reading/QvgSerialization.h"
 
+#include <cstring>
+
 void QvgSerialization::SetSerializationCallback(QvSerializationCallback* stream) {
   if (!m_stream && !m_hasLostBits) m_stream = stream;
 }
@@ -15,4 +17,29 @@ void QvgSerialization::add_unsigned_integer(unsigned int value) {
     add_bits(value & 0xFF, 8);
   }
   add_bits(0, 1);
+}
+
+static void stAddToCRC(const unsigned char* bytes, std::size_t length, unsigned int& crc,
+                       unsigned int& sum) {
+  for (std::size_t i = 0; i < length; ++i) {
+    sum += bytes[i];
+    for (unsigned int bits = bytes[i], count = 0; count < 8; ++count, bits >>= 1) {
+      crc = crc >> 1 | ((crc ^ crc << 8 ^ bits << 15) & 0x8000);
+    }
+  }
+}
+
+int QvCalculateCRC(const unsigned char* first, std::size_t firstLength, const unsigned char* second,
+                   std::size_t secondLength, unsigned int& crc, unsigned int& sum) {
+  crc = 0xFFFFFFFF;
+  sum = 0;
+  stAddToCRC(first, firstLength, crc, sum);
+  stAddToCRC(second, secondLength, crc, sum);
+  return 0;
+}
+
+unsigned int QvgReadPersistentIdAsUnsigned(const unsigned char* bytes) {
+  unsigned int value = 0;
+  std::memcpy(&value, bytes, sizeof value);
+  return value;
 }

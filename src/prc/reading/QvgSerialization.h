@@ -34,3 +34,11 @@ class QvgSerialization {
   QvSerializationCallback* m_stream = nullptr;
   bool m_hasLostBits = false;
 };
+
+/// Two checks over the bytes of two pieces, one after the other: a word that depends on their
+/// order, and their sum.  Always 0.
+int QvCalculateCRC(const unsigned char* first, std::size_t firstLength, const unsigned char* second,
+                   std::size_t secondLength, unsigned int& crc, unsigned int& sum);
+
+/// The first four bytes of a persistent identifier as one number, in the machine's byte order.
+unsigned int QvgReadPersistentIdAsUnsigned(const unsigned char* bytes);

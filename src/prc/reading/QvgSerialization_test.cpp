@@ -61,3 +61,36 @@ TEST(QvgSerialization, TellsWhenBytesAreLost) {
   cut.add_bits(0xFFFF, 16);
   EXPECT_EQ(0u, cut.Flush());
 }
+
+TEST(QvWriteStreamDeviceBuffer, WritesWhereItWasSent) {
+  QvTArray<unsigned char> bytes;
+  QvWriteStreamDeviceBuffer device(&bytes);
+  const unsigned char data[] = {1, 2, 3};
+  EXPECT_EQ(3u, device.Write(3, data));
+  EXPECT_EQ(0, device.Seek(1, kSeekFromEnd));
+  EXPECT_EQ(2, device.Tell());
+  EXPECT_EQ(2u, device.Write(2, data));
+  bytes.SetSize(6);
+  bytes[5] = 9;  // what a list held before is no part of a gap
+  bytes.SetSize(4);
+  EXPECT_EQ(0, device.Seek(2, kSeekFromCurrent));
+  EXPECT_EQ(1u, device.Write(1, data));
+  EXPECT_EQ((std::vector<unsigned char>{1, 2, 1, 2, 0, 0, 1}), stVector(bytes));
+  EXPECT_EQ(0, device.Seek(-1, kSeekFromStart));
+  EXPECT_EQ(0u, device.Write(1, data));
+  EXPECT_EQ(7u, bytes.GetSize());
+}
+
+TEST(QvCalculateCRC, CountsBothPiecesAsOne) {
+  const unsigned char bytes[] = {0, 1, 2, 200, 255};
+  unsigned int crc = 0, sum = 0, whole = 0;
+  QvCalculateCRC(bytes, 1, nullptr, 0, crc, sum);
+  EXPECT_EQ(0x00FFFFFFu, crc);
+  QvCalculateCRC(bytes, 5, nullptr, 0, whole, sum);
+  EXPECT_EQ(458u, sum);
+  QvCalculateCRC(bytes, 2, bytes + 2, 3, crc, sum);
+  EXPECT_EQ(whole, crc);
+  QvCalculateCRC(bytes + 2, 3, bytes, 2, crc, sum);
+  EXPECT_NE(whole, crc);
+  EXPECT_EQ(458u, sum);
+}
