@@ -2,23 +2,24 @@
 
 #include <vector>
 
-#include "text/QvFontKey.h"
+#include "prc/reading/QvArrayOfFontKeysSameFont.h"
 
 class QvDeserialization;
 
 /// The fonts that the markups of a file structure name.
 class QvMarkupSerializationHelper {
  public:
-  /// Reads the table of fonts and their sizes, and opens those fonts.  1, or 0 with the reader's error set.
+  /// Reads the table of fonts and their sizes, and opens those fonts.  1, or 0 with the reader's
+  /// error set.
   int DeserializePublic(QvDeserialization* reader);
 
-  /// By its number in the table, from 0.  One that the table lacks draws nothing.
-  QvFontKey GetFontKey(unsigned int index) const {
-    return index < m_fontKeys.size() ? m_fontKeys[index] : QvFontKey();
-  }
+  const std::vector<QvArrayOfFontKeysSameFont>& FontKeysSameFont() const { return m_fonts; }
+
+  /// By its number in the table, from 0: the keys of all fonts count, one font after the other.
+  /// One that the table lacks draws nothing.
+  QvFontKey GetFontKey(unsigned int index) const;
 
  private:
-  int ReadFontKeys(QvDeserialization& reader);
-
-  std::vector<QvFontKey> m_fontKeys;  // those of all families, one after the other
+  std::vector<QvArrayOfFontKeysSameFont> m_fonts;
+  std::vector<unsigned int> m_firstKeys;  // the number of each font's first key
 };
