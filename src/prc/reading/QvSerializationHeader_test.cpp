@@ -88,11 +88,13 @@ TEST(QvSerializationHelperInformation, DerivesTheSizesOfTheSections) {
     SCOPED_TRACE(c.what);
     std::vector<unsigned int> words = {1, 2, 3, 4, 0, static_cast<unsigned int>(c.offsets.size())};
     words.insert(words.end(), c.offsets.begin(), c.offsets.end());
+    words[4] = c.offsets.size() == 2 ? 2 : 1;  // the mark
     const std::vector<unsigned char> bytes = stBytes("", words);
     QvgDeserialization reader(bytes.data(), bytes.size());
     QvSerializationHelperInformation information;
     EXPECT_EQ(c.result, information.DeserializeUncompressed(&reader));
     EXPECT_EQ(QvSerializationUUID(1, 2, 3, 4), information.FileStructureUUID());
+    EXPECT_EQ(words[4] == 2 ? 3 : 1, information.FileUUIDStatus().status);
     information.CalculateSizesForUncompress(c.end);
     const QvTArray<unsigned int>& sizes = information.SizesForUncompress();
     EXPECT_EQ(c.sizes, std::vector<unsigned int>(sizes.begin(), sizes.end()));

@@ -3,12 +3,13 @@
 #include "prc/reading/QvgDeserialization.h"
 
 int QvSerializationHelperInformation::DeserializeUncompressed(QvgDeserialization* reader) {
-  unsigned int reserved = 0, count = 0;
+  unsigned int mark = 0, count = 0;
   if (!m_fileStructureUUID.DeserializeUncompressed(reader) ||
-      !reader->get_unsigned_integer_32_header(&reserved) ||
+      !reader->get_unsigned_integer_32_header(&mark) ||
       !reader->get_unsigned_integer_32_header(&count)) {
     return reader->Fail();
   }
+  if (mark == 2) m_fileUUIDStatus.status = 3;
   if (count < 2) return reader->Fail();
 
   m_startOffsets.ReSet();

@@ -2,6 +2,7 @@
 
 #include "foundation/QvArrays.h"
 #include "foundation/QvPtr.h"
+#include "prc/reading/QvFileUUIDStatus.h"
 #include "prc/reading/QvSerializationUUID.h"
 
 class QvFileStructure;
@@ -21,6 +22,9 @@ class QvSerializationHelperInformation {
   const QvSerializationUUID& ApplicationUUID() const { return m_applicationUUID; }
   void SetApplicationUUID(const QvSerializationUUID& uuid) { m_applicationUUID = uuid; }
 
+  /// What the table of the file's header says about where the file structure belongs.
+  const QvFileUUIDStatus& FileUUIDStatus() const { return m_fileUUIDStatus; }
+
   QvTArray<unsigned int>& StartOffsets() { return m_startOffsets; }
   const QvTArray<unsigned int>& StartOffsets() const { return m_startOffsets; }
   QvTArray<unsigned int>& SizesForUncompress() { return m_sizes; }
@@ -39,6 +43,7 @@ class QvSerializationHelperInformation {
   QvPtr<QvFileStructure> m_fileStructure;
   QvSerializationUUID m_fileStructureUUID;
   QvSerializationUUID m_applicationUUID;
+  QvFileUUIDStatus m_fileUUIDStatus;
   QvTArray<unsigned int> m_startOffsets;
   QvTArray<unsigned int> m_sizes;
 };
