@@ -3,13 +3,15 @@
 #include "prc/model/QvArrayOfModellerAttributes.h"
 #include "prc/model/QvPRCAllBase.h"
 
+static constexpr wchar_t kVersionTitle[] = L"__PRC_RESERVED_ATTRIBUTE_PRCInternalVersion";
+
 void FillVersionWithAttributes(QvPRCAllBase& entity, QvSerializationConfig& config) {
   QvArrayOfModellerAttributes* array = entity.GetModellerAttributes();
   if (!array) return;
   QvSArray<QvModellerAttribute>& attributes = array->ModellerAttributes();
   for (unsigned int i = 0; i < attributes.GetSize();) {
     const QvModellerAttribute& attribute = attributes[i];
-    if (attribute.GetAttributeTitle() != L"__PRC_RESERVED_ATTRIBUTE_PRCInternalVersion") {
+    if (attribute.GetAttributeTitle() != kVersionTitle) {
       ++i;
       continue;
     }
@@ -22,4 +24,12 @@ void FillVersionWithAttributes(QvPRCAllBase& entity, QvSerializationConfig& conf
   if (attributes.GetSize() == 0) {
     entity.RemoveAdditionalData(QvArrayOfModellerAttributes::kIdentifier);
   }
+}
+
+void FillAttributesWithVersion(const QvSerializationConfig& config, QvPRCAllBase& entity) {
+  QvSerializationConfig old;
+  FillVersionWithAttributes(entity, old);
+  QvModellerAttribute version(static_cast<int>(config.UserDataFileVersion()));
+  version.SetAttributeTitle(kVersionTitle);
+  entity.AddModellerAttribute(version);
 }

@@ -23,6 +23,9 @@ class QvSerializationConfig {
   unsigned int m_userDataFileVersion = 0;
 };
 
-/// A file tells the version of its user data by an attribute of the model and of the globals.  It is
-/// taken out of the attributes, since users have no use for it.
+/// A file tells the version of its user data by an attribute of the model and of the globals.  It
+/// is taken out of the attributes, since users have no use for it.
 void FillVersionWithAttributes(QvPRCAllBase& entity, QvSerializationConfig& config);
+
+/// The way back: the entity gets such an attribute in place of any that it had.
+void FillAttributesWithVersion(const QvSerializationConfig& config, QvPRCAllBase& entity);

@@ -26,4 +26,12 @@ TEST(QvSerializationConfig, TakesTheVersionOfTheUserDataOutOfTheAttributes) {
   const auto& left = entity.GetModellerAttributes()->ModellerAttributes();
   ASSERT_EQ(1u, left.GetSize());
   EXPECT_STREQ(L"Weight", left[0].GetAttributeTitle());
+
+  FillAttributesWithVersion(config, entity);
+  FillAttributesWithVersion(config, entity);
+  EXPECT_EQ(2u, left.GetSize());
+  QvSerializationConfig again;
+  FillVersionWithAttributes(entity, again);
+  EXPECT_EQ(7200u, again.UserDataFileVersion());
+  EXPECT_EQ(1u, left.GetSize());
 }
