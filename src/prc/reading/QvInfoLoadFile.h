@@ -2,6 +2,8 @@
 
 #include <utility>
 
+#include "prc/reading/QvReadLogManager.h"
+
 class QvReadParameters;
 
 /// How the reading of a file ended, as the caller sees it.
@@ -34,6 +36,11 @@ class QvInfoLoadFile {
     if (m_readerError == kReaderNoResult || m_readerError == kReaderOk) m_readerError = error;
   }
 
+  /// For whoever reports what was read.  A reading itself prints nothing here.
+  QvReadLogManager& ReadLogManager() { return m_log; }
+  const QvReadLogManager& ReadLogManager() const { return m_log; }
+  void SetReadLogManager(const QvReadLogManager& log) { m_log = log; }
+
   /// Whether the user is still to be told of a failure; true once.
   bool TakeReport() { return !std::exchange(m_isReported, true); }
 
@@ -41,4 +48,5 @@ class QvInfoLoadFile {
   QvReadParameters& m_options;
   EReaderError m_readerError = kReaderNoResult;
   bool m_isReported = false;
+  QvReadLogManager m_log;
 };
