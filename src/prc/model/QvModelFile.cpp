@@ -16,7 +16,7 @@ QvModelFile::QvModelFile() : QvModelFile(nullptr, L"", QvProductSettings()) {}
 
 QvModelFile::QvModelFile(QvModellerInformation* modeller, const QvString& name,
                          const QvProductSettings& settings) {
-  SetParams(modeller, name, settings);
+  SetParams(modeller ? modeller : new QvModellerInformation, name, settings);
   if (thepStepSession) thepStepSession->AddModelFile(this);
 }
 
@@ -62,7 +62,9 @@ void QvModelFile::SetParams(QvModellerInformation* modeller, const QvString& nam
   if (modeller) m_productInformation.SetModellerType(modeller->ModellerSourceType());
 }
 
-int QvModelFile::AddFilter(const QvPtr<QvFilter>& filter) { return m_filters.AddUnique(filter); }
+int QvModelFile::AddFilter(const QvPtr<QvFilter>& filter) {
+  return filter ? m_filters.AddUnique(filter) : -1;
+}
 
 QvPtr<QvFileStructure> QvModelFile::FindFileStructure(
     const QvPtr<QvProductOccurence>& root) const {

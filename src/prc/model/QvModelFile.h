@@ -18,7 +18,7 @@ class QvStepEntityReference;
 ///     if (model->Deserialize2(&reader)) Show(model->ProductOccurences());
 class QvModelFile : public QvKind<QvModelFile, QvPRCBase, kTypeModelFile, kPrcModelFile> {
  public:
-  // Each registers with the current session.
+  // Each registers with the current session, and makes empty information where none is given.
   QvModelFile();
   QvModelFile(QvModellerInformation* modeller, const QvString& name,
               const QvProductSettings& settings);
@@ -72,7 +72,7 @@ class QvModelFile : public QvKind<QvModelFile, QvPRCBase, kTypeModelFile, kPrcMo
   }
 
   const QvSArray<QvPtr<QvFilter>>& Filters() const { return m_filters; }
-  int AddFilter(const QvPtr<QvFilter>& filter);  // its place, or -1 when it was there
+  int AddFilter(const QvPtr<QvFilter>& filter);  // -1 for null, and when it was there
 
   QvPtr<QvFileStructure>& RootFileStructure() { return m_rootFileStructure; }
   QvSArray<QvPtr<QvFileStructure>>& FileStructures() { return m_fileStructures; }

@@ -75,6 +75,22 @@ TEST(QvModelFile, KeepsCountOfItsActiveRoots) {
   EXPECT_EQ(QvTArray<unsigned int>(2, left), model.ActiveProductOccurencesIndexes());
 }
 
+TEST(QvModelFile, BeginsWithoutAModellerAndFilters) {
+  QvModelFile model;
+  ASSERT_TRUE(model.ModellerInformation());
+  EXPECT_EQ(kModellerNone, model.ModellerInformation()->ModellerSourceType());
+  QvProductOccurence occurence;
+  EXPECT_EQ(-1, model.AddFilter(nullptr));
+  EXPECT_EQ(-1, occurence.AddDisplayFilter(nullptr));
+  EXPECT_EQ(0u, model.Filters().GetSize() + occurence.DisplayFilters().GetSize());
+
+  EXPECT_EQ(kModellerNone, occurence.ModellerType());
+  const QvPtr<QvProductInformationGeneric> information = new QvProductInformationGeneric;
+  information->SetModellerType(kModellerPrc);
+  occurence.SetProductInformation(information);
+  EXPECT_EQ(kModellerPrc, occurence.ModellerType());
+}
+
 TEST(QvModelFile, CollectsEachOccurenceAndEachPartOnce) {
   const QvPtr<QvPartDefinition> bolt = new QvPartDefinition, nut = new QvPartDefinition;
   const auto make = [](const wchar_t* name, const QvPtr<QvPartDefinition>& part) {

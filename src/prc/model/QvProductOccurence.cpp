@@ -137,7 +137,7 @@ void QvProductOccurence::FillFromTemporary(const QvProductOccurence& other) {
 // Small lists
 
 int QvProductOccurence::AddDisplayFilter(const QvPtr<QvFilter>& filter) {
-  return m_displayFilters.AddUnique(filter);
+  return filter ? m_displayFilters.AddUnique(filter) : -1;
 }
 
 void QvProductOccurence::AddStepEntityReference(const QvPtr<QvStepEntityReference>& reference) {
@@ -296,6 +296,11 @@ const QvSource* QvProductOccurence::RelationshipSource() const {
     shown = shown->m_prototype;
   }
   return shown->Source();
+}
+
+EModellerType QvProductOccurence::ModellerType() const {
+  const QvPtr<QvProductInformation>& information = DeepestProductInformation();
+  return information ? information->ModellerType() : kModellerNone;
 }
 
 QvProductSettings QvProductOccurence::Settings() const {

@@ -46,6 +46,7 @@ class QvProductOccurence : public QvKind<QvProductOccurence, QvAnnotatedStep,
   double Unit() const { return Settings().unit; }
   const QvPtr<QvProductInformation>& ShallowestProductInformation() const;
   const QvPtr<QvProductInformation>& DeepestProductInformation() const;
+  EModellerType ModellerType() const;  // of that information; 0 without any
   const QvProductOccurence& DeepestPrototypeOrExternal() const;
   const QvProductOccurenceStatus& DeepestProductOccurenceStatus() const;
   /// When true, these also tell whether the occurrence is the default one of its kind.
@@ -91,7 +92,7 @@ class QvProductOccurence : public QvKind<QvProductOccurence, QvAnnotatedStep,
   const QvPtr<QvFilter>& EntityFilter() const { return m_entityFilter; }
   void SetEntityFilter(const QvPtr<QvFilter>& filter) { m_entityFilter = filter; }
   const QvSArray<QvPtr<QvFilter>>& DisplayFilters() const { return m_displayFilters; }
-  int AddDisplayFilter(const QvPtr<QvFilter>& filter);  // its place, or -1 when it was there
+  int AddDisplayFilter(const QvPtr<QvFilter>& filter);  // -1 for null, and when it was there
   const QvSArray<QvPtr<QvSceneDisplayParameters>>& SceneDisplayParameters() const {
     return m_sceneDisplayParameters;
   }
