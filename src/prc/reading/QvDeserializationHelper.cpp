@@ -5,6 +5,7 @@
 #include "prc/model/QvPRCAllBase.h"
 #include "prc/reading/QvDeserialization.h"
 #include "prc/reading/QvUniqueIdForPdf.h"
+#include "prc/reading/QvUniqueNameForPdf.h"
 
 QvDeserializationHelper::QvDeserializationHelper() = default;
 QvDeserializationHelper::~QvDeserializationHelper() = default;
@@ -50,6 +51,12 @@ QvPRCAllBase* QvDeserializationHelper::GetEntityByIdentifier(const QvUniqueIdFor
       isOwn ? this : GetHelperAtIndex(FindInAllHelpers(id.SerializationUUID()));
   return holder ? holder->m_entities.GetEntityByTypeIdentifier(id.Type(), id.Identifier())
                 : nullptr;
+}
+
+QvPRCAllBase* QvDeserializationHelper::CheckFromUniqueName(const QvString& name) {
+  QvSArray<QvUniqueIdForPdf> ids;
+  return QvUniqueNameForPdf::RetrieveIdsFromUniqueName(name, ids) ? GetEntityByIdentifier(ids[0])
+                                                                  : nullptr;
 }
 
 // Values of their owners stay out of these lists, as they stay out of the table of entities.

@@ -69,6 +69,13 @@ class QvDeserializationHelper {
   QvPRCAllBase* GetEntityByIdentifier(const QvUniqueIdForPdf& id);
   /// The name, ".", and the text form of the identifier; empty without an identifier.
   QvString GetNameFromIdentifier(const QvPRCAllBase& entity) const;
+  /// The entity that such a name belongs to, or null.
+  QvPRCAllBase* CheckFromUniqueName(const QvString& name);
+  /// References find `entity` from now on where they found `old`, an entity of this file structure
+  /// with the same type and identifier.  0, or -1 with nothing changed.
+  int ReplaceDeserializedEntityForReference(QvPRCAllBase* entity, const QvPRCAllBase* old) {
+    return m_entities.ReplaceDeserializedEntity(entity, old, InvalidIdentifier());
+  }
 
   // References by index to what a later section holds.
   void AddNeedTessPtr(unsigned int index, QvPRCAllBase* entity);  // counts from 1, 0 is none
@@ -81,6 +88,9 @@ class QvDeserializationHelper {
   int FindInAllHelpers(const QvSerializationUUID& uuid) const;      // its position, or -1
   QvDeserializationHelper* GetHelperAtIndex(int index) const;        // null for none
 
+  /// The places of the file structures that this one names.
+  QvTArray<unsigned int>& IndexesSonHelpers() { return m_indexesSonHelpers; }
+
   /// One record for each part and occurrence of the file structure, in file order.
   QvSArray<QvProductOccurenceToSerialize>& PartDefinitions() { return m_partDefinitions; }
   QvSArray<QvProductOccurenceToSerialize>& ProductOccurences() { return m_productOccurences; }
@@ -92,7 +102,8 @@ class QvDeserializationHelper {
   std::vector<std::shared_ptr<const std::vector<unsigned char>>>& UncompressedFiles() {
     return m_uncompressedFiles;
   }
-  /// The pixels of those that are deflated pictures, by the same number, as far as they were needed.
+  /// The pixels of those that are deflated pictures, by the same number, as far as they were
+  /// needed.
   std::unordered_map<unsigned int, std::shared_ptr<const std::vector<unsigned char>>>&
   InflatedFiles() {
     return m_inflatedFiles;
@@ -136,6 +147,7 @@ class QvDeserializationHelper {
   QvSArray<QvProductOccurenceToSerialize> m_rootReferences;
   std::vector<std::unique_ptr<QvDeserializationHelper>> m_fileStructures;  // the top one's
   std::map<QvSerializationUUID, int> m_fileStructuresByUUID;  // positions in the list above
+  QvTArray<unsigned int> m_indexesSonHelpers;
   QvDeserializationHelper* m_parent = nullptr;
   QvProductMarkupSerializationHelper* m_currentMarkups = nullptr;
   QvProductOccurenceToSerialize* m_currentOccurence = nullptr;

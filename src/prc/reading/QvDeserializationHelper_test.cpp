@@ -7,8 +7,12 @@
 #include <random>
 
 #include "prc/graphics/QvGraphics.h"
+#include "prc/model/QvPartDefinition.h"
+#include "prc/model/QvPointSet.h"
 #include "prc/model/QvPolyWire.h"
 #include "prc/reading/QvUniqueIdForPdf.h"
+#include "tests/support/ModelReader.h"
+#include "tests/support/Samples.h"
 
 namespace {
 
@@ -44,9 +48,40 @@ TEST(QvDeserializationHelper, FindsEntitiesInWhateverOrderTheyCame) {
   EXPECT_EQ(nullptr, helper.GetEntityByIdentifier(
                          QvUniqueIdForPdf({1, 2, 3, 4}, kPrcPolyWire, 1))) << "another file";
 
-  const QvPtr<QvPolyWire> later = MakeWire(7);
+  const QvPtr<QvPolyWire> later = MakeWire(7), last = MakeWire(7);
   helper.AddEntityByIdentifier(later);
   EXPECT_EQ(later, helper.GetEntityByIdentifier(Id(7)));
+  const QvPtr<QvPointSet> points = new QvPointSet;
+  points->SetSource(new QvSource)->ModellerData().SetPrcId(7);
+  EXPECT_EQ(0, helper.ReplaceDeserializedEntityForReference(last, later));
+  EXPECT_EQ(-1, helper.ReplaceDeserializedEntityForReference(MakeWire(8), last));
+  EXPECT_EQ(-1, helper.ReplaceDeserializedEntityForReference(points, last));
+  EXPECT_EQ(-1, helper.ReplaceDeserializedEntityForReference(points, points)) << "not there";
+  EXPECT_EQ(-1, helper.ReplaceDeserializedEntityForReference(nullptr, last));
+  EXPECT_EQ(last, helper.GetEntityByIdentifier(Id(7)));
+}
+
+TEST(QvDeserializationHelper, FindsEachEntityOfASampleByItsName) {
+  const ModelReader read(Sample("groups-nested"), /*namesAsInImport=*/true);
+  ASSERT_TRUE(read.isRead);
+  std::vector<QvPRCAllBase*> entities;
+  QvSArray<QvPtr<QvProductOccurence>> occurences;
+  QvSArray<QvPtr<QvPartDefinition>> parts;
+  read.model->CollectAll(occurences);
+  read.model->CollectAllParts(parts);
+  for (const auto& occurence : occurences) entities.push_back(occurence);
+  for (const auto& part : parts) {
+    entities.push_back(part);
+    for (const auto& item : part->RepresentationItems()) entities.push_back(item);
+  }
+  EXPECT_EQ(10u + 9u + 13u, entities.size());
+  auto& helper = const_cast<QvDeserializationHelper&>(read.helper);
+  for (QvPRCAllBase* entity : entities) {
+    EXPECT_EQ(entity, helper.CheckFromUniqueName(entity->NameVal())) << QvString(entity->NameVal());
+  }
+  for (const wchar_t* name : {L"", L"table", L"table.0f420a"}) {
+    EXPECT_EQ(nullptr, helper.CheckFromUniqueName(name));
+  }
 }
 
 TEST(QvDeserializationHelper, RegistersWhatCanBeNamed) {

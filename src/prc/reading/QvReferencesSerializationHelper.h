@@ -14,6 +14,11 @@ class QvReferencesSerializationHelper {
   /// An entity replaces an earlier one of the same type and identifier.
   void AddEntityByIdentifier(QvPRCAllBase* entity, unsigned int identifier);
 
+  /// Puts an entity into the place of another one with the same type and identifier.  0, or -1 with
+  /// nothing changed.
+  int ReplaceDeserializedEntity(QvPRCAllBase* replacement, const QvPRCAllBase* replaced,
+                                unsigned int none);
+
   /// Null for none.
   QvPRCAllBase* GetEntityByTypeIdentifier(unsigned int type, unsigned int identifier) const;
 
