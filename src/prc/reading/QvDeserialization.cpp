@@ -13,6 +13,7 @@
 #include "prc/model/QvStepSession.h"
 #include "prc/reading/QvDeserializationHelper.h"
 #include "prc/reading/QvInfoLoadFile.h"
+#include "prc/reading/QvKindTable.h"
 
 // Whole records by their type code are read in QvRecordsByCode.cpp; QvFileReading.cpp reads
 // headers and whole files.
@@ -81,6 +82,46 @@ void QvDeserialization::PrintLastError() {
   // Of a file that is too new the host tells the user itself.
   if (m_infoLoadFile->ReaderError() == kReaderFileTooNew || !m_infoLoadFile->TakeReport()) return;
   qv_io_and_progress.error(nullptr, vrel_gettxt(report.key, report.text));
+}
+
+int QvDeserialization::SeekToHelper(unsigned int index) {
+  if (!m_helper) return -1;
+  const QvDeserializationHelper& file = m_helper->m_parent ? *m_helper->m_parent : *m_helper;
+  const std::size_t count = file.m_fileStructures.size();
+  if (index > count) return -1;
+  const QvDeserializationHelper& target = index < count ? *file.m_fileStructures[index] : file;
+  const QvTArray<unsigned int>& offsets = target.Information().StartOffsets();
+  if (offsets.GetSize() == 0) return -1;  // no header was read
+  Flush();
+  return Seek(offsets[0], kSeekFromStart);
+}
+
+int QvDeserialization::get_id2(unsigned int* type, unsigned int expected) {
+  static const struct {
+    unsigned int code, type;
+  } kinds[] = {
+      {kPrcTess3D, kType3DTessData},
+      {kPrcTess3DWire, kType3DWireTessData},
+      {kPrcTessMarkup, kTypeMarkupTessData},
+      {kPrcCartesianTransformation, kTypeCartesianTransformation3d},
+      {kPrcEntityReference, kTypeStepEntityReference},
+      {kPrcMarkupLinkedItem, kTypeMarkupLinkedItem},
+      {kPrcModelFile, kTypeModelFile},
+      {kPrcProductOccurence, kTypeProductOccurence},
+      {kPrcPartDefinition, kTypePartDefinition},
+      {kPrcView, kTypeView},
+      {kPrcMarkup, kTypeMarkup},
+      {kPrcMarkupLeader, kTypeMarkupLeader},
+      {kPrcAnnotationItem, kTypeAnnotationItem},
+      {kPrcAnnotationSet, kTypeAnnotationSet},
+      {kPrcReferenceFrame, kTypeReferenceFrame},
+  };
+  unsigned int code = 0;
+  if (!Read(code)) return 0;
+  const auto* const kind = QvFindRow(kinds, code);
+  if (!kind || (expected != 0 && kind->type != expected)) return Fail();
+  *type = kind->type;
+  return 1;
 }
 
 int QvDeserialization::get_name(QvPRCBaseName& name) {

@@ -76,6 +76,13 @@ class QvDeserialization : public QvgDeserialization {
   /// Ends a section: the repeated name and graphics are forgotten too.
   void Flush() override;
 
+  /// Moves to the header of a file structure, by its place in the file; the place behind the last
+  /// one stands for the model's own section.  What the device answers, or -1 when there is none.
+  int SeekToHelper(unsigned int index);
+
+  /// The type code of a record, as the run-time code of its class.  Fails for one that is not
+  /// `expected`, unless that is 0, with `type` unchanged.
+  int get_id2(unsigned int* type, unsigned int expected = 0);
   /// A name field: one bit repeats the last name, otherwise a string follows.
   int get_name(QvPRCBaseName& name);
   /// A graphics field: one bit repeats the last graphics, otherwise a record follows.
@@ -136,10 +143,10 @@ class QvDeserialization : public QvgDeserialization {
   int DeserializeQvPattern(QvPtr<QvPattern>& pattern);
   int DeserializeTransformation3d(QvPtr<QvTransformation3d>& transformation);
 
-  // What exact bodies are made of (prc/geometry): in place behind its type code, or by the number of
-  // one that was read earlier in the same context (QvContextSerialData).  The pointer stays null
-  // where the file has none, for a kind that is not known, and for what could not be built from
-  // its data.  0 only when nobody can tell where the next record begins.
+  // What exact bodies are made of (prc/geometry): in place behind its type code, or by the number
+  // of one that was read earlier in the same context (QvContextSerialData).  The pointer stays null
+  // where the file has none, for a kind that is not known, and for what could not be built from its
+  // data.  0 only when nobody can tell where the next record begins.
   int DeserializePtrCurve(QvPtr<QvgCurve>& curve);
   int DeserializePtrSurface(QvPtr<QvgSurface>& surface);
   int DeserializePtrTopology(QvPtr<QvTopoItem>& item);

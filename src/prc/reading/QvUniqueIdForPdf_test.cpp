@@ -52,6 +52,28 @@ TEST(QvUniqueNameForPdf, JoinsNamesAndFindsTheirIdentifiers) {
   }
 }
 
+TEST(QvDeserialization, ReadsTheKindOfARecord) {
+  const struct {
+    unsigned int code, expected;
+    int result;
+    unsigned int type;
+  } cases[] = {
+      {kPrcMarkup, 0, 1, kTypeMarkup},
+      {kPrcMarkup, kTypeMarkup, 1, kTypeMarkup},
+      {kPrcMarkup, kTypeMarkupLinkedItem, 0, 77},
+      {kPrcRepresentationItemFamily, 0, 0, 77},
+  };
+  for (const auto& c : cases) {
+    PrcWriter out;
+    out.UInt(c.code);
+    RecordReader reader(out.Bytes());
+    unsigned int type = 77;
+    EXPECT_EQ(c.result, reader->get_id2(&type, c.expected));
+    EXPECT_EQ(c.type, type);
+    EXPECT_EQ(c.result == 0, reader->LastError() != 0);
+  }
+}
+
 // A file structure with one wire, number 5, and a reader of `reference`.
 class References : public testing::Test {
  protected:
