@@ -1,9 +1,13 @@
 #include "prc/model/QvFileStructure.h"
 
+#include <vector>
+
 #include "prc/model/CollectOccurences.h"
+#include "prc/model/QvPartDefinition.h"
 #include "prc/model/QvProductOccurence.h"
 #include "prc/reading/QvDeserialization.h"
 #include "prc/reading/QvDeserializationHelper.h"
+#include "tessellation/data/QvProductTessellation.h"
 
 QvFileStructure::QvFileStructure()
     : m_globals(*this),
@@ -18,12 +22,30 @@ void QvFileStructure::CollectAll(QvSArray<QvPtr<QvProductOccurence>>& occurences
   CollectOccurences(m_occurences, kCollectInternal, occurences, partIndexes);
 }
 
+enum_QvStatus QvFileStructure::ReadingPostTreatment(const QvReadParameters& readParameters) {
+  if (!readParameters.GraphicParameters().TessellateAtReading()) return kStatusOk;
+  m_globals.GraphicParameters() = readParameters.GraphicParameters();
+  QvSArray<QvPtr<QvProductOccurence>> occurences;
+  QvTArray<int> partIndexes;
+  CollectAll(occurences, &partIndexes);
+  std::vector<QvPartDefinition*> parts;
+  for (int i = 0; i < static_cast<int>(partIndexes.GetSize()); ++i) {
+    QvPartDefinition* const part = occurences[i]->PartData();
+    if (partIndexes[i] == i && !part->ProductTessellation()) parts.push_back(part);
+  }
+  // Geometry that several parts need must outlive the first of them.
+  for (const QvPartDefinition* part : parts) QvProductTessellation::Announce(*part);
+  for (QvPartDefinition* part : parts) {
+    QV_RETURN_IF_FAILED(part->ReadingPostTreatment(readParameters));
+  }
+  return kStatusOk;
+}
+
 int QvFileStructure::Deserialize2(QvDeserialization* reader) {
   return reader->ReadTyped(kPrcFileStructure, [&] {
     if (!QvPRCBase::Deserialize2(reader)) return 0;
-    unsigned int nextIndex = 0;  // for whoever adds to the file
     unsigned int rootNumber = 0;
-    if (!reader->get_unsigned_integer(&nextIndex)) return 0;
+    if (!reader->get_unsigned_integer(&m_nextAvailableIndex)) return 0;
     if (!reader->get_unsigned_integer(&rootNumber)) return 0;
     m_rootIndexes.Add(rootNumber - 1);  // 0 becomes an index that no list has
     return reader->EndRecord(kPrcFileStructure, QvDeserialization::kUserDataRequired);

@@ -8,6 +8,7 @@
 #include "prc/reading/QvSerializationUUID.h"
 
 class QvProductOccurence;
+class QvReadParameters;
 
 /// One of the structures that a file consists of.  Its five sections are read in the order in
 /// which they stand here, each from a compressed block of its own.
@@ -35,6 +36,14 @@ class QvFileStructure : public QvKind<QvFileStructure, QvPRCBase, kTypeModelFile
   void CollectAll(QvSArray<QvPtr<QvProductOccurence>>& occurences,
                   QvTArray<int>* partIndexes = nullptr) const;
 
+  /// The first identifier that is free for a new entity; 1 before the file was read.
+  unsigned int NextAvailableIndex() const { return m_nextAvailableIndex; }
+  void SetNextAvailableIndex(unsigned int index) { m_nextAvailableIndex = index; }
+
+  /// Prepares all parts for display that were not yet, with these settings, which become those of
+  /// the globals.  An import prepares its parts by itself.  0, or a status.
+  enum_QvStatus ReadingPostTreatment(const QvReadParameters& readParameters);
+
   // See QvPRCAllBase.  Stands within the tree section.
   int Deserialize2(QvDeserialization* reader) override;
   /// The places of the root occurrences in the file structure's list.
@@ -45,6 +54,7 @@ class QvFileStructure : public QvKind<QvFileStructure, QvPRCBase, kTypeModelFile
   QvSerializationUUID m_applicationUUID;
   QvSArray<QvPtr<QvProductOccurence>> m_occurences;
   QvTArray<unsigned int> m_rootIndexes;
+  unsigned int m_nextAvailableIndex = 1;
   QvFileStructureGlobals m_globals;
   QvFileStructureTree m_tree;
   QvFileStructureTessellation m_tessellation;

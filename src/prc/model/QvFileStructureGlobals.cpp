@@ -207,28 +207,36 @@ class LooksReader {
 static int stReadReferencedFileStructures(QvDeserialization& reader) {
   return reader.ReadList([&] {
     QvSerializationUUID uuid;
-    return uuid.DeserializeCompressed(&reader) && reader.Helper()->FindInAllHelpers(uuid) >= 0;
+    if (!uuid.DeserializeCompressed(&reader)) return 0;
+    const int index = reader.Helper()->FindInAllHelpers(uuid);
+    if (index < 0) return 0;
+    reader.Helper()->IndexesSonHelpers().Add(index);
+    return 1;
   });
 }
 
 // How finely the file wants its shapes cut.  A ratio or an angle that makes no sense leaves the
 // import's own.
-static int stReadTessellationSettings(QvDeserialization& reader) {
+static int stReadTessellationSettings(QvDeserialization& reader, QvGraphicParameters& settings) {
   double ratio = 0, angle = 0;
   if (!reader.Read(ratio, angle)) return 0;
-  const QvInfoLoadFile* info = reader.InfoLoadFile();
-  if (!info || !info->ReadParameters().UseFileDataForSettings()) return 1;
   const auto isSound = [](double value) { return std::isfinite(value) && value > 0; };
-  info->ReadParameters().SetFinenessOfFile(
-      isSound(ratio) ? std::min(ratio, kMostChordHeightRatio) : 0,
-      isSound(angle) ? std::max(angle, kLeastAngleToleranceDeg) : 0);
+  ratio = isSound(ratio) ? std::min(ratio, kMostChordHeightRatio) : 0;
+  angle = isSound(angle) ? std::max(angle, kLeastAngleToleranceDeg) : 0;
+  if (ratio > 0) settings.SetChordHeightRatio(ratio);
+  if (angle > 0) settings.SetAngleToleranceDeg(angle);
+  const QvInfoLoadFile* info = reader.InfoLoadFile();
+  if (info && info->ReadParameters().UseFileDataForSettings()) {
+    info->ReadParameters().SetFinenessOfFile(ratio, angle);
+  }
   return 1;
 }
 
 int QvFileStructureGlobals::Deserialize2(QvDeserialization* reader) {
   if (!QvPRCBase::Deserialize2(reader)) return 0;
   FillVersionWithAttributes(*this, reader->Helper()->Config());
-  if (!stReadReferencedFileStructures(*reader) || !stReadTessellationSettings(*reader)) return 0;
+  if (!stReadReferencedFileStructures(*reader)) return 0;
+  if (!stReadTessellationSettings(*reader, m_graphicParameters)) return 0;
   if (!reader->Helper()->MarkupHelper().DeserializePublic(reader)) return 0;
   if (!LooksReader(*reader, *thepStepSession).Read()) return 0;
   return reader->EndRecord(kPrcFileStructureGlobals, QvDeserialization::kUserDataTolerated);

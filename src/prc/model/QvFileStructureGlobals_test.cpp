@@ -49,7 +49,9 @@ class Globals : public testing::Test {
     }
     reader->SetInfoLoadFile(&m_info);
     QvFileStructure structure;
-    return structure.FileStructureGlobals().Deserialize2(reader);
+    const int isRead = structure.FileStructureGlobals().Deserialize2(reader);
+    statedRatio = structure.FileStructureGlobals().GraphicParameters().ChordHeightRatio();
+    return isRead;
   }
 
   static QvSerializationUUID Uuid(const PrcFileStructure& file) {
@@ -64,6 +66,7 @@ class Globals : public testing::Test {
   const TestSession session;
   QvReadParameters options;
   QvDeserializationHelper* helper = nullptr;
+  double statedRatio = 0;  // of the last file structure
   PrcModel model;
   PrcFileStructure& file = model.File();
 
@@ -350,6 +353,7 @@ TEST_F(Globals, GovernTheTessellationWhereTheyMakeSense) {
     EXPECT_EQ(1, Read(file));
     EXPECT_EQ(c.expectedRatio, options.GraphicParameters().ChordHeightRatio());
     EXPECT_EQ(c.expectedAngle, options.GraphicParameters().AngleToleranceDeg());
+    EXPECT_EQ(c.ratio > 0 ? 300 : 600, statedRatio);
   }
 }
 

@@ -25,6 +25,7 @@
 #include "prc/reading/QvDeserializationHelper.h"
 #include "prc/reading/QvInfoLoadFile.h"
 #include "prc/reading/QvReadParameters.h"
+#include "prc/reading/QvSerializationHeader.h"
 #include "tests/support/PrcEveryRecord.h"
 #include "tests/support/Samples.h"
 
@@ -247,6 +248,41 @@ TEST_F(FileReading, TiesFileStructuresTogether) {
   file.positions = {2, 2, 1};
   ASSERT_EQ(1, Read(file.Write())) << "one place is empty then";
   EXPECT_FALSE(model->FileStructures()[0]);
+}
+
+TEST_F(FileReading, LeadsBackToTheHeaderOfEachFileStructure) {
+  PrcModel file;
+  for (int i = 0; i < 3; ++i) {
+    if (i > 0) file.AddFile();
+    file.File(i).AddOccurrence("root");
+    file.File(i).nextIndex = 100 + i;
+  }
+  file.File(2).referencedFiles = {file.File(1).uuid, file.File(0).uuid};
+  const Bytes written = file.Write();
+  const QvTArray<unsigned char> bytes(static_cast<unsigned int>(written.size()), written.data());
+  QvReadStreamDeviceBuffer device(&bytes);
+  QvDeserializationHelper helper;
+  QvDeserialization reader(device);
+  EXPECT_EQ(-1, reader.SeekToHelper(0));
+  model = new QvModelFile;
+  reader.Initialize(&helper, model);
+  EXPECT_EQ(-1, reader.SeekToHelper(0));
+  ASSERT_EQ(1, model->Deserialize2(&reader));
+
+  for (const int i : {2, 0, 1}) {
+    EXPECT_EQ(0, reader.SeekToHelper(i));
+    QvSerializationConfig config;
+    QvSerializationHelperInformation header;
+    ASSERT_EQ(1, QvSerializationHeader::Deserialize(&reader, config, header, nullptr));
+    const PrcUuid& uuid = file.File(i).uuid;
+    EXPECT_EQ(QvSerializationUUID(uuid[0], uuid[1], uuid[2], uuid[3]), header.FileStructureUUID());
+    EXPECT_EQ(100u + i, model->FileStructures()[i]->NextAvailableIndex());
+  }
+  EXPECT_EQ(0, reader.SeekToHelper(3));
+  EXPECT_EQ(helper.Information().StartOffsets()[0], device.Tell()) << "the model's section";
+  EXPECT_EQ(-1, reader.SeekToHelper(4));
+  const unsigned int named[] = {1, 0};
+  EXPECT_EQ(QvTArray<unsigned int>(2, named), helper.GetHelperAtIndex(2)->IndexesSonHelpers());
 }
 
 TEST_F(FileReading, ReadsTheFilesOfAllVersions) {

@@ -12,7 +12,9 @@
 #include "geometry/analytic/QvgCompositeCurve.h"
 #include "prc/model/QvBrepModel.h"
 #include "prc/model/QvCurve.h"
+#include "prc/model/QvFileStructure.h"
 #include "prc/model/QvPartDefinition.h"
+#include "prc/model/QvProductOccurence.h"
 #include "prc/model/QvSet.h"
 #include "tessellation/data/Qv3DTessData.h"
 #include "tessellation/data/QvArrayOfTessData.h"
@@ -163,6 +165,31 @@ TEST_F(ItemTessellation, GeometryStaysAsLongAsAPartNeedsIt) {
   EXPECT_EQ(2u, theDelivered.size());
   EXPECT_EQ(0u, first->NbConnexes());
   EXPECT_EQ(0u, second->NbConnexes());
+}
+
+// The same through a file structure that was read without being prepared.
+TEST_F(ItemTessellation, AFileStructureIsPreparedOnce) {
+  const QvPtr<QvBrepData> first = MakeBox(), second = MakeBox();
+  second->SetTopoContext(first->TopoContext());
+  QvFileStructure structure;
+  for (const QvPtr<QvBrepData>& body : {first, second, first}) {
+    const QvPtr<QvProductOccurence> occurence = new QvProductOccurence;
+    occurence->SetPart(new QvPartDefinition);
+    occurence->PartData()->RepresentationItems().Add(Model(body));
+    structure.ProductOccurences().Add(occurence);
+  }
+  structure.ProductOccurences()[2]->SetPart(structure.ProductOccurences()[0]->PartData());
+  QvReadParameters options;
+  options.GraphicParameters() = ImportSettings();
+  options.GraphicParameters().SetChordHeightRatio(100);
+  options.GraphicParameters().SetTessellateAtReading(false);
+  EXPECT_EQ(kStatusOk, structure.ReadingPostTreatment(options));
+  EXPECT_EQ(0u, theDelivered.size());
+  options.GraphicParameters().SetTessellateAtReading(true);
+  EXPECT_EQ(kStatusOk, structure.ReadingPostTreatment(options));
+  EXPECT_EQ(kStatusOk, structure.ReadingPostTreatment(options));
+  EXPECT_EQ(2u, theDelivered.size());
+  EXPECT_EQ(100, structure.FileStructureGlobals().GraphicParameters().ChordHeightRatio());
 }
 
 TEST_F(ItemTessellation, ItemsOfAnyPartHaveChordHeightsOfTheirOwn) {
