@@ -37,6 +37,7 @@
 
 #include "bench/InTurns.h"
 #include "bench/ProcessMemory.h"
+#include "geometry/core/QvgOcc.h"
 #include "geometry/shape/QvgProjectedPoint.h"
 #include "geometry/shape/QvgSurface.h"
 #include "tessellation/brep/FaceTessellation.h"
@@ -180,7 +181,7 @@ class TheirMesh {
       for (int i = 1; i <= mesh->NbTriangles(); ++i) {
         const auto corner = [&](int k) {
           const gp_Pnt p = mesh->Node(mesh->Triangle(i)(k)).Transformed(place.Transformation());
-          return QvgVector3d(p.X(), p.Y(), p.Z());
+          return QvgFromOcc(p);
         };
         quality.Add({corner(1), corner(2), corner(3)}, distance);
       }

@@ -10,6 +10,7 @@
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "geometry/nurbs/QvgBSplineSurface.h"
 #include "geometry/shape/QvgDerivatives.h"
+#include "tests/support/PointOf.h"
 #include "tests/support/Random.h"
 
 namespace {
@@ -28,17 +29,6 @@ QvgInterval PartOf(const QvgInterval& range, double from, double to) {
 }
 QvgDomain PartOf(const QvgDomain& range, double from, double to) {
   return {range.PointAt(from, 1 - to), range.PointAt(to, 1 - from)};
-}
-
-QvgVector3d PointOf(const QvgCurve& curve, double t) {
-  QvgVector3d point(NAN, NAN, NAN);
-  EXPECT_EQ(kStatusOk, curve.EvaluatePoint(t, kTol, /*onExtension=*/false, point));
-  return point;
-}
-QvgVector3d PointOf(const QvgSurface& surface, const QvgVector2d& uv) {
-  QvgVector3d point(NAN, NAN, NAN);
-  EXPECT_EQ(kStatusOk, surface.EvaluatePoint(uv, point));
-  return point;
 }
 
 // From where the nearest point is asked for, as a share of the shape's size.  A foot beyond the

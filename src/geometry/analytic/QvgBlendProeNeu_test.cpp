@@ -6,14 +6,13 @@
 
 #include "geometry/analytic/QvgCircle.h"
 #include "geometry/analytic/QvgLine.h"
+#include "geometry/core/QvgOcc.h"
 #include "geometry/core/QvgOrientedBox.h"
 #include "geometry/shape/QvgDerivatives.h"
 #include "geometry/shape/QvgProjectedPoint.h"
 #include "tests/support/Random.h"
 
 namespace {
-
-QvgVector3d Vector(const gp_XYZ& v) { return {v.X(), v.Y(), v.Z()}; }
 
 QvPtr<QvgCurve> Circle(double radius) {
   QvPtr<QvgCircle> circle;
@@ -43,12 +42,12 @@ TEST(QvgBlendProeNeu, TwoCirclesMakeATorus) {
     QvgVector3d d[QvgDerivatives::Count(2, 2)];
     ASSERT_EQ(kStatusOk, torus.Evaluate(uv, 2, 1e-9, false, d));
     const auto at = [&](int i, int j) { return d[QvgDerivatives::Index(i, j, 2)]; };
-    EXPECT_LT(at(0, 0).Distance(Vector(p.XYZ())), 1e-10);
-    EXPECT_LT(at(1, 0).Distance(-Vector(about.XYZ())), 1e-10);
-    EXPECT_LT(at(0, 1).Distance(Vector(along.XYZ())), 1e-10);
-    EXPECT_LT(at(2, 0).Distance(Vector(about2.XYZ())), 1e-10);
-    EXPECT_LT(at(0, 2).Distance(Vector(along2.XYZ())), 1e-10);
-    EXPECT_LT(at(1, 1).Distance(-Vector(mixed.XYZ())), 1e-10);
+    EXPECT_LT(at(0, 0).Distance(QvgFromOcc(p)), 1e-10);
+    EXPECT_LT(at(1, 0).Distance(-QvgFromOcc(about)), 1e-10);
+    EXPECT_LT(at(0, 1).Distance(QvgFromOcc(along)), 1e-10);
+    EXPECT_LT(at(2, 0).Distance(QvgFromOcc(about2)), 1e-10);
+    EXPECT_LT(at(0, 2).Distance(QvgFromOcc(along2)), 1e-10);
+    EXPECT_LT(at(1, 1).Distance(-QvgFromOcc(mixed)), 1e-10);
   }
 
   QvPtr<QvgCurve> section;

@@ -8,15 +8,10 @@
 #include "geometry/core/QvgBoundingBox.h"
 #include "geometry/nurbs/QvgApproxParameters.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
+#include "tests/support/PointOf.h"
 #include "tests/support/Random.h"
 
 namespace {
-
-QvgVector3d PointAt(const QvgCurve& curve, double t) {
-  QvgVector3d point(NAN, NAN, NAN);
-  EXPECT_EQ(kStatusOk, curve.EvaluatePoint(t, 1e-9, /*onExtension=*/false, point)) << t;
-  return point;
-}
 
 QvPtr<QvgCurve> Segment(const QvgVector3d& start, const QvgVector3d& end) {
   QvgLine* line = nullptr;
@@ -74,12 +69,12 @@ void ExpectNearest(const QvgCurve& curve, Random& random, int points, int many) 
   const QvgInterval all = curve.GetInterval();
   std::vector<QvgVector3d> samples;
   for (int i = 0; i <= many; ++i) {
-    samples.push_back(PointAt(curve, all.ParameterAt(i / double(many))));
+    samples.push_back(PointOf(curve, all.ParameterAt(i / double(many))));
   }
   for (int i = 0; i < points; ++i) {
     QvgVector3d point = samples[random.Whole(0, many)];
     if (i % 4) point = point + random.Vector(-2, 2);
-    if (i % 8 == 0) point = PointAt(curve, std::ceil(all.Mid()));  // often a corner
+    if (i % 8 == 0) point = PointOf(curve, std::ceil(all.Mid()));  // often a corner
     double nearest = HUGE_VAL;
     for (const QvgVector3d& sample : samples) nearest = std::min(nearest, sample.Distance(point));
     QvTStructArray<QvgProjPtOnCrv> found;
@@ -87,7 +82,7 @@ void ExpectNearest(const QvgCurve& curve, Random& random, int points, int many) 
                                             /*onExtension=*/false, found));
     ASSERT_GT(found.GetSize(), 0u) << "point " << i;
     EXPECT_LT(found[0].distance, nearest + 1e-7) << "point " << i;
-    EXPECT_LT(PointAt(curve, found[0].parameter).Distance(found[0].Point()), 1e-9);
+    EXPECT_LT(PointOf(curve, found[0].parameter).Distance(found[0].Point()), 1e-9);
     EXPECT_NEAR(found[0].distance, found[0].Point().Distance(point), 1e-12);
   }
 }
@@ -105,8 +100,8 @@ TEST(QvgCompositeCurve, GivesEachPieceOneUnitOfItsParameter) {
       const QvgInterval own = any.pieces[k]->GetInterval();
       for (const double f : {0.0, random(0, 1)}) {
         const QvgVector3d expected =
-            PointAt(*any.pieces[k], own.ParameterAt(any.senses[k] ? f : 1 - f));
-        EXPECT_LT(PointAt(*any.chain, k + f).Distance(expected), 1e-11);
+            PointOf(*any.pieces[k], own.ParameterAt(any.senses[k] ? f : 1 - f));
+        EXPECT_LT(PointOf(*any.chain, k + f).Distance(expected), 1e-11);
       }
       double length = 0;
       EXPECT_EQ(kStatusOk, any.pieces[k]->Length(own, 1e-9, length));
@@ -141,7 +136,7 @@ TEST(QvgCompositeCurve, KeepsItsParameterAsABSpline) {
       EXPECT_TRUE(spline->GetInterval().IncludesTol(part, false));
       for (int k = 0; k <= 50; ++k) {
         const double t = part.ParameterAt(k / 50.0);
-        EXPECT_LT(PointAt(*spline, t).Distance(PointAt(*any.chain, t)), 2e-5) << t;
+        EXPECT_LT(PointOf(*spline, t).Distance(PointOf(*any.chain, t)), 2e-5) << t;
       }
     }
   }
@@ -264,7 +259,7 @@ TEST(QvgCompositeCurve, ChainsLooseCurvesByTheirEnds) {
       EXPECT_EQ(c.closed, chain.GetParam()->IsPeriodic());
       ASSERT_EQ(points.size(), chain.CurveCount() + 1);
       for (int k = 0; k < static_cast<int>(points.size()); ++k) {
-        EXPECT_LT(PointAt(chain, k).Distance(points[k]), 1e-12) << k;
+        EXPECT_LT(PointOf(chain, k).Distance(points[k]), 1e-12) << k;
       }
     }
   }
@@ -291,8 +286,8 @@ TEST(QvgCompositeCurve, ChainsLooseCurvesByTheirEnds) {
     double length = 0;
     EXPECT_EQ(kStatusOk, grown->Length(grown->GetInterval(), 1e-9, length));
     EXPECT_NEAR(3, length, 1e-12);
-    EXPECT_LT(PointAt(*grown, 0).Distance(isPlaced ? xy : o), 1e-12);
-    EXPECT_LT(PointAt(*grown, grown->CurveCount()).Distance(isPlaced ? x : y), 1e-12);
+    EXPECT_LT(PointOf(*grown, 0).Distance(isPlaced ? xy : o), 1e-12);
+    EXPECT_LT(PointOf(*grown, grown->CurveCount()).Distance(isPlaced ? x : y), 1e-12);
   }
   QvTArray<QvgCurve*> missing;
   missing.Add(nullptr);
@@ -323,13 +318,13 @@ TEST(QvgTransfoCurve, IsTheImageOfAnotherCurve) {
                                                  QvOut(mapped)));
     for (const double f : {0.0, 0.3, 1.0}) {
       const double t = base->GetInterval().ParameterAt(f);
-      const QvgVector3d p = PointAt(*base, t);
+      const QvgVector3d p = PointOf(*base, t);
       QvgVector3d expected = p + move;
       if (i % 3) {
         expected = move;
         expected += p.x * size.x * axes[0] + p.y * size.y * axes[1] + p.z * size.z * axes[2];
       }
-      EXPECT_LT(PointAt(*mapped, t).Distance(expected), 1e-12);
+      EXPECT_LT(PointOf(*mapped, t).Distance(expected), 1e-12);
     }
     ExpectNearest(*mapped, random, 30, 1000);
   }

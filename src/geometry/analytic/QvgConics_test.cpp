@@ -5,6 +5,7 @@
 #include "geometry/analytic/QvgParabola.h"
 #include "geometry/nurbs/QvgApproxParameters.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
+#include "tests/support/PointOf.h"
 #include "tests/support/Random.h"
 
 namespace {
@@ -42,12 +43,6 @@ std::vector<Conic> EveryConic() {
           {"hyperbola by height", Hyperbola(2, 1, kHyperbolaByHeight), 50, hyperbola}};
 }
 
-QvgVector3d PointAt(const QvgCurve& curve, double t) {
-  QvgVector3d point(NAN, NAN, NAN);
-  EXPECT_EQ(kStatusOk, curve.EvaluatePoint(t, kTol, /*onExtension=*/false, point));
-  return point;
-}
-
 QvTStructArray<QvgProjPtOnCrv> Project(const QvgCurve& curve, const QvgVector3d& point,
                                        bool closestOnly) {
   QvTStructArray<QvgProjPtOnCrv> found;
@@ -62,7 +57,7 @@ TEST(Conics, PointsLieOnTheirEquation) {
   for (const Conic& conic : EveryConic()) {
     SCOPED_TRACE(conic.what);
     for (int i = -50; i <= 50; ++i) {
-      EXPECT_NEAR(0, conic.equation(PointAt(*conic.curve, i * conic.reach / 50)), 1e-14);
+      EXPECT_NEAR(0, conic.equation(PointOf(*conic.curve, i * conic.reach / 50)), 1e-14);
     }
   }
 }
@@ -94,10 +89,10 @@ TEST(Conics, TheirBSplinesLieOnTheSameEquation) {
     ASSERT_EQ(kStatusOk, conic.curve->MakeQvNurb(&part, settings, error, QvOut(spline)));
     EXPECT_EQ(0, error);
     for (int i = 0; i <= 50; ++i) {
-      EXPECT_NEAR(0, conic.equation(PointAt(*spline, part.ParameterAt(i / 50.0))), 1e-12);
+      EXPECT_NEAR(0, conic.equation(PointOf(*spline, part.ParameterAt(i / 50.0))), 1e-12);
     }
     for (const double end : {part.Min(), part.Max()}) {
-      EXPECT_LT(PointAt(*conic.curve, end).Distance(PointAt(*spline, end)), 1e-12);
+      EXPECT_LT(PointOf(*conic.curve, end).Distance(PointOf(*spline, end)), 1e-12);
     }
   }
 
@@ -143,10 +138,10 @@ TEST(Conics, NoPointIsNearerThanTheFirstAnswer) {
       for (int i = 0; i < 100; ++i) {
         QvgVector3d point = random.Vector(-20, 20);
         if (i % 10 == 0) point.y = 0;
-        if (i % 10 == 1) point = PointAt(*curve, random(near.Min(), near.Max()));
+        if (i % 10 == 1) point = PointOf(*curve, random(near.Min(), near.Max()));
         double nearest = HUGE_VAL;
         for (int j = 0; j <= 1000; ++j) {
-          const QvgVector3d here = PointAt(*curve, near.ParameterAt(j / 1000.0));
+          const QvgVector3d here = PointOf(*curve, near.ParameterAt(j / 1000.0));
           nearest = std::min(nearest, here.Distance(point));
         }
         const double allowed = 1e-9 + 1e-14 * point.length();  // points lie up to 10^9 away

@@ -6,14 +6,13 @@
 
 #include "geometry/analytic/QvgPlane.h"
 #include "geometry/analytic/QvgTransfoSurface.h"
+#include "geometry/core/QvgOcc.h"
 #include "geometry/core/QvgOrientedBox.h"
 #include "geometry/shape/QvgDerivatives.h"
 #include "geometry/shape/QvgProjectedPoint.h"
 #include "tests/support/Random.h"
 
 namespace {
-
-QvgVector3d Vector(const gp_XYZ& v) { return {v.X(), v.Y(), v.Z()}; }
 
 // The points (3, u, v).
 QvPtr<QvgSurface> FlatBase(const QvgDomain& domain = {{-20, -5}, {20, 5}}) {
@@ -58,12 +57,12 @@ TEST(QvgCylindricalSurface, MakesACylinderOfAPlane) {
       QvgVector3d d[QvgDerivatives::Count(2, 2)];
       ASSERT_EQ(kStatusOk, surface->Evaluate(uv, 2, 1e-9, false, d));
       const auto at = [&](int i, int j) { return d[QvgDerivatives::Index(i, j, 2)]; };
-      EXPECT_LT(at(0, 0).Distance(Vector(p.XYZ())), 1e-10);
-      EXPECT_LT(at(1, 0).Distance(Vector(su.XYZ())), 1e-10);
-      EXPECT_LT(at(0, 1).Distance(Vector(sv.XYZ())), 1e-10);
-      EXPECT_LT(at(2, 0).Distance(Vector(suu.XYZ())), 1e-10);
-      EXPECT_LT(at(0, 2).Distance(Vector(svv.XYZ())), 1e-10);
-      EXPECT_LT(at(1, 1).Distance(Vector(suv.XYZ())), 1e-10);
+      EXPECT_LT(at(0, 0).Distance(QvgFromOcc(p)), 1e-10);
+      EXPECT_LT(at(1, 0).Distance(QvgFromOcc(su)), 1e-10);
+      EXPECT_LT(at(0, 1).Distance(QvgFromOcc(sv)), 1e-10);
+      EXPECT_LT(at(2, 0).Distance(QvgFromOcc(suu)), 1e-10);
+      EXPECT_LT(at(0, 2).Distance(QvgFromOcc(svv)), 1e-10);
+      EXPECT_LT(at(1, 1).Distance(QvgFromOcc(suv)), 1e-10);
     }
     QvgVector3d d[QvgDerivatives::Count(4, 4)];
     EXPECT_EQ(kStatusInvalidInput, surface->Evaluate({}, 4, 1e-9, false, d));

@@ -4,20 +4,16 @@
 #include <gtest/gtest.h>
 
 #include "geometry/analytic/QvgCircle.h"
+#include "geometry/core/QvgOcc.h"
 #include "geometry/core/QvgOrientedBox.h"
 #include "geometry/nurbs/QvgApproxParameters.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
+#include "tests/support/PointOf.h"
 #include "tests/support/Random.h"
 
 namespace {
 
 constexpr double kTol = 1e-9;
-
-QvgVector3d PointAt(const QvgCurve& curve, double t) {
-  QvgVector3d point(NAN, NAN, NAN);
-  EXPECT_EQ(kStatusOk, curve.EvaluatePoint(t, kTol, /*onExtension=*/false, point));
-  return point;
-}
 
 // The way from the curve to the point, along the curve: it changes its sign at each foot.
 double AlongAt(const QvgCurve& curve, const QvgVector3d& point, double t) {
@@ -50,10 +46,10 @@ TEST(QvgEllipse, PointsAndDerivativesAgreeWithOpenCascade) {
     QvgVector3d at[4];
     ASSERT_EQ(kStatusOk, ellipse->Evaluate(degrees, 3, kTol, /*onExtension=*/false, at));
     const gp_Pnt point = expected.Value(degrees * a);
-    EXPECT_LT(at[0].Distance({point.X(), point.Y(), point.Z()}), 1e-13 * r1);
+    EXPECT_LT(at[0].Distance(QvgFromOcc(point)), 1e-13 * r1);
     for (int n = 1; n <= 3; ++n) {
       const gp_Vec d = expected.DN(degrees * a, n) * std::pow(a, n);
-      EXPECT_LT(at[n].Distance({d.X(), d.Y(), d.Z()}), 1e-13 * r1 * std::pow(a, n));
+      EXPECT_LT(at[n].Distance(QvgFromOcc(d)), 1e-13 * r1 * std::pow(a, n));
     }
     EXPECT_EQ(kStatusInvalidInput, ellipse->Evaluate(degrees, 4, kTol, false, at));
   }
@@ -76,17 +72,17 @@ TEST(QvgEllipse, NoPointIsNearerThanTheFirstAnswer) {
     QvgVector3d point = random.Vector(-1.5, 1.5) * r1;
     if (i % 7 == 0) point.x = 0;
     if (i % 11 == 0) point.y = 0;
-    if (i % 13 == 0) point = PointAt(ellipse, from + random(0, 1) * length);
+    if (i % 13 == 0) point = PointOf(ellipse, from + random(0, 1) * length);
 
     double nearest = HUGE_VAL;
     for (int j = 0; j <= 400; ++j) {
       const double t = ellipse.GetInterval().ParameterAt(j / 400.0);
-      nearest = std::min(nearest, PointAt(ellipse, t).Distance(point));
+      nearest = std::min(nearest, PointOf(ellipse, t).Distance(point));
     }
     const auto found = Project(ellipse, point, /*closestOnly=*/true);
     ASSERT_GT(found.GetSize(), 0u) << i;
     EXPECT_LE(found[0].distance, nearest + 1e-12 * r1) << i;
-    EXPECT_LT(PointAt(ellipse, found[0].parameter).Distance(found[0].Point()), 1e-12 * r1) << i;
+    EXPECT_LT(PointOf(ellipse, found[0].parameter).Distance(found[0].Point()), 1e-12 * r1) << i;
   }
 }
 
@@ -138,10 +134,10 @@ TEST(QvgEllipse, BecomesABSplineOfTheSameShape) {
     EXPECT_LE(error, 1e-5) << i;
     for (int j = 0; j <= 60; ++j) {
       const double t = ellipse.GetInterval().ParameterAt(j / 60.0);
-      const QvgVector3d point = PointAt(*spline, t);
+      const QvgVector3d point = PointOf(*spline, t);
       EXPECT_LE(Project(ellipse, point, /*closestOnly=*/true)[0].distance, error + 1e-12) << i;
       // It runs with another speed, but never far from the same place.
-      EXPECT_LT(PointAt(ellipse, t).Distance(point), 0.02 * 5) << i;
+      EXPECT_LT(PointOf(ellipse, t).Distance(point), 0.02 * 5) << i;
     }
   }
   // Four arcs, each with a point between its ends.

@@ -4,7 +4,9 @@
 #include <gtest/gtest.h>
 
 #include "geometry/core/QvgBoundingBox.h"
+#include "geometry/core/QvgOcc.h"
 #include "geometry/core/QvgOrientedBox.h"
+#include "tests/support/PointOf.h"
 #include "tests/support/Random.h"
 
 static QvPtr<QvgCurve> Helix(bool orientation, const QvgVector3d& start, const QvgVector3d& origin,
@@ -13,12 +15,6 @@ static QvPtr<QvgCurve> Helix(bool orientation, const QvgVector3d& start, const Q
   EXPECT_EQ(kStatusOk,
             QvgHelix::CreateCstPitch(orientation, start, origin, axis, pitch, growth, helix));
   return helix;
-}
-
-static QvgVector3d PointAt(const QvgCurve& curve, double t) {
-  QvgVector3d point(NAN, NAN, NAN);
-  EXPECT_EQ(kStatusOk, curve.EvaluatePoint(t, 1e-9, /*onExtension=*/false, point));
-  return point;
 }
 
 // On a cone it is a straight line in the angle and the height, also far from the origin of space.
@@ -42,17 +38,17 @@ TEST(QvgHelix, RunsStraightOnACone) {
     const gp_Vec d1 = u + ruling * v, d2 = uu + 2 * ruling * uv + ruling * ruling * vv;
     QvgVector3d at[3];
     ASSERT_EQ(kStatusOk, helix->Evaluate(t, 2, 1e-9, false, at));
-    EXPECT_LT(at[0].Distance({p.X(), p.Y(), p.Z()}), 1e-11 * (size + (i % 2 ? 1e4 : 0))) << i;
-    EXPECT_LT(at[1].Distance({d1.X(), d1.Y(), d1.Z()}), 1e-9 * size) << i;
-    EXPECT_LT(at[2].Distance({d2.X(), d2.Y(), d2.Z()}), 1e-9 * size) << i;
+    EXPECT_LT(at[0].Distance(QvgFromOcc(p)), 1e-11 * (size + (i % 2 ? 1e4 : 0))) << i;
+    EXPECT_LT(at[1].Distance(QvgFromOcc(d1)), 1e-9 * size) << i;
+    EXPECT_LT(at[2].Distance(QvgFromOcc(d2)), 1e-9 * size) << i;
   }
 }
 
 TEST(QvgHelix, TurnsByItsFlagAndHasAllItsWidthInItsBox) {
   const double turn = QvgMath::Pi2();
-  EXPECT_LT(PointAt(*Helix(false, {1, 0, 0}, {0, 0, 0}, {0, 0, 1}, 2 * turn, 0), turn / 4)
+  EXPECT_LT(PointOf(*Helix(false, {1, 0, 0}, {0, 0, 0}, {0, 0, 1}, 2 * turn, 0), turn / 4)
                 .Distance({0, 1, turn / 2}), 1e-15);
-  EXPECT_LT(PointAt(*Helix(true, {1, 0, 0}, {0, 0, 0}, {0, 0, 1}, 2 * turn, 0), turn / 4)
+  EXPECT_LT(PointOf(*Helix(true, {1, 0, 0}, {0, 0, 0}, {0, 0, 1}, 2 * turn, 0), turn / 4)
                 .Distance({0, -1, turn / 2}), 1e-15);
 
   const QvPtr<QvgCurve> helix = Helix(false, {5, 0, 0}, {0, 0, 0}, {0, 0, 1}, 1, 0);
@@ -67,7 +63,7 @@ TEST(QvgHelix, TurnsByItsFlagAndHasAllItsWidthInItsBox) {
     const double from = random(-10, 10), length = random(0.1, 9);
     ASSERT_EQ(kStatusOk, any->GetAABox({from, from + length}, box));
     for (int j = 0; j <= 200; ++j) {
-      EXPECT_TRUE(box.IsPointIn(PointAt(*any, from + length * j / 200), 1e-12, false)) << i;
+      EXPECT_TRUE(box.IsPointIn(PointOf(*any, from + length * j / 200), 1e-12, false)) << i;
     }
   }
 }
@@ -100,7 +96,7 @@ TEST(QvgHelix, OfVariablePitchFollowsItsFunctions) {
 
 TEST(QvgHelix, MayStartOnItsAxis) {
   const QvPtr<QvgCurve> helix = Helix(false, {0, 0, 2}, {0, 0, 0}, {0, 0, 1}, 1, 1);
-  EXPECT_NEAR(1, std::hypot(PointAt(*helix, QvgMath::Pi2()).x, PointAt(*helix, QvgMath::Pi2()).y),
+  EXPECT_NEAR(1, std::hypot(PointOf(*helix, QvgMath::Pi2()).x, PointOf(*helix, QvgMath::Pi2()).y),
               1e-15);
   QvgHelix* none = nullptr;
   EXPECT_EQ(kStatusInvalidInput,

@@ -3,19 +3,14 @@
 #include <gtest/gtest.h>
 
 #include "geometry/core/QvgBoundingBox.h"
-
-static QvgVector3d PointAt(const QvgCurve& curve, double t, bool onExtension = false) {
-  QvgVector3d point(NAN, NAN, NAN);
-  EXPECT_EQ(kStatusOk, curve.EvaluatePoint(t, 1e-9, onExtension, point));
-  return point;
-}
+#include "tests/support/PointOf.h"
 
 TEST(QvgLine, RunsFromItsOriginAtTheSpeedOfItsDirection) {
   const QvgLine line({1, 2, 3}, {0, 0, 2}, 3);
-  EXPECT_EQ(QvgVector3d(1, 2, 3), PointAt(line, 0));
-  EXPECT_EQ(QvgVector3d(1, 2, 23), PointAt(line, 10));
-  EXPECT_EQ(PointAt(line, 12345), PointAt(line, 20000));
-  EXPECT_EQ(QvgVector3d(1, 2, 40003), PointAt(line, 20000, /*onExtension=*/true));
+  EXPECT_EQ(QvgVector3d(1, 2, 3), PointOf(line, 0));
+  EXPECT_EQ(QvgVector3d(1, 2, 23), PointOf(line, 10));
+  EXPECT_EQ(PointOf(line, 12345), PointOf(line, 20000));
+  EXPECT_EQ(QvgVector3d(1, 2, 40003), PointOf(line, 20000, /*onExtension=*/true));
   double radius = 0;
   EXPECT_EQ(kStatusOk, line.QvCurvatureRadiusApprox(5, false, radius));
   EXPECT_EQ(10000, radius);
@@ -30,9 +25,9 @@ TEST(QvgLine, SegmentsRunFromZeroToOne) {
   QvgLine* made = nullptr;
   ASSERT_EQ(kStatusOk, QvgLine::CreateSegment(a, b, 3, made));
   const QvPtr<QvgLine> line = made;
-  EXPECT_LT(PointAt(*line, 0).Distance(a), 1e-15);
-  EXPECT_LT(PointAt(*line, 1).Distance(b), 1e-14);
-  EXPECT_LT(PointAt(*line, 0.5).Distance((a + b) / 2), 1e-14);
+  EXPECT_LT(PointOf(*line, 0).Distance(a), 1e-15);
+  EXPECT_LT(PointOf(*line, 1).Distance(b), 1e-14);
+  EXPECT_LT(PointOf(*line, 0.5).Distance((a + b) / 2), 1e-14);
   double length = 0;
   EXPECT_EQ(kStatusOk, line->Length(line->GetInterval(), 1e-9, length));
   EXPECT_NEAR(5, length, 1e-14);
@@ -56,7 +51,7 @@ TEST(QvgLine, MirroredLinesTellTheirDirectionAndMeetBoxes) {
 
     QvgVector3d origin, direction;
     line.GetData(origin, direction);
-    EXPECT_LT(direction.Distance(PointAt(line, 1) - PointAt(line, 0)), 1e-14);
+    EXPECT_LT(direction.Distance(PointOf(line, 1) - PointOf(line, 0)), 1e-14);
     EXPECT_LT(direction.Distance({-2, 0, 0}), 1e-14);
     double from = 0, to = 0;
     EXPECT_EQ(kStatusOk, line.Intersection(box, &from, &to));
@@ -74,7 +69,7 @@ TEST(QvgLine, StartsAgainNearAPointBeyondItsReach) {
     EXPECT_EQ(kStatusOk, line.HasQvgInfiniteIntervalOverflowNearLocation(point, overflow));
     EXPECT_EQ(far > 12345, overflow);
     EXPECT_EQ(kStatusOk, line.RemoveQvgInfiniteIntervalOverflowNearLocation(point));
-    EXPECT_LT(PointAt(line, 0).Distance({0, overflow ? far : 0, 7}), 1e-9);
+    EXPECT_LT(PointOf(line, 0).Distance({0, overflow ? far : 0, 7}), 1e-9);
   }
   double scale = 0;
   EXPECT_EQ(kStatusUndefinedFunction,

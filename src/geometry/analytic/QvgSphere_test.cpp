@@ -4,6 +4,7 @@
 
 #include <Geom_SphericalSurface.hxx>
 
+#include "geometry/core/QvgOcc.h"
 #include "geometry/core/QvgOrientedBox.h"
 #include "geometry/shape/QvgCurve.h"
 #include "geometry/shape/QvgDerivatives.h"
@@ -41,11 +42,11 @@ TEST(QvgSphere, DerivativesAreExactInTheModel) {
     QvgVector3d d[QvgDerivatives::Count(3, 3)];
     ASSERT_EQ(kStatusOk, sphere->Evaluate(uv, 3, 1e-9, false, d));
     const gp_Pnt p = exact->Value(auv.x, up * auv.y);
-    EXPECT_LT(d[0].Distance({p.X(), p.Y(), p.Z()}), 1e-12 * (1 + d[0].length()));
+    EXPECT_LT(d[0].Distance(QvgFromOcc(p)), 1e-12 * (1 + d[0].length()));
     for (int i = 0; i <= 3; ++i) {
       for (int j = i == 0; i + j <= 3; ++j) {
         const gp_Vec v = exact->DN(auv.x, up * auv.y, i, j) * std::pow(a, i) * std::pow(a * up, j);
-        EXPECT_LT(d[QvgDerivatives::Index(i, j, 3)].Distance({v.X(), v.Y(), v.Z()}),
+        EXPECT_LT(d[QvgDerivatives::Index(i, j, 3)].Distance(QvgFromOcc(v)),
                   1e-12 * (1 + v.Magnitude()))
             << i << j;
       }

@@ -6,6 +6,7 @@
 
 #include "geometry/analytic/QvgEllipse.h"
 #include "geometry/analytic/QvgLine.h"
+#include "geometry/core/QvgOcc.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "geometry/shape/QvgDerivatives.h"
 #include "geometry/shape/QvgProjectedPoint.h"
@@ -61,10 +62,10 @@ TEST(QvgSurfOfExtrusion, IsTheSweptProfile) {
         QvgVector3d expected;
         if (i + j == 0) {
           const gp_Pnt p = exact->Value(uv.x, length * uv.y);
-          surface->GetTransform().TransformAnalyticPoint({p.X(), p.Y(), p.Z()}, expected);
+          surface->GetTransform().TransformAnalyticPoint(QvgFromOcc(p), expected);
         } else {
           const gp_Vec v = exact->DN(uv.x, length * uv.y, i, j) * std::pow(length, j);
-          surface->GetTransform().TransformAnalyticVector({v.X(), v.Y(), v.Z()}, expected);
+          surface->GetTransform().TransformAnalyticVector(QvgFromOcc(v), expected);
         }
         const int index =
             round & 4 ? QvgDerivatives::Index(j, i, 2) : QvgDerivatives::Index(i, j, 2);

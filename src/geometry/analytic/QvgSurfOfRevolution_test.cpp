@@ -16,6 +16,7 @@
 #include "geometry/analytic/QvgTorus.h"
 #include "geometry/core/QvgAngleParam1d.h"
 #include "geometry/core/QvgBoundingBox.h"
+#include "geometry/core/QvgOcc.h"
 #include "geometry/core/QvgOrientedBox.h"
 #include "geometry/shape/QvgDerivatives.h"
 #include "geometry/shape/QvgProjectedPoint.h"
@@ -119,14 +120,14 @@ TEST(QvgSurfOfRevolution, DerivativesAgreeWithOpenCascadeInTheModel) {
     gp_Pnt p;
     gp_Vec su, sv;
     exact->D1(auv.x, v, p, su, sv);
-    EXPECT_LT(d[0].Distance({p.X(), p.Y(), p.Z()}), 1e-12 * (10 + d[0].length()));
+    EXPECT_LT(d[0].Distance(QvgFromOcc(p)), 1e-12 * (10 + d[0].length()));
     for (int i = 0; i <= 3; ++i) {
       for (int j = i == 0; i + j <= 3; ++j) {
         // The exact cone's DN forgets the height in the first derivative by v.
         const gp_Vec e = (i == 0 && j == 1 ? sv : exact->DN(auv.x, v, i, j)) *
                          std::pow(reverse ? -1 : 1, i) * std::pow(up * perV, j);
         const int index = swap ? QvgDerivatives::Index(j, i, 3) : QvgDerivatives::Index(i, j, 3);
-        EXPECT_LT(d[index].Distance({e.X(), e.Y(), e.Z()}), 1e-11 * (1 + e.Magnitude())) << i << j;
+        EXPECT_LT(d[index].Distance(QvgFromOcc(e)), 1e-11 * (1 + e.Magnitude())) << i << j;
       }
     }
   }

@@ -9,6 +9,7 @@
 #include "geometry/nurbs/QvgBSplineSurface.h"
 #include "geometry/shape/QvgProjectedPoint.h"
 #include "tests/support/FilletSamples.h"
+#include "tests/support/PointOf.h"
 #include "tests/support/Random.h"
 
 namespace {
@@ -20,17 +21,6 @@ QvPtr<QvgGenericFilletCatia> Make(const QvgFilletSamples& samples) {
   QvPtr<QvgGenericFilletCatia> fillet;
   EXPECT_EQ(kStatusOk, QvgGenericFilletCatia::Create(samples, QvOut(fillet)));
   return fillet;
-}
-
-QvgVector3d PointOf(const QvgSurface& surface, const QvgVector2d& uv) {
-  QvgVector3d point(NAN, NAN, NAN);
-  EXPECT_EQ(kStatusOk, surface.EvaluatePoint(uv, point));
-  return point;
-}
-QvgVector3d PointOf(const QvgCurve& curve, double t) {
-  QvgVector3d point(NAN, NAN, NAN);
-  EXPECT_EQ(kStatusOk, curve.EvaluatePoint(t, kTol, /*onExtension=*/false, point));
-  return point;
 }
 
 // Where a torus about z has the angle `v` of its tube.

@@ -16,6 +16,7 @@
 #include "geometry/nurbs/QvgBSplineSurface.h"
 #include "geometry/shape/QvgDerivatives.h"
 #include "geometry/shape/QvgProjectedPoint.h"
+#include "tests/support/PointOf.h"
 #include "tests/support/Random.h"
 #include "tests/support/SplineReference.h"
 
@@ -52,12 +53,6 @@ QvPtr<QvgBSplineSurface> WavySpline(bool hasWeights) {
                                                  u.knots, v.knots, u.mults, v.mults, 3, 4, nullptr,
                                                  nullptr, QvOut(spline)));
   return spline;
-}
-
-QvgVector3d PointOf(const QvgSurface& surface, const QvgVector2d& uv, bool onExtension = false) {
-  QvgVector3d point(NAN, NAN, NAN);
-  EXPECT_EQ(kStatusOk, surface.Evaluate(uv, 0, kTol, onExtension, &point));
-  return point;
 }
 
 }  // namespace

@@ -8,6 +8,7 @@
 
 #include "geometry/core/QvgBoundingBox.h"
 #include "geometry/core/QvgMatrix.h"
+#include "geometry/core/QvgOcc.h"
 #include "geometry/core/QvgOrientedBox.h"
 #include "tests/support/Random.h"
 
@@ -24,7 +25,7 @@ gp_GTrsf Mapping(const QvgAxis2Placement& placement, const QvgVector3d& scale) {
 QvgVector3d Map(const gp_GTrsf& mapping, const QvgVector3d& p) {
   gp_XYZ xyz(p.x, p.y, p.z);
   mapping.Transforms(xyz);
-  return {xyz.X(), xyz.Y(), xyz.Z()};
+  return QvgFromOcc(xyz);
 }
 
 void ExpectSameMapping(const gp_GTrsf& expected, const QvgTransform& transform) {

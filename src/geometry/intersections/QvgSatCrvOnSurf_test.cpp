@@ -21,10 +21,12 @@
 #include "geometry/analytic/QvgPlane.h"
 #include "geometry/analytic/QvgTorus.h"
 #include "geometry/core/QvgBoundingBox.h"
+#include "geometry/core/QvgOcc.h"
 #include "geometry/nurbs/QvgApproxParameters.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "geometry/nurbs/QvgBSplineSurface.h"
 #include "tests/support/FormulaShapes.h"
+#include "tests/support/PointOf.h"
 #include "tests/support/Random.h"
 #include "tests/support/Shapes.h"
 
@@ -94,14 +96,8 @@ QvPtr<QvgSatCrvOnSurf> Draw(const QvCstPtr<QvgSurface>& surface, const QvCstPtr<
   return drawn;
 }
 
-QvgVector3d PointOf(const QvgCurve& curve, double t) {
-  QvgVector3d point(NAN, NAN, NAN);
-  EXPECT_EQ(kStatusOk, curve.EvaluatePoint(t, 1e-9, /*onExtension=*/false, point));
-  return point;
-}
-
 void ExpectNear(const gp_XYZ& expected, const QvgVector3d& v, const char* what) {
-  EXPECT_LT(v.Distance({expected.X(), expected.Y(), expected.Z()}), 1e-9 * expected.Modulus())
+  EXPECT_LT(v.Distance(QvgFromOcc(expected)), 1e-9 * expected.Modulus())
       << what;
 }
 

@@ -7,6 +7,7 @@
 
 #include "geometry/analytic/QvgCircle.h"
 #include "geometry/core/QvgBoundingBox.h"
+#include "geometry/core/QvgOcc.h"
 #include "geometry/laws/QvgLawDoubleBinaryFunction.h"
 #include "geometry/laws/QvgLawEvaluator.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
@@ -24,7 +25,7 @@ QvPtr<QvgSatOffIntCur> Beside(const QvCstPtr<QvgCurve>& base, double distance,
 }
 
 void ExpectNear(const gp_XYZ& expected, const QvgVector3d& v) {
-  EXPECT_LT(v.Distance({expected.X(), expected.Y(), expected.Z()}),
+  EXPECT_LT(v.Distance(QvgFromOcc(expected)),
             1e-9 * (1 + expected.Modulus()));
 }
 

@@ -7,6 +7,7 @@
 #include "geometry/core/QvgBoundingBox.h"
 #include "geometry/core/QvgGuarded.h"
 #include "geometry/core/QvgMakeOrthonormal.h"
+#include "geometry/core/QvgOcc.h"
 #include "geometry/core/QvgOrientedBox.h"
 #include "geometry/core/QvgPeriodicParam1d.h"
 #include "geometry/nurbs/QvgSplineNet.h"
@@ -14,8 +15,7 @@
 #include "geometry/solvers/QvgProjectPointOnBCurve.h"
 #include "geometry/solvers/QvgSortSolutions.h"
 
-static QvgVector3d stVector(const gp_Pnt& p) { return {p.X(), p.Y(), p.Z()}; }
-static QvgVector3d stVector(const double* p) { return {p[0], p[1], p[2]}; }
+static QvgVector3d QvgFromOcc(const double* p) { return {p[0], p[1], p[2]}; }
 
 // ---- Creation ----------------------------------------------------------------------------------
 
@@ -289,7 +289,7 @@ enum_QvStatus QvgBSplineCurve::GetCtrlPt(QvTStructArray<QvgVector3d>& poles) con
     const Numbers curve = GetNumbers();
     QvTStructArray<QvgVector3d> read;
     read.Allocate(curve.size);
-    for (int i = 0; i < curve.size; ++i) read.Add(stVector(curve.poles + 3 * i));
+    for (int i = 0; i < curve.size; ++i) read.Add(QvgFromOcc(curve.poles + 3 * i));
     poles = std::move(read);
   });
 }
@@ -532,7 +532,7 @@ enum_QvStatus QvgBSplineCurve::CollectBoxPoints(const QvgInterval& range,
   Handle(Geom_BSplineCurve) part;
   QV_RETURN_IF_FAILED(CutCopy({from, to}, part));
   return QvgGuarded([&] {
-    for (const gp_Pnt& pole : part->Poles()) points.Add(stVector(pole));
+    for (const gp_Pnt& pole : part->Poles()) points.Add(QvgFromOcc(pole));
   });
 }
 

@@ -3,6 +3,7 @@
 #include "geometry/analytic/QvgCircle.h"
 #include "geometry/analytic/QvgLine.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
+#include "tests/support/PointOf.h"
 #include "tests/support/Random.h"
 
 namespace {
@@ -10,12 +11,6 @@ namespace {
 using Curve = QvPtr<QvgBSplineCurve>;
 
 constexpr double kTol = 1e-9;
-
-QvgVector3d At(const QvgCurve& curve, double t) {
-  QvgVector3d point(NAN, NAN, NAN);
-  EXPECT_EQ(kStatusOk, curve.EvaluatePoint(t, 1e-12, /*onExtension=*/false, point));
-  return point;
-}
 
 // A curve over [0, 1] with equal knot spans.
 Curve Make(const std::vector<QvgVector3d>& points, unsigned int degree,
@@ -45,11 +40,11 @@ QvPtr<QvgCurve> Recognise(const QvgBSplineCurve& curve, const QvgInterval& range
 void ExpectFollows(const QvgCurve* simple, const QvgBSplineCurve& curve, const QvgInterval& range) {
   ASSERT_TRUE(simple);
   const QvgInterval own = simple->GetInterval();
-  EXPECT_LT(At(*simple, own.Min()).Distance(At(curve, range.Min())), 10 * kTol);
-  EXPECT_LT(At(*simple, own.Max()).Distance(At(curve, range.Max())), 10 * kTol);
+  EXPECT_LT(PointOf(*simple, own.Min()).Distance(PointOf(curve, range.Min())), 10 * kTol);
+  EXPECT_LT(PointOf(*simple, own.Max()).Distance(PointOf(curve, range.Max())), 10 * kTol);
   QvTStructArray<QvgProjPtOnCrv> feet;
   for (int i = 0; i <= 10; ++i) {
-    const QvgVector3d point = At(*simple, own.ParameterAt(i / 10.0));
+    const QvgVector3d point = PointOf(*simple, own.ParameterAt(i / 10.0));
     EXPECT_EQ(kStatusOk, curve.ProjectPoint(range, point, /*closestOnly=*/true, nullptr, 1e-10,
                                             /*onExtension=*/false, feet));
     ASSERT_GT(feet.GetSize(), 0u);

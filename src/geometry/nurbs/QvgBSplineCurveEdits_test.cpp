@@ -6,6 +6,7 @@
 #include "geometry/core/QvgAxis2Placement.h"
 #include "geometry/nurbs/QvgApproxParameters.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
+#include "tests/support/PointOf.h"
 #include "tests/support/SplineReference.h"
 
 using Curve = QvPtr<QvgBSplineCurve>;
@@ -24,12 +25,6 @@ static Curve Arc(double from, double to) {
   return made;
 }
 
-static QvgVector3d At(const QvgBSplineCurve& curve, double t, bool onExtension = false) {
-  QvgVector3d point;
-  EXPECT_EQ(kStatusOk, curve.EvaluatePoint(t, QvgMath::TolEvalPt(), onExtension, point));
-  return point;
-}
-
 static void ExpectRange(const QvgBSplineCurve& curve, double min, double max) {
   EXPECT_NEAR(min, curve.GetInterval().Min(), 1e-12);
   EXPECT_NEAR(max, curve.GetInterval().Max(), 1e-12);
@@ -41,8 +36,8 @@ static void ExpectSamePoints(const QvgBSplineCurve& curve, const QvgBSplineCurve
                              ToOriginal toOriginal, double tol = 1e-12) {
   for (int i = 0; i <= 100; ++i) {
     const double t = curve.GetInterval().ParameterAt(i / 100.0);
-    const QvgVector3d expected = At(original, toOriginal(t));
-    ASSERT_LT(At(curve, t).Distance(expected), tol * (1.0 + expected.length())) << "at " << t;
+    const QvgVector3d expected = PointOf(original, toOriginal(t));
+    ASSERT_LT(PointOf(curve, t).Distance(expected), tol * (1.0 + expected.length())) << "at " << t;
   }
 }
 static double Same(double t) { return t; }
@@ -143,7 +138,7 @@ TEST(QvgBSplineCurveEdits, TrimMovesBoundsToKnots) {
   curve = new QvgBSplineCurve(*original);
   ASSERT_EQ(kStatusOk, curve->Trim({0.5, 0.5 + 1e-11}));
   EXPECT_TRUE(curve->IsDegenerate()) << "too short for a curve";
-  EXPECT_LT(At(*curve, 0.5).Distance(At(*original, 0.5)), 1e-12);
+  EXPECT_LT(PointOf(*curve, 0.5).Distance(PointOf(*original, 0.5)), 1e-12);
 }
 
 TEST(QvgBSplineCurveEdits, ExtendAsTheirTypeSays) {
@@ -165,12 +160,14 @@ TEST(QvgBSplineCurveEdits, ExtendAsTheirTypeSays) {
         EXPECT_LT(below[k].Distance(above[k]), 1e-6 * (1 + above[k].length())) << k;
       }
     }
-    for (const double t : {0.0, 0.4, 1.0}) EXPECT_LT(At(*curve, t).Distance(At(*cubic, t)), 1e-12);
+    for (const double t : {0.0, 0.4, 1.0}) {
+      EXPECT_LT(PointOf(*curve, t).Distance(PointOf(*cubic, t)), 1e-12);
+    }
 
     const Curve arc = Arc(0.0, QvgMath::Pi_2());
     ASSERT_EQ(kStatusOk, arc->ExtendTo({-0.3, 1.5}, &type));
     for (int i = 0; i <= 50; ++i) {
-      EXPECT_NEAR(1.0, At(*arc, arc->GetInterval().ParameterAt(i / 50.0)).length(), 1e-12);
+      EXPECT_NEAR(1.0, PointOf(*arc, arc->GetInterval().ParameterAt(i / 50.0)).length(), 1e-12);
     }
   }
   for (const EQvgExtendType type : {kExtendStraight, kExtendStraightToo}) {
@@ -180,7 +177,8 @@ TEST(QvgBSplineCurveEdits, ExtendAsTheirTypeSays) {
       ExpectRange(*curve, -0.5, 1.5);
       for (int i = 0; i <= 40; ++i) {
         const double t = curve->GetInterval().ParameterAt(i / 40.0);
-        EXPECT_LT(At(*curve, t).Distance(At(*original, t, /*onExtension=*/true)), 1e-12) << t;
+        EXPECT_LT(PointOf(*curve, t).Distance(PointOf(*original, t, /*onExtension=*/true)), 1e-12)
+            << t;
       }
     }
   }
@@ -201,7 +199,7 @@ TEST(QvgBSplineCurveEdits, JoinWhatMeets) {
         Make(RandomNet(random, RandomKnots(random, random.Whole(1, 5), 3), nullptr, n % 2 == 0));
     QvgSplineNet net =
         RandomNet(random, RandomKnots(random, random.Whole(1, 5), 4, 7.0, 9.0), nullptr, n % 4 < 2);
-    net.poles[0] = At(*a, 1.0);
+    net.poles[0] = PointOf(*a, 1.0);
     // A closed one keeps its direction, though both of its ends touch.
     if (n % 3 == 0) net.poles[net.poles.GetSize() - 1] = net.poles[0];
     const Curve b = Make(net);
@@ -210,8 +208,8 @@ TEST(QvgBSplineCurveEdits, JoinWhatMeets) {
     ExpectRange(*joined, 0.0, 3.0);
     for (int i = 0; i <= 60; ++i) {
       const double t = i / 20.0;
-      const QvgVector3d expected = t <= 1.0 ? At(*a, t) : At(*b, t + 6.0);
-      ASSERT_LT(At(*joined, t).Distance(expected), 1e-12 * (1 + expected.length())) << t;
+      const QvgVector3d expected = t <= 1.0 ? PointOf(*a, t) : PointOf(*b, t + 6.0);
+      ASSERT_LT(PointOf(*joined, t).Distance(expected), 1e-12 * (1 + expected.length())) << t;
     }
   }
 
@@ -237,10 +235,10 @@ TEST(QvgBSplineCurveEdits, MoveAndProject) {
   ASSERT_EQ(kStatusOk, original->ProjectOnPlane(origin, normal, out));
   const QvPtr<QvgCurve> projected = out;
   for (int i = 0; i <= 20; ++i) {
-    const QvgVector3d p = At(*original, i / 20.0);
+    const QvgVector3d p = PointOf(*original, i / 20.0);
     QvgVector3d moved, flat;
     placement.TransformPoint(p.Scale(scale), moved);
-    EXPECT_LT(At(*curve, i / 20.0).Distance(moved), 1e-12 * (1 + moved.length()));
+    EXPECT_LT(PointOf(*curve, i / 20.0).Distance(moved), 1e-12 * (1 + moved.length()));
     projected->EvaluatePoint(i / 20.0, 0.0, false, flat);
     EXPECT_NEAR(0.0, (flat - origin).dot(normal), 1e-12);
     EXPECT_LT(((flat - p) * normal).length(), 1e-12);
@@ -284,11 +282,11 @@ TEST(QvgBSplineCurveEdits, DrawExactArcs) {
     const Curve arc = made;
     const QvgVector3d x = placement.GetXDirection(), y = placement.GetYDirection();
     double turned = 0.0;
-    QvgVector3d last = At(*arc, 0.0) - placement.GetLocation();
+    QvgVector3d last = PointOf(*arc, 0.0) - placement.GetLocation();
     EXPECT_LT(last.Distance(radius * (std::cos(from) * x + std::sin(from) * y)),
               1e-12 * radius * 10);
     for (int i = 1; i <= 50; ++i) {
-      const QvgVector3d p = At(*arc, i / 50.0) - placement.GetLocation();
+      const QvgVector3d p = PointOf(*arc, i / 50.0) - placement.GetLocation();
       ASSERT_NEAR(radius, p.length(), 1e-12 * (radius + 10.0));
       ASSERT_NEAR(0.0, p.dot(placement.GetZDirection()), 1e-12 * (radius + 10.0));
       turned += std::atan2((last * p).dot(placement.GetZDirection()), last.dot(p));
@@ -302,7 +300,7 @@ TEST(QvgBSplineCurveEdits, DrawExactArcs) {
   ASSERT_EQ(kStatusOk, QvgBSplineCurve::CreateArc({1, 0, 0}, {0, 1, 0}, {0, 1, 0}, {-1, 0, 0},
                                                   {half, half, 0}, made));
   const Curve quarter = made;
-  for (int i = 0; i <= 20; ++i) EXPECT_NEAR(1.0, At(*quarter, i / 20.0).length(), 1e-12);
+  for (int i = 0; i <= 20; ++i) EXPECT_NEAR(1.0, PointOf(*quarter, i / 20.0).length(), 1e-12);
   EXPECT_EQ(kStatusSevere, QvgBSplineCurve::CreateArc({1, 0, 0}, {0, 1, 0}, {-1, 0, 0}, {0, -1, 0},
                                                       {0, 1, 0}, made));
 }

@@ -9,9 +9,11 @@
 
 #include "geometry/core/QvgAxis2Placement.h"
 #include "geometry/core/QvgBoundingBox.h"
+#include "geometry/core/QvgOcc.h"
 #include "geometry/core/QvgOrientedBox.h"
 #include "geometry/nurbs/QvgBSplineSurface.h"
 #include "geometry/solvers/QvgProjectPointManager.h"
+#include "tests/support/PointOf.h"
 #include "tests/support/SplineReference.h"
 
 using Curve = QvPtr<QvgBSplineCurve>;
@@ -31,20 +33,14 @@ static Curve Make(const QvgSplineNet& net) {
   return curve;
 }
 
-static QvgVector3d At(const QvgBSplineCurve& curve, double t, bool onExtension = false) {
-  QvgVector3d point;
-  EXPECT_EQ(kStatusOk, curve.EvaluatePoint(t, QvgMath::TolEvalPt(), onExtension, point));
-  return point;
-}
-
 // `t` of the first curve is `factor` * t + `offset` of the second.
 static void ExpectSamePoints(const QvgBSplineCurve& a, const QvgBSplineCurve& b,
                              double factor = 1.0, double offset = 0.0) {
   const QvgInterval range = a.GetInterval();
   for (int i = 0; i <= 100; ++i) {
     const double t = range.ParameterAt(i / 100.0);
-    const QvgVector3d expected = At(b, factor * t + offset);
-    ASSERT_LT(At(a, t).Distance(expected), 1e-12 * (1.0 + expected.length())) << "at " << t;
+    const QvgVector3d expected = PointOf(b, factor * t + offset);
+    ASSERT_LT(PointOf(a, t).Distance(expected), 1e-12 * (1.0 + expected.length())) << "at " << t;
   }
 }
 
@@ -82,10 +78,10 @@ TEST(QvgBSplineCurve, DerivativesAreThoseOfTheSpanBefore) {
           expected = ReferencePoint(net, {t, 0}, k);
         } else if (k == 0) {
           const gp_Pnt p = occ->LocalValue(t, span, span + 1);
-          expected.set(p.X(), p.Y(), p.Z());
+          expected = QvgFromOcc(p);
         } else {
           const gp_Vec v = occ->LocalDN(t, span, span + 1, k);
-          expected.set(v.X(), v.Y(), v.Z());
+          expected = QvgFromOcc(v);
         }
         for (const double x : {from, to}) {
           largest = std::max(largest, occ->LocalDN(x, span, span + 1, std::max(k, 1)).Magnitude());
@@ -104,8 +100,8 @@ TEST(QvgBSplineCurve, GoesOnStraightBeyondItsEnds) {
   EXPECT_EQ(QvgVector3d(5, 2, 2), d[0]);
   EXPECT_EQ(QvgVector3d(2, 0, 1), d[1]);
   for (int k = 2; k <= 4; ++k) EXPECT_EQ(QvgVector3d(), d[k]) << k;
-  EXPECT_EQ(QvgVector3d(-1, -2, 0), At(*curve, -1.0, /*onExtension=*/true));
-  EXPECT_EQ(QvgVector3d(3, 2, 1), At(*curve, 3.0));
+  EXPECT_EQ(QvgVector3d(-1, -2, 0), PointOf(*curve, -1.0, /*onExtension=*/true));
+  EXPECT_EQ(QvgVector3d(3, 2, 1), PointOf(*curve, 3.0));
   EXPECT_EQ(kStatusSevere, curve->Evaluate(1.0, 5, 0.0, false, d));
   EXPECT_EQ(kStatusInvalidInput, curve->Evaluate(std::nan(""), 0, 0.0, false, d));
 }
@@ -116,7 +112,7 @@ TEST(QvgBSplineCurve, RunsRoundWhenItClosesSmoothly) {
                                                                      QvgMath::Pi2(), 3, made));
   const Curve circle = made;
   EXPECT_TRUE(circle->IsPeriodic(nullptr));
-  EXPECT_LT(At(*circle, -0.25, true).Distance(At(*circle, 0.75)), 1e-15);
+  EXPECT_LT(PointOf(*circle, -0.25, true).Distance(PointOf(*circle, 0.75)), 1e-15);
 
   // Without a word from the maker the curve looks for itself; a no counts, too.
   QvgSplineNet net;
@@ -179,7 +175,7 @@ TEST(QvgBSplineCurve, TakesOverPeriodicCurvesOfTheExactKernel) {
   for (int i = 0; i <= 20; ++i) {
     const double t = circle->GetInterval().ParameterAt(i / 20.0);
     const gp_Pnt p = occ->Value(t);
-    EXPECT_LT(At(*circle, t).Distance({p.X(), p.Y(), p.Z()}), 1e-12) << t;
+    EXPECT_LT(PointOf(*circle, t).Distance(QvgFromOcc(p)), 1e-12) << t;
   }
 }
 
@@ -213,7 +209,7 @@ TEST(QvgBSplineCurve, RepairsKnotsThatCountTooOften) {
     for (int i = 0; i <= 40; ++i) {
       const double t = i / 20.0;
       const int piece = t <= 1.0 ? 0 : 1;
-      ASSERT_LT(At(*curve, t).Distance(At(*pieces[piece], t - piece)), 1e-12) << t;
+      ASSERT_LT(PointOf(*curve, t).Distance(PointOf(*pieces[piece], t - piece)), 1e-12) << t;
     }
   }
 }
@@ -234,7 +230,7 @@ TEST(QvgBSplineCurve, KeepsItsShapeWhenKnotsReachBeyondItsEnds) {
     EXPECT_EQ(flat[11 - degree], curve->EndParam());
     for (int i = 0; i <= 50; ++i) {
       const double t = curve->GetInterval().ParameterAt(i / 50.0);
-      ASSERT_LT(At(*curve, t).Distance(ReferencePoint(net, {t, 0})), 1e-12);
+      ASSERT_LT(PointOf(*curve, t).Distance(ReferencePoint(net, {t, 0})), 1e-12);
     }
   }
 }
@@ -313,7 +309,7 @@ TEST(QvgBSplineCurve, LiesInItsBoxes) {
     oriented.Axis(axes[0], axes[1], axes[2]);
     oriented.Intervals(ranges[0], ranges[1], ranges[2]);
     for (int i = 0; i <= 100; ++i) {
-      const QvgVector3d p = At(*curve, range.ParameterAt(i / 100.0));
+      const QvgVector3d p = PointOf(*curve, range.ParameterAt(i / 100.0));
       ASSERT_TRUE(box.IsPointIn(p, 1e-12, false)) << n;
       for (int k = 0; k < 3; ++k) {
         ASSERT_TRUE(QvgInterval(ranges[k]).Enlarge(1e-12).IsPointIn(p.dot(axes[k]), false)) << n;
@@ -362,7 +358,7 @@ TEST_F(QvgBSplineCurveProjection, FollowsEachChange) {
     for (int i = 0; i < 20; ++i) {
       const double t = random(0.05, 0.95);
       const Curve changed = new QvgBSplineCurve(*curve);
-      const QvgVector3d point = At(*curve, t);
+      const QvgVector3d point = PointOf(*curve, t);
       EXPECT_NEAR(t, Nearest(*changed, point).parameter, 1e-6);
       ASSERT_EQ(kStatusOk, c.edit(*changed));
       EXPECT_NEAR(c.parameter(t), Nearest(*changed, point).parameter, 1e-6);
@@ -392,7 +388,7 @@ TEST_F(QvgBSplineCurveProjection, FindsFeetBeyondTheEndsWhenAsked) {
     const QvgProjPtOnCrv nearest = Nearest(*bent, c.point, c.onExtension);
     EXPECT_NEAR(c.parameter, nearest.parameter, 1e-9);
     EXPECT_NEAR(c.distance, nearest.distance, 1e-12);
-    EXPECT_LT(nearest.Point().Distance(At(*bent, c.parameter, true)), 1e-9);
+    EXPECT_LT(nearest.Point().Distance(PointOf(*bent, c.parameter, true)), 1e-9);
   }
   // Only where the curve passes through the point.
   const double touching = 0.0;

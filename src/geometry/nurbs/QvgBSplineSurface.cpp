@@ -8,6 +8,7 @@
 
 #include "geometry/core/QvgBoundingBox.h"
 #include "geometry/core/QvgGuarded.h"
+#include "geometry/core/QvgOcc.h"
 #include "geometry/core/QvgOrientedBox.h"
 #include "geometry/core/QvgPeriodicParam1d.h"
 #include "geometry/nurbs/QvgSplineBasis.h"
@@ -17,8 +18,6 @@
 #include "geometry/solvers/QvgProjectPointManager.h"
 #include "geometry/solvers/QvgProjectPointOnBSurface.h"
 #include "geometry/solvers/QvgSortSolutions.h"
-
-static QvgVector3d stVector(const gp_XYZ& p) { return {p.X(), p.Y(), p.Z()}; }
 
 // ---- Creation ----------------------------------------------------------------------------------
 
@@ -211,7 +210,7 @@ enum_QvStatus QvgBSplineSurface::GetCtrlPt(QvTStructArray<QvgVector3d>& poles) c
     QvTStructArray<QvgVector3d> read;
     read.Allocate(all.Length());
     for (int i = 1; i <= all.ColLength(); ++i) {
-      for (int j = 1; j <= all.RowLength(); ++j) read.Add(stVector(all(i, j).XYZ()));
+      for (int j = 1; j <= all.RowLength(); ++j) read.Add(QvgFromOcc(all(i, j).XYZ()));
     }
     poles = std::move(read);
   });

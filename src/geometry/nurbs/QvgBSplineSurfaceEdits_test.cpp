@@ -5,8 +5,10 @@
 #include <limits>
 
 #include "geometry/core/QvgAxis2Placement.h"
+#include "geometry/core/QvgOcc.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "geometry/nurbs/QvgBSplineSurface.h"
+#include "tests/support/PointOf.h"
 #include "tests/support/SplineReference.h"
 
 using Surface = QvPtr<QvgBSplineSurface>;
@@ -26,13 +28,6 @@ static Surface RandomSurface(Random& random, bool hasWeights) {
   return Make(RandomNet(random, u, &v, hasWeights));
 }
 
-static QvgVector3d At(const QvgBSplineSurface& surface, const QvgVector2d& uv,
-                      bool onExtension = false) {
-  QvgVector3d point;
-  EXPECT_EQ(kStatusOk, surface.Evaluate(uv, 0, 0.0, onExtension, &point));
-  return point;
-}
-
 static void ExpectDomain(const QvgBSplineSurface& surface, const QvgVector2d& min,
                          const QvgVector2d& max) {
   EXPECT_LT(surface.GetDomain().Min().Distance(min), 1e-12);
@@ -46,8 +41,8 @@ static void ExpectSamePoints(const QvgBSplineSurface& surface, const QvgBSplineS
   for (int i = 0; i <= 10; ++i) {
     for (int j = 0; j <= 10; ++j) {
       const QvgVector2d uv = surface.GetDomain().PointAt(i / 10.0, j / 10.0);
-      const QvgVector3d expected = At(original, toOriginal(uv));
-      ASSERT_LT(At(surface, uv).Distance(expected), 1e-12 * (1.0 + expected.length()))
+      const QvgVector3d expected = PointOf(original, toOriginal(uv));
+      ASSERT_LT(PointOf(surface, uv).Distance(expected), 1e-12 * (1.0 + expected.length()))
           << uv.x << ' ' << uv.y;
     }
   }
@@ -112,7 +107,7 @@ TEST(QvgBSplineSurfaceEdits, MoveAndCutOutCurves) {
       QvgVector3d point, expected;
       iso->EvaluatePoint(t, 0.0, false, point);
       placement.TransformPoint(
-          At(*original, isU ? QvgVector2d(value, t) : QvgVector2d(t, value)).Scale(scale),
+          PointOf(*original, isU ? QvgVector2d(value, t) : QvgVector2d(t, value)).Scale(scale),
           expected);
       EXPECT_LT(point.Distance(expected), 1e-12 * (1 + expected.length()));
     }
@@ -153,7 +148,7 @@ TEST(QvgBSplineSurfaceEdits, ExtendAsTheirTypeSays) {
     const Surface curved = extended(part, n % 3 == 0 ? kExtendCurved : kExtendCurvedToo);
     for (int i = 0; i < 50; ++i) {
       const QvgVector2d uv = larger.PointAt(random(0, 1), random(0, 1));
-      ASSERT_LT(At(*curved, uv).Distance(At(*whole, uv)), 1e-9);
+      ASSERT_LT(PointOf(*curved, uv).Distance(PointOf(*whole, uv)), 1e-9);
     }
 
     const Surface cap = Sphere();
@@ -164,7 +159,8 @@ TEST(QvgBSplineSurfaceEdits, ExtendAsTheirTypeSays) {
     const Surface straight = extended(original, n % 3 == 0 ? kExtendStraight : kExtendStraightToo);
     for (int i = 0; i < 50; ++i) {
       const QvgVector2d uv = larger.PointAt(random(0, 1), random(0, 1));
-      ASSERT_LT(At(*straight, uv).Distance(At(*original, uv, /*onExtension=*/true)), 1e-11);
+      ASSERT_LT(PointOf(*straight, uv).Distance(PointOf(*original, uv, /*onExtension=*/true)),
+                1e-11);
     }
   }
 
@@ -255,10 +251,10 @@ TEST(QvgBSplineSurfaceEdits, SweepAndTurnCurves) {
   for (int i = 0; i < 50; ++i) {
     const double t = random(0, 1), s = random(-1, 5), angle = random(0, 200);
     const gp_Pnt p = expected.Value(t, s);
-    EXPECT_LT(At(*extruded, {t, s}).Distance({p.X(), p.Y(), p.Z()}), 1e-12);
+    EXPECT_LT(PointOf(*extruded, {t, s}).Distance(QvgFromOcc(p)), 1e-12);
 
     // On the circle of the profile's point, at 0 on the point itself.
-    const QvgVector3d start = At(*turned, {0, t}), on = At(*turned, {angle, t});
+    const QvgVector3d start = PointOf(*turned, {0, t}), on = PointOf(*turned, {angle, t});
     QvgVector3d original;
     profile->EvaluatePoint(t, 0.0, false, original);
     EXPECT_LT(start.Distance(original), 1e-12);
@@ -268,8 +264,8 @@ TEST(QvgBSplineSurfaceEdits, SweepAndTurnCurves) {
   QvgVector3d quarter;
   QvgAxis2Placement placement;
   placement.Rotate(point, way, QvgMath::Pi() * 100.0 / 180.0);
-  placement.TransformPoint(At(*turned, {0, 0.3}), quarter);
-  EXPECT_LT(At(*turned, {100, 0.3}).Distance(quarter), 1e-12 * 10);
+  placement.TransformPoint(PointOf(*turned, {0, 0.3}), quarter);
+  EXPECT_LT(PointOf(*turned, {100, 0.3}).Distance(quarter), 1e-12 * 10);
 
   EXPECT_EQ(kStatusException,
             QvgBSplineSurface::CreateExtrudeSurface(profile, {0, 0, 0}, {0, 1}, made));

@@ -11,6 +11,7 @@
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "geometry/shape/QvgDerivatives.h"
 #include "geometry/solvers/QvgProjectPointManager.h"
+#include "tests/support/PointOf.h"
 #include "tests/support/SplineReference.h"
 
 using Surface = QvPtr<QvgBSplineSurface>;
@@ -37,12 +38,6 @@ static QvgSplineNet RandomSurface(Random& random, int maxDegree, bool hasWeights
   return RandomNet(random, u, &v, hasWeights);
 }
 
-static QvgVector3d At(const QvgBSplineSurface& surface, const QvgVector2d& uv) {
-  QvgVector3d point;
-  EXPECT_EQ(kStatusOk, surface.EvaluatePoint(uv, point));
-  return point;
-}
-
 static QvgVector3d Derivative(const QvgBSplineSurface& surface, const QvgVector2d& uv, int i,
                               int j) {
   QvgVector3d d[QvgDerivatives::Count(4, 4)];
@@ -56,7 +51,7 @@ TEST(QvgBSplineSurface, HasEachDerivativeAtItsPlace) {
     const QvgSplineNet net = RandomSurface(random, 5, /*hasWeights=*/n % 2 == 0);
     const Surface surface = Make(net);
     const QvgVector2d uv(random(1.001, 2.999), random(-1.999, -0.001));
-    EXPECT_LT(At(*surface, uv).Distance(ReferencePoint(net, uv)), 1e-12);
+    EXPECT_LT(PointOf(*surface, uv).Distance(ReferencePoint(net, uv)), 1e-12);
     for (int order = 1; order <= 4; ++order) {
       QvgVector3d d[QvgDerivatives::Count(4, 4)];
       ASSERT_EQ(kStatusOk, surface->Evaluate(uv, order, 0.0, false, d));
@@ -80,7 +75,7 @@ TEST(QvgBSplineSurface, GoesOnStraightBeyondItsDomain) {
     const QvgVector2d uv(random(-1, 5), random(-4, 2)), edge = domain.ClosestPoint(uv),
                                                         way = uv - edge;
     const auto straight = [&](const QvgVector2d& w) {
-      return At(*surface, edge) + w.x * Derivative(*surface, edge, 1, 0) +
+      return PointOf(*surface, edge) + w.x * Derivative(*surface, edge, 1, 0) +
              w.y * Derivative(*surface, edge, 0, 1) + w.x * w.y * Derivative(*surface, edge, 1, 1);
     };
     // In a direction in which the point does not leave the domain the surface stays curved.
@@ -97,7 +92,8 @@ TEST(QvgBSplineSurface, GoesOnStraightBeyondItsDomain) {
               tol);
     EXPECT_LT(d[QvgDerivatives::Index(1, 1, 3)].Distance(mixed), tol);
     EXPECT_EQ(QvgVector3d(), d[QvgDerivatives::Index(2, 1, 3)]);
-    EXPECT_LT(At(*surface, uv).Distance(At(*surface, edge)), 1e-15) << "without extension";
+    EXPECT_LT(PointOf(*surface, uv).Distance(PointOf(*surface, edge)), 1e-15)
+        << "without extension";
     EXPECT_EQ(kStatusSevere, surface->Evaluate(uv, 4, 0.0, true, d));
   }
 }
@@ -158,7 +154,7 @@ TEST(QvgBSplineSurface, HasNormalsAtPolesToo) {
           QvgVector3d normal;
           ASSERT_EQ(kStatusOk, sphere->EvaluateNormal(uv, 1e-9, false, normal)) << i << ' ' << j;
           const QvgVector3d outward =
-              (At(*sphere, uv) - centre) / radius * (isSwapped ? -1.0 : 1.0);
+              (PointOf(*sphere, uv) - centre) / radius * (isSwapped ? -1.0 : 1.0);
           EXPECT_LT(normal.Distance(outward), 1e-9) << i << ' ' << j;
           bool inU = isSwapped;
           EXPECT_EQ(j % 8 == 0, sphere->IsSingularity(uv, inU, 1e-6 * radius));
@@ -188,7 +184,7 @@ TEST(QvgBSplineSurface, LiesInItsBoxes) {
     oriented.Axis(axes[0], axes[1], axes[2]);
     oriented.Intervals(ranges[0], ranges[1], ranges[2]);
     for (int i = 0; i < 170; ++i) {
-      const QvgVector3d p = At(*surface, part.PointAt(random(0, 1), random(0, 1)));
+      const QvgVector3d p = PointOf(*surface, part.PointAt(random(0, 1), random(0, 1)));
       ASSERT_TRUE(box.IsPointIn(p, 1e-12, false)) << n;
       for (int k = 0; k < 3; ++k) {
         ASSERT_TRUE(QvgInterval(ranges[k]).Enlarge(1e-12).IsPointIn(p.dot(axes[k]), false)) << n;
@@ -203,7 +199,7 @@ TEST(QvgBSplineSurface, HasBoxesForAnyDomain) {
   const QvgVector2d corner(3.0, 0.0);
   QvgBoundingBox box, whole;
   ASSERT_EQ(kStatusOk, surface->GetAABox({{7, 7}, {8, 8}}, box));
-  EXPECT_TRUE(box.IsPointIn(At(*surface, corner), 1e-12, false)) << "the nearest corner";
+  EXPECT_TRUE(box.IsPointIn(PointOf(*surface, corner), 1e-12, false)) << "the nearest corner";
   ASSERT_EQ(kStatusOk, surface->GetAABox({{-9, -9}, {9, 9}}, box));
   ASSERT_EQ(kStatusOk, surface->GetAABox(surface->GetDomain(), whole));
   EXPECT_EQ(whole.Min(), box.Min());
@@ -229,7 +225,7 @@ TEST(QvgBSplineSurface, RepairsKnotsThatCountTooOften) {
     for (int i = 0; i < 100; ++i) {
       const QvgVector2d uv(random(0, 2), random(0, 1));
       const int patch = uv.x < 1.0 ? 0 : 1;
-      ASSERT_LT(At(*surface, isSwapped ? QvgVector2d(uv.y, uv.x) : uv)
+      ASSERT_LT(PointOf(*surface, isSwapped ? QvgVector2d(uv.y, uv.x) : uv)
                     .Distance(ReferencePoint(patches[patch], {uv.x - patch, uv.y})),
                 1e-12);
     }
@@ -251,7 +247,7 @@ TEST(QvgBSplineSurface, KeepsItsShapeWhenKnotsReachBeyondItsDomain) {
     EXPECT_EQ(surface->NbCtrlPt(true), surface->NbKnots(true) + degree - 1) << "full at both ends";
     for (int i = 0; i < 50; ++i) {
       const QvgVector2d uv = surface->GetDomain().PointAt(random(0, 1), random(0, 1));
-      ASSERT_LT(At(*surface, uv).Distance(ReferencePoint(net, uv)), 1e-12);
+      ASSERT_LT(PointOf(*surface, uv).Distance(ReferencePoint(net, uv)), 1e-12);
     }
   }
 }
@@ -269,7 +265,7 @@ TEST(QvgBSplineSurface, RemembersWhetherItRunsRound) {
   sphere->GetNet(net);
   ASSERT_EQ(kStatusOk, Make(net, surface, &no));
   EXPECT_TRUE(surface->IsPeriodic(true)) << "a no does not";
-  EXPECT_LT(At(*surface, {-90, 0.5}).Distance(At(*surface, {270, 0.5})), 1e-12);
+  EXPECT_LT(PointOf(*surface, {-90, 0.5}).Distance(PointOf(*surface, {270, 0.5})), 1e-12);
   ASSERT_EQ(kStatusOk, surface->Trim({{0, 0}, {90, 1}}));
   EXPECT_FALSE(surface->IsPeriodic(true));
 }
@@ -349,7 +345,7 @@ TEST(QvgBSplineSurface, ProjectionsFollowEachChange) {
       return results.GetSize() > 0 ? results[0].uv : QvgVector2d(99, 99);
     };
     const QvgVector2d uv(random(0.2, 0.8), random(0.2, 0.8));
-    QvgVector3d point = At(*original, uv);
+    QvgVector3d point = PointOf(*original, uv);
     EXPECT_LT(nearest(point).Distance(uv), 1e-6);
     ASSERT_EQ(kStatusOk, c.edit(*surface));
     EXPECT_LT(nearest(point).Distance(c.after(uv)), 1e-6);

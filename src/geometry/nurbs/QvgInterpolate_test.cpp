@@ -11,6 +11,7 @@
 
 #include "geometry/analytic/QvgTorus.h"
 #include "geometry/core/QvgDomain.h"
+#include "geometry/core/QvgOcc.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "geometry/nurbs/QvgBSplineSurface.h"
 #include "geometry/shape/QvgDerivatives.h"
@@ -290,7 +291,7 @@ TEST(QvgInterpolate, CubicsWithTangentsAreThoseOfOpenCascade) {
       QvgVector3d point;
       ASSERT_EQ(kStatusOk, curve->EvaluatePoint(t, kTol, false, point));
       const gp_Pnt expected = reference->Value(t);
-      ASSERT_LT(point.Distance({expected.X(), expected.Y(), expected.Z()}), near) << i;
+      ASSERT_LT(point.Distance(QvgFromOcc(expected)), near) << i;
     }
   }
 }

@@ -8,23 +8,19 @@
 #include "geometry/analytic/QvgLine.h"
 #include "geometry/analytic/QvgPolyLine.h"
 #include "geometry/core/QvgBoundingBox.h"
+#include "geometry/core/QvgOcc.h"
 #include "geometry/intersections/QvgSatOffIntCur.h"
 #include "geometry/nurbs/QvgApproxParameters.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "tests/support/FormulaShapes.h"
+#include "tests/support/PointOf.h"
 #include "tests/support/Random.h"
 
 static gp_Pnt Pnt(const QvgVector3d& v) { return {v.x, v.y, v.z}; }
 static gp_Dir Dir(const QvgVector3d& v) { return {v.x, v.y, v.z}; }
 template <class Triple>
 static QvgVector3d Vector(const Triple& t) {
-  return {t.X(), t.Y(), t.Z()};
-}
-
-static QvgVector3d PointAt(const QvgCurve& curve, double t) {
-  QvgVector3d point(NAN, NAN, NAN);
-  EXPECT_EQ(kStatusOk, curve.EvaluatePoint(t, 1e-9, /*onExtension=*/false, point));
-  return point;
+  return QvgFromOcc(t);
 }
 
 namespace {
@@ -90,7 +86,7 @@ TEST(QvgCurve, CirclesAgreeWithOpenCascade) {
     EXPECT_LT(at[0].Distance(Vector(point)), near) << i;
     EXPECT_LT(at[1].Distance(Vector(d1) * a), near * std::fabs(a)) << i;
     EXPECT_LT(at[2].Distance(Vector(d2) * a * a), near * a * a) << i;
-    EXPECT_LT(PointAt(*any.curve, t).Distance(at[0]), near) << i;
+    EXPECT_LT(PointOf(*any.curve, t).Distance(at[0]), near) << i;
   }
 }
 
@@ -101,10 +97,10 @@ TEST(QvgCurve, NoPointOfACircleIsNearerThanTheFirstAnswer) {
     const QvgCurve& curve = *any.curve;
     const QvgInterval all = curve.GetInterval();
     QvgVector3d point = Vector(any.circle->Location()) + random.Vector(-2, 2) * any.size;
-    if (i % 10 == 0) point = PointAt(curve, i % 20 ? all.Min() : all.Max());
+    if (i % 10 == 0) point = PointOf(curve, i % 20 ? all.Min() : all.Max());
     double nearest = HUGE_VAL;
     for (int j = 0; j <= 100; ++j) {
-      nearest = std::min(nearest, PointAt(curve, all.ParameterAt(j / 100.0)).Distance(point));
+      nearest = std::min(nearest, PointOf(curve, all.ParameterAt(j / 100.0)).Distance(point));
     }
     QvTStructArray<QvgProjPtOnCrv> closest, feet;
     ASSERT_EQ(kStatusOk, curve.ProjectPoint(all, point, /*closestOnly=*/true, nullptr, 1e-9,
@@ -117,7 +113,7 @@ TEST(QvgCurve, NoPointOfACircleIsNearerThanTheFirstAnswer) {
     for (const auto* list : {&closest, &feet}) {
       for (const QvgProjPtOnCrv& found : *list) {
         ASSERT_TRUE(all.IsPointIn(found.parameter, false)) << i;
-        ASSERT_LT(PointAt(curve, found.parameter).Distance(found.Point()), 1e-11 * any.size) << i;
+        ASSERT_LT(PointOf(curve, found.parameter).Distance(found.Point()), 1e-11 * any.size) << i;
         ASSERT_NEAR(found.Point().Distance(point), found.distance, 1e-15 * any.size) << i;
       }
     }
@@ -210,7 +206,7 @@ TEST(QvgCurve, AnUnscaledCopyHasTheSamePoints) {
       EXPECT_NEAR(curve->GetInterval().Max() * k, copy->GetInterval().Max(), 1e-14);
       for (const double share : {0.0, 0.3, 1.0}) {
         const double t = curve->GetInterval().ParameterAt(share);
-        EXPECT_LT(PointAt(*curve, t).Distance(PointAt(*copy, t * k)), 1e-13);
+        EXPECT_LT(PointOf(*curve, t).Distance(PointOf(*copy, t * k)), 1e-13);
       }
     }
   }
@@ -241,7 +237,7 @@ TEST(QvgCurve, ExactBSplinesHaveTheSameParameter) {
       EXPECT_DOUBLE_EQ(range.Max(), spline->GetInterval().Max());
       for (int j = 0; j <= 20; ++j) {
         const double t = range.ParameterAt(j / 20.0);
-        EXPECT_LT(PointAt(*curve, t).Distance(PointAt(*spline, t)), 1e-12) << i;
+        EXPECT_LT(PointOf(*curve, t).Distance(PointOf(*spline, t)), 1e-12) << i;
       }
     }
     ASSERT_EQ(kStatusOk, curve->ConvertTo2D());
@@ -266,7 +262,7 @@ TEST(QvgCurve, ApproximationsKeepTheToleranceInTheModel) {
     EXPECT_EQ(1e-4, error);
     for (int i = 0; i <= 1000; ++i) {
       const double t = helix->GetInterval().ParameterAt(i / 1000.0);
-      ASSERT_LT(PointAt(*helix, t).Distance(PointAt(*spline, t)), 1e-4) << size;
+      ASSERT_LT(PointOf(*helix, t).Distance(PointOf(*spline, t)), 1e-4) << size;
     }
   }
 }
@@ -348,8 +344,8 @@ TEST(QvgCurve, IsCopiedBeforeAChangeWhenItIsShared) {
   ASSERT_EQ(mine.Value(), changed);
   EXPECT_NE(yours.Value(), changed);
   changed->Reverse();
-  EXPECT_EQ(0, PointAt(*yours, 0).x);
-  EXPECT_EQ(1, PointAt(*mine, 0).x);
+  EXPECT_EQ(0, PointOf(*yours, 0).x);
+  EXPECT_EQ(1, PointOf(*mine, 0).x);
 }
 
 TEST(QvgGeometry, KeepsItsFirstExtendType) {

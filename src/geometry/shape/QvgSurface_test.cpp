@@ -9,6 +9,7 @@
 #include "geometry/analytic/QvgPlane.h"
 #include "geometry/core/QvgAngleParam1d.h"
 #include "geometry/core/QvgBoundingBox.h"
+#include "geometry/core/QvgOcc.h"
 #include "geometry/core/QvgOrientedBox.h"
 #include "geometry/shape/QvgDerivatives.h"
 #include "geometry/shape/QvgProjectedPoint.h"
@@ -129,11 +130,11 @@ TEST(QvgSurface, DerivativesAndNormalsAreThoseOfTheSurfaceInTheModel) {
         QvgVector3d expected;
         if (i + j == 0) {
           const gp_Pnt p = exact->Value(u, v);
-          expected.set(p.X(), p.Y(), p.Z());
+          expected = QvgFromOcc(p);
         } else {
           const gp_Vec p =
               exact->DN(u, v, i, j) * std::pow(alongU * a.x, i) * std::pow(scale.z * a.y, j);
-          expected.set(p.X(), p.Y(), p.Z());
+          expected = QvgFromOcc(p);
         }
         const int index =
             surface.IsSwapUV() ? QvgDerivatives::Index(j, i, 2) : QvgDerivatives::Index(i, j, 2);

@@ -4,12 +4,11 @@
 #include <cmath>
 
 #include "geometry/core/QvgDomain.h"
+#include "geometry/core/QvgOcc.h"
 
 namespace {
 
 constexpr int kMaxIterations = 30;
-
-QvgVector3d stToVector(const gp_XYZ& p) { return {p.X(), p.Y(), p.Z()}; }
 
 struct Derivatives {
   QvgVector3d point, su, sv, suu, svv, suv;
@@ -19,8 +18,8 @@ Derivatives stEvaluate(const Geom_BezierSurface& patch, const QvgVector2d& uv) {
   gp_Pnt p;
   gp_Vec su, sv, suu, svv, suv;
   patch.D2(uv.x, uv.y, p, su, sv, suu, svv, suv);
-  return {stToVector(p.XYZ()),   stToVector(su.XYZ()),  stToVector(sv.XYZ()),
-          stToVector(suu.XYZ()), stToVector(svv.XYZ()), stToVector(suv.XYZ())};
+  return {QvgFromOcc(p),   QvgFromOcc(su),  QvgFromOcc(sv),
+          QvgFromOcc(suu), QvgFromOcc(svv), QvgFromOcc(suv)};
 }
 
 // The normal, up to its sign.  `d` counts in the patch's own parameters.  Where a side of the patch

@@ -8,6 +8,7 @@
 
 #include "foundation/QvBudget.h"
 #include "geometry/core/QvgGuarded.h"
+#include "geometry/core/QvgOcc.h"
 #include "geometry/solvers/QvgHalveBezier.h"
 #include "geometry/solvers/QvgProjectionQuery.h"
 
@@ -17,8 +18,6 @@ constexpr int kMaxIterations = 50;
 constexpr unsigned long kNodeSize = 92;
 
 unsigned long stBezierCurveMemorySize(int degree) { return 16ul * degree + 192; }
-
-QvgVector3d stToVector(const gp_XYZ& p) { return {p.X(), p.Y(), p.Z()}; }
 
 // Searches the foot of the perpendicular on one piece, over [0, 1], by Newton's method from its
 // middle.  A search that leaves the piece finds nothing.  Of the places where the distance is
@@ -30,16 +29,16 @@ bool stSolveOnPiece(const Geom_BezierCurve& piece, const QvgVector3d& point, dou
     gp_Pnt p;
     gp_Vec d1, d2;
     piece.D2(t, p, d1, d2);
-    const QvgVector3d tangent = stToVector(d1.XYZ());
-    const QvgVector3d bend = stToVector(d2.XYZ());
-    const QvgVector3d way = point - stToVector(p.XYZ());
+    const QvgVector3d tangent = QvgFromOcc(d1);
+    const QvgVector3d bend = QvgFromOcc(d2);
+    const QvgVector3d way = point - QvgFromOcc(p);
     QvgVector3d unit = tangent;
     unit.normalize();
     if (tol > std::fabs(way.dot(unit))) {
       result.kind = 2;
       result.parameter = t;
       result.distance = way.length();
-      result.derivatives[0] = stToVector(p.XYZ());
+      result.derivatives[0] = QvgFromOcc(p);
       result.derivatives[1] = tangent;
       result.derivatives[2] = bend;
       return true;
@@ -102,15 +101,15 @@ struct QvgProjectPointOnBCurve::Tree {
       : interval(range), piece(curvePiece) {
     const TColgp_Array1OfPnt& poles = piece->Poles();
     const int count = poles.Length();
-    for (const gp_Pnt& pole : poles) sphere.centre += stToVector(pole.XYZ());
+    for (const gp_Pnt& pole : poles) sphere.centre += QvgFromOcc(pole);
     sphere.centre /= count;
     for (const gp_Pnt& pole : poles) {
-      sphere.radius = std::max(sphere.radius, sphere.centre.Distance(stToVector(pole.XYZ())));
+      sphere.radius = std::max(sphere.radius, sphere.centre.Distance(QvgFromOcc(pole)));
     }
-    cone.axis = stToVector(poles.Last().XYZ() - poles.First().XYZ());
+    cone.axis = QvgFromOcc(poles.Last().XYZ() - poles.First().XYZ());
     cone.axis.normalize();
     for (int i = poles.Lower() + 1; i <= poles.Upper(); ++i) {
-      cone.Add(stToVector(poles(i).XYZ() - poles(i - 1).XYZ()));
+      cone.Add(QvgFromOcc(poles(i).XYZ() - poles(i - 1).XYZ()));
     }
   }
   Tree(std::unique_ptr<Tree> first, std::unique_ptr<Tree> second) { Join(first, second); }
@@ -203,7 +202,7 @@ Handle(Geom_BSplineCurve) stForConverter(const Handle(Geom_BSplineCurve) & curve
 }
 
 QvgVector3d stPole(const Geom_BezierCurve& piece, int index) {
-  return stToVector(piece.Pole(index).XYZ());
+  return QvgFromOcc(piece.Pole(index));
 }
 
 // A tree over the pieces from `first` to `last`, as flat as possible.
@@ -274,7 +273,7 @@ void QvgProjectPointOnBCurve::FindEnds(const QvgInterval& interval) {
     gp_Pnt p;
     gp_Vec d1;
     m_curve->LocalD1(t, span, span + 1, p, d1);
-    m_ends[i] = {stToVector(p.XYZ()), stToVector(d1.XYZ()) * (i == 0 ? 1.0 : -1.0)};
+    m_ends[i] = {QvgFromOcc(p), QvgFromOcc(d1) * (i == 0 ? 1.0 : -1.0)};
   }
   m_endInterval = interval;
 }

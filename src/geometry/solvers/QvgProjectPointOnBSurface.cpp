@@ -7,6 +7,7 @@
 
 #include "foundation/QvBudget.h"
 #include "geometry/core/QvgGuarded.h"
+#include "geometry/core/QvgOcc.h"
 #include "geometry/solvers/QvgBezierPatchSolve.h"
 #include "geometry/solvers/QvgHalveBezier.h"
 #include "geometry/solvers/QvgProjectPointOnBCurve.h"
@@ -19,8 +20,6 @@ constexpr unsigned long kNodeSize = 140;
 unsigned long stBezierSurfaceMemorySize(int uDegree, int vDegree) {
   return 224 + 16ul * (uDegree + 2) * (vDegree + 2);
 }
-
-QvgVector3d stToVector(const gp_XYZ& p) { return {p.X(), p.Y(), p.Z()}; }
 
 // False for a foot outside the domain that is searched; one that only rounding puts there moves in.
 bool stMoveInto(const QvgDomain& domain, double tol, QvgProjPtOnSurf& foot) {
@@ -66,7 +65,7 @@ struct QvgProjectPointOnBSurface::Tree {
       : domain(covered), patch(bezier) {
     const int nu = patch->NbUPoles();
     const int nv = patch->NbVPoles();
-    const auto pole = [&](int i, int j) { return stToVector(patch->Pole(i, j).XYZ()); };
+    const auto pole = [&](int i, int j) { return QvgFromOcc(patch->Pole(i, j).XYZ()); };
     const auto forEach = [&](int fromU, int fromV, auto visit) {
       for (int i = fromU; i <= nu; ++i) {
         for (int j = fromV; j <= nv; ++j) visit(i, j);
@@ -257,7 +256,7 @@ QvgVector3d QvgProjectPointOnBSurface::TangentAcross(int axis, const QvgVector2d
   gp_Pnt point;
   gp_Vec su, sv;
   s.LocalD1(uv.x, uv.y, u, u + 1, v, v + 1, point, su, sv);
-  return stToVector((axis == 0 ? su : sv).XYZ());
+  return QvgFromOcc((axis == 0 ? su : sv).XYZ());
 }
 
 // At an inner knot where the tangents across it differ on its two sides, at any of some places
@@ -267,7 +266,7 @@ void QvgProjectPointOnBSurface::FindCreases(GeomConvert_BSplineSurfaceToBezierSu
     gp_Pnt point;
     gp_Vec su, sv;
     patch.D1(axis == 0 ? across : along, axis == 0 ? along : across, point, su, sv);
-    QvgVector3d direction = stToVector((axis == 0 ? su : sv).XYZ());
+    QvgVector3d direction = QvgFromOcc((axis == 0 ? su : sv).XYZ());
     direction.normalize();
     return direction;
   };

@@ -10,6 +10,7 @@
 #include <GeomConvert.hxx>
 #include <cfloat>
 
+#include "geometry/core/QvgOcc.h"
 #include "geometry/solvers/QvgProjectPointOnBCurve.h"
 #include "geometry/solvers/QvgProjectPointOnBSurface.h"
 #include "tests/support/Random.h"
@@ -19,8 +20,6 @@ namespace {
 constexpr double kTol = 1e-7;
 
 gp_Pnt ToPoint(const QvgVector3d& p) { return {p.x, p.y, p.z}; }
-QvgVector3d ToVector(const gp_Pnt& p) { return {p.X(), p.Y(), p.Z()}; }
-
 // Knots 0, 1, 2, ... whose inner ones count `inner` times.
 void MakeKnots(int spans, int degree, int inner, TColStd_Array1OfReal& knots,
                TColStd_Array1OfInteger& mults) {
@@ -60,7 +59,7 @@ double LeastDistance(const Geom_BSplineCurve& curve, const QvgVector3d& point, i
   const double first = curve.FirstParameter(), last = curve.LastParameter();
   const double step = (last - first) / samples;
   const auto distance = [&](double t) {
-    return ToVector(curve.Value(std::clamp(t, first, last))).Distance(point);
+    return QvgFromOcc(curve.Value(std::clamp(t, first, last))).Distance(point);
   };
   double best = DBL_MAX;
   for (int i = 0; i <= samples; ++i) {
@@ -80,7 +79,7 @@ double LeastDistance(const Geom_BSplineSurface& surface, const QvgVector3d& poin
   double u1, u2, v1, v2;
   surface.Bounds(u1, u2, v1, v2);
   const auto distance = [&](double u, double v) {
-    return ToVector(surface.Value(std::clamp(u, u1, u2), std::clamp(v, v1, v2))).Distance(point);
+    return QvgFromOcc(surface.Value(std::clamp(u, u1, u2), std::clamp(v, v1, v2))).Distance(point);
   };
   double best = DBL_MAX;
   for (int i = 0; i <= samples; ++i) {
@@ -134,7 +133,7 @@ TEST(QvgProjectPointOnBCurve, FindsTheNearestPointAlsoAtEndsAndCorners) {
       ASSERT_NE(0u, found.GetSize()) << "curve " << i << ", point " << j;
       const QvgProjPtOnCrv& nearest = Nearest(found);
       EXPECT_NEAR(LeastDistance(*curve, point, 500), nearest.distance, 2 * kTol);
-      EXPECT_NEAR(0, ToVector(curve->Value(nearest.parameter)).Distance(nearest.Point()), 1e-9);
+      EXPECT_NEAR(0, QvgFromOcc(curve->Value(nearest.parameter)).Distance(nearest.Point()), 1e-9);
 
       // A wider range is that of the curve.
       const QvgInterval wider(-1, 9);
@@ -202,7 +201,7 @@ TEST(QvgProjectPointOnBSurface, FindsTheNearestPointAlsoOnEdgesAndCreases) {
       const QvgProjPtOnSurf& nearest = Nearest(found);
       EXPECT_NEAR(LeastDistance(*c.surface, point, 40), nearest.distance, 2 * kTol) << i;
       const gp_Pnt there = c.surface->Value(nearest.uv.x, nearest.uv.y);
-      EXPECT_NEAR(0, ToVector(there).Distance(nearest.Point()), 1e-9);
+      EXPECT_NEAR(0, QvgFromOcc(there).Distance(nearest.Point()), 1e-9);
     }
 
     const auto part = Handle(Geom_BSplineSurface)::DownCast(c.surface->Copy());

@@ -36,6 +36,7 @@
 #include "geometry/analytic/QvgSphere.h"
 #include "geometry/analytic/QvgTorus.h"
 #include "geometry/core/QvgAngleParam1d.h"
+#include "geometry/core/QvgOcc.h"
 #include "geometry/nurbs/QvgBSplineSurface.h"
 #include "tessellation/data/QvSolidFaceTessData.h"
 
@@ -102,7 +103,7 @@ class SharedPoints {
     const auto key = std::make_tuple(std::lround(p.X() * 1e6), std::lround(p.Y() * 1e6),
                                      std::lround(p.Z() * 1e6));
     const auto [entry, isNew] = m_indexes.insert({key, 0});
-    if (isNew) entry->second = pool->Add(QvgVector3d(p.X(), p.Y(), p.Z()));
+    if (isNew) entry->second = pool->Add(QvgFromOcc(p));
     return entry->second;
   }
   Pool pool = new QvNormalizedPoolOfPoints;
