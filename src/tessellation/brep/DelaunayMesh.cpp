@@ -3,32 +3,33 @@
 #include "tessellation/brep/FaceMesh.h"
 #include "tessellation/delaunay/DlDelaunay.h"
 
-static enum_QvStatus stMeshFace(const QvgSurface& surface, QvSolidFaceTessData& record,
-                                const FaceDomain& domain, const MeshScales& scales) {
-  FaceMesh face = {surface, record, domain, scales, {}, {}, {}};
+bool stFillOutline(FaceMesh& face) {
   stAddVertices(face);
   stUntieOutline(face);
   stDelaunay(face.mesh);
-  if (face.mesh.FirstTriangle().IsOuter()) return kStatusOk;
+  if (face.mesh.FirstTriangle().IsOuter()) return false;
   stInsertLoopSegments(face);
   stCarveOutside(face);
-  stRefine(face);
-  return stOutputTriangles(face);
+  return true;
 }
 
-enum_QvStatus DelaunayMesh(const QvgSurface& surface, QvSolidFaceTessData& record) {
-  const FaceDomain domain = stInitFaceDomain(surface, record.TopologyTol());
-  MeshScales scales = stComputeParameterScales(surface, domain, record);
-  for (;;) {
-    try {
-      return stMeshFace(surface, record, domain, scales);
-    } catch (const QvDelaunayException& exception) {
-      exception.Report();
-    }
-    // A plane stretched that far has few bits left for v.  Once more as it is.
-    if (!(scales.u / scales.v > 1e6)) return kStatusSevere;
-    scales = MeshScales();
-  }
+static enum_QvStatus stMeshFace(FaceMesh& face, QvTStructArray<QvgVector2d>* places,
+                                QvTArray<unsigned int>* regions) {
+  if (!stFillOutline(face)) return kStatusOk;
+  stInsertStripeSegments(face);
+  stRefine(face);
+  QV_RETURN_IF_FAILED(stOutputTriangles(face, regions));
+  if (places) stOutputPlaces(face, *places);
+  return kStatusOk;
+}
+
+enum_QvStatus DelaunayMesh(const QvgSurface& surface, QvSolidFaceTessData& record,
+                           QvTStructArray<QvgVector2d>* places, bool divideByStripes,
+                           QvTArray<unsigned int>* regions) {
+  return stWithScales(surface, record, [&](const FaceDomain& domain, const MeshScales& scales) {
+    FaceMesh face = {surface, record, domain, scales, {}, {}, {}, {}, divideByStripes};
+    return stMeshFace(face, places, regions);
+  });
 }
 
 enum_QvStatus Mesh(const QvgSurface& surface, QvSolidFaceTessData& record) {

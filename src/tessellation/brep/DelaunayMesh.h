@@ -1,6 +1,8 @@
 #pragma once
 
+#include "foundation/QvArrays.h"
 #include "foundation/QvStatus.h"
+#include "foundation/QvgVector.h"
 
 class QvSolidFaceTessData;
 class QvgSurface;
@@ -15,7 +17,13 @@ class QvgSurface;
 /// The boundary is kept: where a triangulation cannot take one of its segments, points are added on
 /// the segment's straight line, so that the face beyond leaves no gap.  A face without area is no
 /// failure, and gets no triangles.  On a failure the record is as it was.
-enum_QvStatus DelaunayMesh(const QvgSurface& surface, QvSolidFaceTessData& record);
+///
+/// `places`, if given, gets the surface's parameters at each point of the pool that the face uses, by the
+/// point's number.  With `divideByStripes` the lines of the last inner array become edges as well, and
+/// `regions` gets a number for each new triangle: from 1 on, the same within what loops and lines enclose.
+enum_QvStatus DelaunayMesh(const QvgSurface& surface, QvSolidFaceTessData& record,
+                           QvTStructArray<QvgVector2d>* places = nullptr,
+                           bool divideByStripes = false, QvTArray<unsigned int>* regions = nullptr);
 
 /// The same for a record of any origin: one that is not shadeable stays as it is, without failure.
 enum_QvStatus Mesh(const QvgSurface& surface, QvSolidFaceTessData& record);

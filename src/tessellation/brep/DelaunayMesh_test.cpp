@@ -476,3 +476,36 @@ TEST(DelaunayMesh, WallsMayBeginAnywhere) {
     ASSERT_EQ(2 * kPieces, sum.Gaps());
   }
 }
+
+// A square, turned by 30 degrees so that places are rounded, and a line from one side to the other.
+TEST(DelaunayMesh, DividesAFaceAlongItsLines) {
+  const auto turned = [](double x, double y) {
+    const double c = std::sqrt(0.75), s = 0.5;
+    return QvgVector2d(c * x - s * y, s * x + c * y);
+  };
+  for (const double end : {3.0, 2.9}) {  // the other line ends inside, and divides nothing
+    SCOPED_TRACE(end);
+    PlaneFace face;
+    face.AddLoop({turned(0, 0), turned(3, 0), turned(3, 3), turned(0, 3)});
+    face.record.AddInner(PlaneLoop(*face.pool, {turned(0, 1), turned(1, 2), turned(end, 1.1)}));
+    QvTStructArray<QvgVector2d> places;
+    QvTArray<unsigned int> regions;
+    ASSERT_EQ(kStatusOk, DelaunayMesh(face.surface, face.record, &places, /*divideByStripes=*/true,
+                                      &regions));
+    ASSERT_EQ(face.record.NumberOfTriangles(), regions.Size());
+    double areas[3] = {0.0, 0.0, 0.0};
+    for (unsigned int i = 0; i < regions.Size(); ++i) {
+      const QvTriangle& t = face.record.SingleTriangles()[i];
+      const QvgVector3d a = Corner(*face.pool, t, 0);
+      ASSERT_LE(regions[i], 2u);
+      areas[regions[i]] +=
+          ((Corner(*face.pool, t, 1) - a) * (Corner(*face.pool, t, 2) - a)).length() / 2;
+      for (int k = 0; k < 3; ++k) {  // u and v are x and y here
+        const QvgVector3d corner = Corner(*face.pool, t, k);
+        EXPECT_NEAR(0.0, places[t.PointIndex(k) / 3].Distance({corner.x, corner.y}), 1e-6);
+      }
+    }
+    EXPECT_NEAR(9.0, areas[1] + areas[2], 1e-5);
+    EXPECT_NEAR(end == 3.0 ? 4.4 : 0.0, std::min(areas[1], areas[2]), 1e-5);
+  }
+}

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 #include "tessellation/data/QvSolidFaceTessData.h"
 #include "tessellation/delaunay/DlMeshState.h"
 
@@ -20,7 +22,7 @@ struct MeshScales {
   double v = 1.0;
 };
 
-/// One face while it is meshed; DelaunayMesh runs the steps below in their order.
+/// One face while it is meshed; stFillOutline and DelaunayMesh run the steps below in their order.
 struct FaceMesh {
   /// From a point in space to that of the surface at a place in the mesh.
   bool FindOffset(const QvgVector2d& uv, const QvgVector3d& point, QvgVector3d& offset) const;
@@ -44,7 +46,14 @@ struct FaceMesh {
   /// Sides of the parameter plane that are one point in space, such as the pole of a sphere.  Again
   /// with -1 between two.
   QvTArray<int> collapsedLoopVertexNumbers;
+  /// Lines inside the face that divide it, with -1 between two.
+  QvTArray<int> stripeVertexNumbers;
+  bool divideByStripes = false;
 };
+
+// DelaunayMesh.cpp: all triangles between the points that are given, and none outside.  False for a face
+// without area.
+bool stFillOutline(FaceMesh& face);
 
 // MeshInput.cpp: the face's points become vertices.
 FaceDomain stInitFaceDomain(const QvgSurface& surface, double tolerance);
@@ -58,9 +67,35 @@ void stUntieOutline(FaceMesh& face);
 // MeshCarving.cpp: its loops become segments, and all triangles outside them are infected.
 void stInsertLoopSegments(FaceMesh& face);
 void stCarveOutside(FaceMesh& face);
+/// The outside is where a way out of the mesh crosses the segments an even number of times; they count in
+/// the order in which they came.  Ways over edges shorter than the tolerance, in space, tell nothing.
+void stCarveByParity(DlMeshState& mesh, double tolerance);
+
+/// After carving.  The lines run both ways, so that they have no outside.
+void stInsertStripeSegments(FaceMesh& face);
+/// For each triangle the number of the region in which it lies, from 1 on; 0 outside the face.
+std::vector<unsigned int> stLabelStripeRegions(const DlMeshState& mesh);
 
 // MeshRefining.cpp: the other triangles get vertices between them where they leave the surface.
 void stRefine(FaceMesh& face);
 
 // MeshOutput.cpp: what is left goes into the record.  Answers -1 when there are none.
-enum_QvStatus stOutputTriangles(FaceMesh& face);
+enum_QvStatus stOutputTriangles(FaceMesh& face, QvTArray<unsigned int>* regions = nullptr);
+void stOutputPlaces(const FaceMesh& face, QvTStructArray<QvgVector2d>& places);
+
+/// Meshes a face with `work`, which gets its domain and scales: once more with the parameters as they are where
+/// it throws, and the plane was stretched so far that few bits are left for v.
+template <class Work>
+enum_QvStatus stWithScales(const QvgSurface& surface, const QvSolidFaceTessData& record, Work work) {
+  const FaceDomain domain = stInitFaceDomain(surface, record.TopologyTol());
+  MeshScales scales = stComputeParameterScales(surface, domain, record);
+  for (;;) {
+    try {
+      return work(domain, scales);
+    } catch (const QvDelaunayException& exception) {
+      exception.Report();
+    }
+    if (!(scales.u / scales.v > 1e6)) return kStatusSevere;
+    scales = MeshScales();
+  }
+}

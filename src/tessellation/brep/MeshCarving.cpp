@@ -41,6 +41,67 @@ void stInsertLoopSegments(FaceMesh& face) {
   stCheckSegmentAlternation(face.mesh);
 }
 
+// A line may end a little before the outline, since places are rounded: then the outline's ends and that
+// of the line make a triangle without height, through which both sides would be one region.
+static void stCloseGapAtEnd(DlMeshState& mesh, unsigned int end, QvPoolOfPoints& pool) {
+  DlOrientedTriangle t = stLocateStart(mesh, mesh.Point(end));
+  if (stLocatePoint(mesh, mesh.Point(end), t) != DlLocation::kOnVertex) return;
+  const DlOrientedTriangle first = t;
+  do {
+    const DlCorner a = mesh.Destination(t), b = mesh.Apex(t);
+    const QvgVector2d from = mesh.Point(a), side = mesh.Point(b) - from;
+    const double height = stCounterClockwise(mesh.Point(mesh.Origin(t)), from, mesh.Point(b));
+    if (!mesh.EdgeSubseg(t.Next()).IsNone() && height < 1e-6 * side.length()) {
+      for (int i = 0; i < 2; ++i) stInsertSegmentByNumbers(mesh, end, a.Vertex(), pool);
+      return;
+    }
+    t = mesh.NextAroundOrigin(t);
+  } while (!t.IsOuter() && t != first);
+}
+
+void stInsertStripeSegments(FaceMesh& face) {
+  DlMeshState& mesh = face.mesh;
+  QvPoolOfPoints& pool = *face.record.PoolOfPoints();
+  const QvTArray<int>& lines = face.stripeVertexNumbers;
+  mesh.snapCollinearVertices = false;  // the outline stays where the neighbour has it
+  for (unsigned int i = 0; i + 1 < lines.Size(); ++i) {
+    if (lines[i] < 0 || lines[i + 1] < 0) continue;
+    stInsertSegmentByNumbers(mesh, lines[i], lines[i + 1], pool);
+    stInsertSegmentByNumbers(mesh, lines[i + 1], lines[i], pool);
+  }
+  for (unsigned int i = 0; i < lines.Size(); ++i) {
+    if (lines[i] < 0) continue;
+    const bool isFirst = i == 0 || lines[i - 1] < 0;
+    const bool isLast = i + 1 == lines.Size() || lines[i + 1] < 0;
+    if (isFirst || isLast) stCloseGapAtEnd(mesh, lines[i], pool);
+  }
+}
+
+std::vector<unsigned int> stLabelStripeRegions(const DlMeshState& mesh) {
+  std::vector<unsigned int> regionOf;
+  std::vector<DlOrientedTriangle> reached;
+  unsigned int region = 0;
+  const auto reach = [&](DlOrientedTriangle t) {
+    if (t.Triangle() >= regionOf.size()) regionOf.resize(t.Triangle() + 1);
+    if (t.IsOuter() || mesh.IsInfected(t) || regionOf[t.Triangle()] != 0) return;
+    regionOf[t.Triangle()] = region;
+    reached.push_back(t);
+  };
+  for (DlOrientedTriangle t = mesh.FirstTriangle(); !t.IsOuter(); t = mesh.NextTriangle(t)) {
+    ++region;
+    reach(t);
+    if (reached.empty()) --region;
+    while (!reached.empty()) {
+      const DlOrientedTriangle next = reached.back();
+      reached.pop_back();
+      for (const DlOrientedTriangle edge : {next, next.Next(), next.Prev()}) {
+        if (mesh.EdgeSubseg(edge).IsNone()) reach(mesh.Opposite(edge));
+      }
+    }
+  }
+  return regionOf;
+}
+
 // The largest difference between the ends of a subsegment along one axis of space.
 static double stLengthInSpace(const DlMeshState& mesh, DlOrientedSubseg s) {
   const QvgVector3d d =
@@ -167,8 +228,7 @@ static void stUninfectAll(DlMeshState& mesh) {
   }
 }
 
-// By parity alone, in the order in which the segments came.
-static void stCarveByParity(DlMeshState& mesh, double tolerance) {
+void stCarveByParity(DlMeshState& mesh, double tolerance) {
   if (mesh.closedU && mesh.closedV) return;  // there is no way out
   for (DlOrientedSubseg s = mesh.FirstSubseg(); !s.IsNone(); s = mesh.NextSubseg(s)) {
     stCarveFromSubseg(mesh, s, /*useMarks=*/false, tolerance, /*claimBothSides=*/false);

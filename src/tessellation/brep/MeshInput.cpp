@@ -262,6 +262,17 @@ static void stAddLoop(const QvArrayOfStripes& loop, bool orientation, VertexMake
   numbers.Add(first);
 }
 
+// All their points become vertices, also those on the outline, which they would not divide otherwise.
+static void stAddDividingStripes(const QvArrayOfStripes& lines, VertexMaker& vertices,
+                                 QvTArray<int>& numbers) {
+  for (const QvPtr<QvStripe>& stripe : lines.Stripes()) {
+    if (numbers.Size() != 0) numbers.Add(-1);
+    for (unsigned int i = 0; i < stripe->GetNumberOfPoints(); ++i) {
+      numbers.Add(vertices.Add(*stripe, i));
+    }
+  }
+}
+
 // Ten vertices along the side, the last one a tenth short of its end.
 static void stAddCollapsedLoop(const QvStripe& side, const QvPoolOfPoints& pool,
                                VertexMaker& vertices, QvTArray<int>& numbers) {
@@ -298,6 +309,9 @@ void stAddVertices(FaceMesh& face) {
     stAddLoop(loops[i], face.record.LoopsOrientations()[i], vertices, face.loopVertexNumbers);
   }
   face.mesh.lastOfOutline = face.mesh.VertexCount();
+  if (face.divideByStripes && face.record.Inner().Size() != 0) {
+    stAddDividingStripes(face.record.Inner().end()[-1], vertices, face.stripeVertexNumbers);
+  }
   const OutlineAlongAxes outline(face);
   for (const QvArrayOfStripes& inner : face.record.Inner()) {
     for (const QvPtr<QvStripe>& stripe : inner.Stripes()) {

@@ -89,7 +89,7 @@ static void stSetNormals(const FaceMesh& face, QvNormalizedPoolOfPoints& pool,
   triangle.SetNormalIndices(normals[0], normals[1], normals[2]);
 }
 
-enum_QvStatus stOutputTriangles(FaceMesh& face) {
+enum_QvStatus stOutputTriangles(FaceMesh& face, QvTArray<unsigned int>* regions) {
   auto* pool = QvCast<QvNormalizedPoolOfPoints>(face.record.PoolOfPoints().Value());
   const bool withNormals = pool && !(face.record.TessellationType() & face.record.kWithoutNormals);
   const unsigned int firstNormal = pool ? pool->Normals().Size() : 0;
@@ -101,6 +101,8 @@ enum_QvStatus stOutputTriangles(FaceMesh& face) {
   DlMeshState& mesh = face.mesh;
   QvTStructArray<QvTriangle> triangles;
   triangles.Allocate(mesh.TriangleCount());
+  std::vector<unsigned int> regionOf;
+  if (regions) regionOf = stLabelStripeRegions(mesh);
   for (DlOrientedTriangle t = mesh.FirstTriangle(); !t.IsOuter(); t = mesh.NextTriangle(t)) {
     const Corners corners(mesh, t);
     if (mesh.IsInfected(t) || corners.IsDegenerate()) continue;
@@ -109,6 +111,7 @@ enum_QvStatus stOutputTriangles(FaceMesh& face) {
                              corners.vertices[2]->pointIndex);
     if (withNormals) stSetNormals(face, *pool, corners, triangle);
     triangles.Add(triangle);
+    if (regions) regions->Add(regionOf[t.Triangle()]);
   }
   if (triangles.Size() == 0) return kStatusSevere;
 
@@ -120,4 +123,13 @@ enum_QvStatus stOutputTriangles(FaceMesh& face) {
     face.record.ReverseTriangles();
   }
   return kStatusOk;
+}
+
+void stOutputPlaces(const FaceMesh& face, QvTStructArray<QvgVector2d>& places) {
+  places.SetSize(static_cast<int>(face.record.PoolOfPoints()->GetNumberOfPoints()));
+  const DlMeshState& mesh = face.mesh;
+  for (unsigned int v = mesh.FirstVertex(); v != 0; v = mesh.NextVertex(v)) {
+    const QvgVector2d& uv = mesh.Point(v);
+    places[mesh.Vertex(v).pointIndex / 3] = {uv.x / face.scales.u, uv.y / face.scales.v};
+  }
 }
