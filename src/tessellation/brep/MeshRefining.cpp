@@ -3,7 +3,7 @@
 
 #include "foundation/QvBudget.h"
 #include "geometry/shape/QvgSurface.h"
-#include "tessellation/brep/FaceMesh.h"
+#include "tessellation/brep/MeshFit.h"
 #include "tessellation/delaunay/DlInsertion.h"
 
 // The points of the outline, and the inner ones along lines of the surface, say little about what
@@ -23,9 +23,8 @@ constexpr int kRounds = 12;
 class Refinement {
  public:
   explicit Refinement(FaceMesh& face)
-      : m_face(face),
-        m_mesh(face.mesh),
-        m_limit(kChordHeights * face.record.ChordHeight()),
+      : m_mesh(face.mesh),
+        m_fit(face, kChordHeights * face.record.ChordHeight()),
         m_most(face.mesh.VertexCount() +
                std::min(face.mesh.VertexCount() * kMostTimes + kMostNew, kMostOfAny)) {}
 
@@ -51,7 +50,9 @@ class Refinement {
         if (m_mesh.VertexCount() >= m_most || theTessellatedPoints.left == 0) {
           return false;
         }
-        if (!CutIfOff(edge, beyond)) continue;
+        MeshFit::Place place;
+        if (!m_fit.IsEdgeOff(edge, beyond, place)) continue;
+        Insert(place, edge);
         any = true;
         break;  // the triangle is another one now
       }
@@ -70,71 +71,16 @@ class Refinement {
     return false;
   }
 
-  const QvgVector3d& Corner(DlCorner corner) const {
-    return m_mesh.Vertex(corner.Vertex()).point3d;
-  }
-
-  bool CutIfOff(DlOrientedTriangle edge, DlOrientedTriangle beyond) {
-    const DlCorner a = m_mesh.Origin(edge), b = m_mesh.Destination(edge);
-    const QvgVector3d straight = (Corner(a) + Corner(b)) * 0.5;
-    const QvgVector2d middle = m_mesh.Wrapped((m_mesh.Point(a) + m_mesh.Point(b)) * 0.5);
-    QvgVector3d offset;
-    if (!m_face.FindOffset(middle, straight, offset) || !IsLong(offset)) return false;
-    const QvgVector3d point = straight + offset;
-    // The edge that leads to a pole or a tip is one along the surface's line there.
-    const QvgVector2d onLine = m_mesh.Wrapped((PlaceTowards(a, b) + PlaceTowards(b, a)) * 0.5);
-    QvgVector3d offsetOnLine;
-    if (m_face.FindOffset(onLine, straight, offsetOnLine) && !IsLong(offsetOnLine)) return false;
-    // Vertices of the outline may be off themselves, which no further one would change.
-    QvgVector3d offsetA, offsetB;
-    if (!m_face.FindOffset(m_mesh.Point(a.Vertex()), Corner(a), offsetA) ||
-        !m_face.FindOffset(m_mesh.Point(b.Vertex()), Corner(b), offsetB)) {
-      return false;
-    }
-    offset = offset - (offsetA + offsetB) * 0.5;
-    // Where the parameters run unevenly, the point may only lie further along.
-    if (!IsOff(offset, edge) && !IsOff(offset, beyond)) return false;
-    Insert(middle, point, edge);
-    return true;
-  }
-
-  // Where a vertex lies in the mesh; a pole or a tip, which is a whole line there, as near to `other`
-  // as it gets.
-  QvgVector2d PlaceTowards(DlCorner vertex, DlCorner other) const {
-    for (int axis = 0; axis < 2; ++axis) {
-      QvgVector2d place = m_mesh.Point(vertex);
-      place[axis] = m_mesh.Point(other)[axis];
-      QvgVector3d offset;
-      if (m_face.FindOffset(m_mesh.Wrapped(place), Corner(vertex), offset) && !IsLong(offset)) {
-        return place;
-      }
-    }
-    return m_mesh.Point(vertex);
-  }
-
-  bool IsLong(const QvgVector3d& offset) const { return offset.dot(offset) > m_limit * m_limit; }
-
-  // Whether the offset leads out of the triangle's plane.
-  bool IsOff(const QvgVector3d& offset, DlOrientedTriangle t) const {
-    const QvgVector3d& origin = Corner(m_mesh.Origin(t));
-    const QvgVector3d normal =
-        (Corner(m_mesh.Destination(t)) - origin) * (Corner(m_mesh.Apex(t)) - origin);
-    return std::fabs(offset.dot(normal)) > m_limit * normal.length();
-  }
-
-  void Insert(const QvgVector2d& uv, const QvgVector3d& point, DlOrientedTriangle t) {
-    const unsigned int vertex =
-        m_mesh.AddVertex(uv, point, m_face.record.PoolOfPoints()->Add(point));
+  void Insert(const MeshFit::Place& place, DlOrientedTriangle t) {
+    const unsigned int vertex = m_fit.AddVertex(place);
     if (vertex >= m_roundOf.size()) m_roundOf.resize(vertex + 1);
     m_roundOf[vertex] = m_round + 1;
-    theTessellatedPoints.Spend(1);
     const DlOrientedSubseg none;
     stInsertVertex(m_mesh, vertex, t, &none);
   }
 
-  FaceMesh& m_face;
   DlMeshState& m_mesh;
-  const double m_limit;
+  const MeshFit m_fit;
   const unsigned int m_most;
   int m_round = 0;
   std::vector<int> m_roundOf;  // by vertex: the round that inserted it, from 1 on; 0 for none

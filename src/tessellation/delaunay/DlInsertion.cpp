@@ -202,8 +202,8 @@ static void stSplitSubseg(DlMeshState& mesh, DlOrientedSubseg s, unsigned int ve
 //      l --- r     ->     l -v- r      becomes (l, v, far), and both leave a part at r.  In the
 //       \   /              \ | /       end t is seen from l to b.
 //        far                 far
-static void stSplitEdge(DlMeshState& mesh, unsigned int vertex, DlOrientedTriangle& t,
-                        const DlOrientedSubseg* split) {
+void stSplitEdge(DlMeshState& mesh, unsigned int vertex, DlOrientedTriangle& t,
+                 const DlOrientedSubseg* split) {
   const DlOrientedTriangle top = mesh.Opposite(t);
   const DlCorner r = mesh.Origin(t), l = mesh.Destination(t), b = mesh.Apex(t);
   const QvgVector2d uv = mesh.Point(vertex), rUv = mesh.Point(r), lUv = mesh.Point(l);
@@ -236,7 +236,7 @@ static void stSplitEdge(DlMeshState& mesh, unsigned int vertex, DlOrientedTriang
 }
 
 // Joins the vertex to the corners of the triangle that holds it.
-static void stSplitTriangle(DlMeshState& mesh, unsigned int vertex, DlOrientedTriangle t) {
+void stSplitTriangle(DlMeshState& mesh, unsigned int vertex, DlOrientedTriangle t) {
   const DlCorner r = mesh.Origin(t), l = mesh.Destination(t), b = mesh.Apex(t);
   const QvgVector2d uv = mesh.Point(vertex), rUv = mesh.Point(r), lUv = mesh.Point(l),
                     bUv = mesh.Point(b);

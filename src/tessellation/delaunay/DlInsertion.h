@@ -41,6 +41,12 @@ enum class DlInsertion {
 DlInsertion stInsertVertex(DlMeshState& mesh, unsigned int vertex, DlOrientedTriangle& t,
                            const DlOrientedSubseg* split = nullptr);
 
+/// The same without a search and without flips, for a mesh that is not Delaunay: into the triangle, or on
+/// its edge.  In the end the triangle is one of those about the vertex, seen along the edge opposite to it.
+void stSplitTriangle(DlMeshState& mesh, unsigned int vertex, DlOrientedTriangle t);
+void stSplitEdge(DlMeshState& mesh, unsigned int vertex, DlOrientedTriangle& t,
+                 const DlOrientedSubseg* split);
+
 /// Puts a subsegment on the triangle's edge, or gives the one there mark 3.  A new one has side 0
 /// at the triangle; its mark is 2 where the segment runs along the edge, and 1 where it runs
 /// against it.

@@ -1,0 +1,173 @@
+#include "tessellation/brep/MeshFit.h"
+
+#include <algorithm>
+
+#include "foundation/QvBudget.h"
+#include "geometry/shape/QvgProjectedPoint.h"
+#include "geometry/shape/QvgSurface.h"
+#include "tessellation/delaunay/DlPredicates.h"
+
+bool MeshFit::IsEdgeOff(DlOrientedTriangle edge, DlOrientedTriangle beyond, Place& place) const {
+  const DlCorner a = m_mesh.Origin(edge), b = m_mesh.Destination(edge);
+  const QvgVector3d straight = (Corner(a) + Corner(b)) * 0.5;
+  const QvgVector2d middle = m_mesh.Wrapped((m_mesh.Point(a) + m_mesh.Point(b)) * 0.5);
+  QvgVector3d offset;
+  if (!m_face.FindOffset(middle, straight, offset) || !IsLong(offset)) return false;
+  place = {middle, straight + offset};
+  // The edge that leads to a pole or a tip is one along the surface's line there.
+  const QvgVector2d onLine = m_mesh.Wrapped((PlaceTowards(a, b) + PlaceTowards(b, a)) * 0.5);
+  QvgVector3d offsetOnLine;
+  if (m_face.FindOffset(onLine, straight, offsetOnLine) && !IsLong(offsetOnLine)) return false;
+  // Vertices of the outline may be off themselves, which no further one would change.
+  QvgVector3d offsetA, offsetB;
+  if (!m_face.FindOffset(m_mesh.Point(a.Vertex()), Corner(a), offsetA) ||
+      !m_face.FindOffset(m_mesh.Point(b.Vertex()), Corner(b), offsetB)) {
+    return false;
+  }
+  offset = offset - (offsetA + offsetB) * 0.5;
+  // Where the parameters run unevenly, the point may only lie further along.
+  return IsOff(offset, edge) || IsOff(offset, beyond);
+}
+
+QvgVector2d MeshFit::PlaceTowards(DlCorner vertex, DlCorner other) const {
+  for (int axis = 0; axis < 2; ++axis) {
+    QvgVector2d place = m_mesh.Point(vertex);
+    place[axis] = m_mesh.Point(other)[axis];
+    QvgVector3d offset;
+    if (m_face.FindOffset(m_mesh.Wrapped(place), Corner(vertex), offset) && !IsLong(offset)) {
+      return place;
+    }
+  }
+  return m_mesh.Point(vertex);
+}
+
+// Looks at one place.  `onLine` tells where it would be with poles and tips beside it.
+template <class OnLine>
+void MeshFit::Widen(Gap& gap, const QvgVector3d& straight, const QvgVector2d& middle, OnLine onLine,
+                    const Gap& here) const {
+  QvgVector3d offset;
+  const QvgVector2d uv = m_mesh.Wrapped(middle);
+  if (!m_face.FindOffset(uv, straight, offset) || !IsLong(offset)) return;
+  const Place place = {uv, straight + offset};
+  const QvgVector2d guess = m_mesh.Wrapped(onLine());
+  if (!(guess == uv) && (!m_face.FindOffset(guess, straight, offset) || !IsLong(offset))) return;
+
+  // Where the parameters run unevenly, the point only lies further along.
+  QvgProjPtOnSurf foot;
+  bool found = false;
+  double distance = offset.length();
+  if (!QvFailed(m_face.surface.ProjectPointWithGuess(
+          m_face.domain.domain, straight, m_face.ParametersAt(guess), QvgMath::TolEvalPt(),
+          /*withinTolOnly=*/false, /*onExtension=*/false, found, foot, /*seamCrossing=*/true)) &&
+      found) {
+    distance = std::min(distance, foot.distance);
+  }
+  if (!(distance > m_limit && distance > gap.distance)) return;
+  gap = here;
+  gap.distance = distance;
+  gap.place = place;
+}
+
+MeshFit::Gap MeshFit::WidestGap(DlOrientedTriangle t) const {
+  Gap gap;
+  const auto among = [&](DlOrientedTriangle edge) {  // its apex, as near to the edge as it gets
+    const DlCorner apex = m_mesh.Apex(edge);
+    return (PlaceTowards(apex, m_mesh.Origin(edge)) +
+            PlaceTowards(apex, m_mesh.Destination(edge))) * 0.5;
+  };
+  const DlCorner a = m_mesh.Origin(t), b = m_mesh.Destination(t), c = m_mesh.Apex(t);
+  constexpr double kThird = 1.0 / 3.0;
+  Widen(gap, (Corner(a) + Corner(b) + Corner(c)) * kThird,
+        (m_mesh.Point(a) + m_mesh.Point(b) + m_mesh.Point(c)) * kThird,
+        [&] { return (among(t) + among(t.Next()) + among(t.Prev())) * kThird; },
+        {0.0, {}, t, /*isOnEdge=*/false});
+  for (const DlOrientedTriangle edge : {t, t.Next(), t.Prev()}) {
+    if (!m_mesh.EdgeSubseg(edge).IsNone() || m_mesh.Opposite(edge).IsOuter()) continue;
+    const DlCorner from = m_mesh.Origin(edge), to = m_mesh.Destination(edge);
+    Widen(gap, (Corner(from) + Corner(to)) * 0.5, (m_mesh.Point(from) + m_mesh.Point(to)) * 0.5,
+          [&] { return (PlaceTowards(from, to) + PlaceTowards(to, from)) * 0.5; },
+          {0.0, {}, edge, /*isOnEdge=*/true});
+  }
+  if (gap.distance == 0.0) return gap;
+
+  // Vertices of the outline may be off themselves, which no further one would change.
+  double own = 0.0;
+  for (const DlCorner corner : {a, b, c}) {
+    QvgVector3d offset;
+    if (m_face.FindOffset(m_mesh.Point(corner.Vertex()), Corner(corner), offset)) {
+      own = std::max(own, offset.length());
+    }
+  }
+  gap.distance = gap.distance - own > m_limit ? gap.distance : 0.0;
+  return gap;
+}
+
+// Whether the offset leads out of the triangle's plane.
+bool MeshFit::IsOff(const QvgVector3d& offset, DlOrientedTriangle t) const {
+  const QvgVector3d& origin = Corner(m_mesh.Origin(t));
+  const QvgVector3d normal =
+      (Corner(m_mesh.Destination(t)) - origin) * (Corner(m_mesh.Apex(t)) - origin);
+  return std::fabs(offset.dot(normal)) > m_limit * normal.length();
+}
+
+bool MeshFit::FindNearest(const QvgVector3d& point, const QvgVector2d& guess, Place& place) const {
+  QvgProjPtOnSurf foot;
+  bool found = false;
+  if (QvFailed(m_face.surface.ProjectPointWithGuess(
+          m_face.domain.domain, point, m_face.ParametersAt(m_mesh.Wrapped(guess)),
+          QvgMath::TolEvalPt(), /*withinTolOnly=*/false, /*onExtension=*/false, found, foot,
+          /*seamCrossing=*/true)) ||
+      !found) {
+    return false;
+  }
+  const QvgVector2d own = foot.uv - m_face.record.UVOffset();
+  place.uv = m_mesh.Wrapped({own.x * m_face.scales.u, own.y * m_face.scales.v});
+  QvgVector3d offset;
+  if (!m_face.FindOffset(place.uv, point, offset)) return false;
+  place.point = point + offset;
+  return true;
+}
+
+QvgVector2d MeshFit::PlaceOnEdge(DlOrientedTriangle edge, const QvgVector3d& point) const {
+  const DlOrientedTriangle top = m_mesh.Opposite(edge);
+  const DlCorner a = m_mesh.Origin(edge), b = m_mesh.Destination(edge);
+  const QvgVector2d from = m_mesh.Point(a), to = m_mesh.Point(b);
+  const double whole = Corner(a).Distance(Corner(b));
+  const double t = std::min(std::max(point.Distance(Corner(a)) / whole, 0.01), 0.99);
+  const QvgVector2d straight = from + (to - from) * t;
+  Place nearest;
+  if (!FindNearest(point, straight, nearest)) return m_mesh.Wrapped(straight);
+
+  const QvgVector2d bend = m_mesh.NearestCopy(nearest.uv, straight) - straight;
+  const auto isSound = [&](const QvgVector2d& place) {
+    // The mesh must find the period in which both triangles use it: that of the ends, or else the one that
+    // lies between them.
+    const QvgVector2d stored = m_mesh.Wrapped(place);
+    const int tagsA[2] = {a.Tag().u, a.Tag().v}, tagsB[2] = {b.Tag().u, b.Tag().v};
+    for (int axis = 0; axis < 2; ++axis) {
+      const bool isBetween = stored[axis] >= std::min(from[axis], to[axis]) &&
+                             stored[axis] <= std::max(from[axis], to[axis]);
+      const int tag = tagsA[axis] == tagsB[axis] ? tagsA[axis] : isBetween ? 0 : 1;
+      const double period = axis == 0 ? m_mesh.periodU : m_mesh.periodV;
+      if (std::fabs(stored[axis] + tag * period - place[axis]) > 0.25 * period) return false;
+    }
+    const auto isAbove = [&](const QvgVector2d& p, const QvgVector2d& q, const QvgVector2d& apex) {
+      return stCounterClockwise(p, place, apex) > 0.0 && stCounterClockwise(place, q, apex) > 0.0;
+    };
+    if (!isAbove(from, to, m_mesh.Point(m_mesh.Apex(edge)))) return false;
+    if (top.IsOuter()) return true;
+    const DlShift frame = b.Tag() - m_mesh.Origin(top).Tag();
+    const DlCorner far = m_mesh.Apex(top);
+    return isAbove(to, from, m_mesh.Point(far.Vertex(), far.Tag() + frame));
+  };
+  for (const double part : {1.0, 0.5, 0.25, 0.125}) {
+    const QvgVector2d place = straight + bend * part;
+    if (isSound(place)) return m_mesh.Wrapped(place);
+  }
+  return m_mesh.Wrapped(straight);
+}
+
+unsigned int MeshFit::AddVertex(const Place& place) const {
+  theTessellatedPoints.Spend(1);
+  return m_mesh.AddVertex(place.uv, place.point, m_face.record.PoolOfPoints()->Add(place.point));
+}

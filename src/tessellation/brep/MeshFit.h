@@ -1,0 +1,61 @@
+#pragma once
+
+#include "tessellation/brep/FaceMesh.h"
+
+/// How well the mesh of a face fits its surface.  All who add vertices between the triangles ask here
+/// where they are needed:
+///
+///     const MeshFit fit(face, limit);
+///     MeshFit::Place place;
+///     if (fit.IsEdgeOff(edge, mesh.Opposite(edge), place)) fit.AddVertex(place);
+class MeshFit {
+ public:
+  /// A point of the surface.
+  struct Place {
+    QvgVector2d uv;  // in the mesh
+    QvgVector3d point;
+  };
+
+  /// What is no farther than `limit` from the surface lies on it.
+  MeshFit(FaceMesh& face, double limit) : m_face(face), m_mesh(face.mesh), m_limit(limit) {}
+
+  const QvgVector3d& Corner(DlCorner corner) const {
+    return m_mesh.Vertex(corner.Vertex()).point3d;
+  }
+  bool IsLong(const QvgVector3d& offset) const { return offset.dot(offset) > m_limit * m_limit; }
+
+  /// Whether the surface leaves the middle of an edge between two triangles, at `place`.
+  bool IsEdgeOff(DlOrientedTriangle edge, DlOrientedTriangle beyond, Place& place) const;
+  /// Where a triangle is farthest from the surface: in its own middle, or in that of one of the edges
+  /// that it shares within the face.
+  struct Gap {
+    double distance = 0.0;  // 0 when it is nowhere off
+    Place place;            // of the surface
+    DlOrientedTriangle at;  // the triangle, seen along the edge if it is one
+    bool isOnEdge = false;
+  };
+  Gap WidestGap(DlOrientedTriangle t) const;
+
+  /// Where a vertex lies in the mesh; a pole or a tip, which is a whole line there, as near to `other`
+  /// as it gets.
+  QvgVector2d PlaceTowards(DlCorner vertex, DlCorner other) const;
+
+  /// The point of the surface nearest to another one, looked for from `guess` on.  False when there is none.
+  bool FindNearest(const QvgVector3d& point, const QvgVector2d& guess, Place& place) const;
+  /// Where a point of the outline belongs in the mesh that lies between the ends of an edge.  It lies
+  /// beside the straight edge, but never so far that a triangle on either side would turn over.
+  QvgVector2d PlaceOnEdge(DlOrientedTriangle edge, const QvgVector3d& point) const;
+
+  /// A new vertex, whose point joins the pool.  It is in no triangle yet.
+  unsigned int AddVertex(const Place& place) const;
+
+ private:
+  bool IsOff(const QvgVector3d& offset, DlOrientedTriangle t) const;
+  template <class OnLine>
+  void Widen(Gap& gap, const QvgVector3d& straight, const QvgVector2d& middle, OnLine onLine,
+             const Gap& here) const;
+
+  FaceMesh& m_face;
+  DlMeshState& m_mesh;
+  const double m_limit;
+};
