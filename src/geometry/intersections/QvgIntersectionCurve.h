@@ -222,6 +222,12 @@ class QvgIntersectionCurve
   mutable Memory m_memory;
 };
 
+/// While true, feet on intersection curves are found as on any other curve, without steps on both
+/// surfaces.  For points that find none otherwise:
+///
+///     const QvScopedValue plain(theIntersectionCurvePlainFeet, true);
+inline bool theIntersectionCurvePlainFeet = false;
+
 /// A new cubic B-spline that has the chart points of the curve, at their t, and its derivatives
 /// there.
 enum_QvStatus MakeInterpolatingCurve(const QvgIntersectionCurve& curve, QvgBSplineCurve*& out);

@@ -247,7 +247,8 @@ enum_QvStatus QvgIntersectionCurve::ProjectFrom(const QvgInterval& interval,
   GetTransform().InvTransformAnalyticPoint(point, canonical);
   const double guess = ConvAnalyticParamToParam(s);
   const double near = QvgMath::TolEvalPt() * GetTransform().GetCanonicalLengthFactor();
-  if (stKeepsAngles(GetTransform()) && FindFoot(canonical, s, near)) {
+  if (!theIntersectionCurvePlainFeet && stKeepsAngles(GetTransform()) &&
+      FindFoot(canonical, s, near)) {
     const double t = GetParam()->ConvAnalyticParamToParam(s, &guess);
     if (onExtension || interval.IsPointIn(t, /*strict=*/false)) {
       QV_RETURN_IF_FAILED(EvaluatePoint(t, tol, onExtension, result.derivatives[0]));
