@@ -53,6 +53,27 @@ class QvgIntersectionCurve
                        bool sense1 = true, bool sense2 = true)
       : m_surfaces{surface1, surface2}, m_senses{sense1, sense2} {}
 
+  /// The curve through points that are meant to lie on both surfaces, in the order in which it
+  /// runs.  Where the list goes on beyond the surfaces, the curve runs up to their edge; what else
+  /// lies off them is left out.
+  ///
+  ///     QvPtr<QvgIntersectionCurve> seam;
+  ///     QV_RETURN_IF_FAILED(QvgIntersectionCurve::Create(wall, floor, true, true, points, 0.0,
+  ///                                                      0.0, {}, {}, QvOut(seam)));
+  ///
+  /// The parameter begins with `t0`, and grows by `k0` for each unit of length at first, and so
+  /// that the curve keeps its speed at all points.  A start that is singular lies before `t0`.  With
+  /// 0 for `k0`, and where a point had to be left out before the last good one, the parameter
+  /// follows the lengths of the chords, from 0 to 1.
+  ///
+  /// Answers 20 without a point on both surfaces, for neighbours that coincide, and for a list that
+  /// runs back on itself; -1 when the list ends beside both surfaces, with no edge on the way.
+  static enum_QvStatus Create(const QvCstPtr<QvgSurface>& surface1,
+                              const QvCstPtr<QvgSurface>& surface2, bool sense1, bool sense2,
+                              const QvTStructArray<QvgVector3d>& points, double t0, double k0,
+                              const QvgIntersectionCurveLimit& start,
+                              const QvgIntersectionCurveLimit& end, QvgIntersectionCurve*& out);
+
   // --- Chart ------------------------------------------------------------------------------------
 
   const QvgSurface* Surface1() const { return m_surfaces[0]; }
@@ -176,6 +197,13 @@ class QvgIntersectionCurve
   QvgVector3d Chord(int segment) const {
     return m_chart[segment + 1].point - m_chart[segment].point;
   }
+
+  // Making one from points.
+  void DropPoints(const QvTStructArray<QvgVector3d>& points, bool& endsBefore);
+  enum_QvStatus KeepPointsOnBoth(bool endsBefore);
+  void AddEnd(const QvgChartPoint& end, bool atStart);
+  void MoveOntoBoth(QvgChartPoint& point) const;
+  enum_QvStatus SetParameters(double t0, double k0);
 
   // The chart.
   std::pair<int, int> InitialPoints() const;  // the first and the last one
