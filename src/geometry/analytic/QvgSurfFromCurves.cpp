@@ -190,18 +190,6 @@ enum_QvStatus QvgSurfFromCurves::CreateAnalyticIsoParametricCurve(bool isAnalyti
   return kStatusOk;
 }
 
-// At the same parameters, unlike the exact B-splines of conics.
-static enum_QvStatus stFollow(const QvgCurve& curve, const QvgInterval& range,
-                              const QvgApproxParameters& params, double& deviation,
-                              QvPtr<QvgBSplineCurve>& spline) {
-  if (curve.IsKindOf(kTypeGeomBSplineCurve)) {
-    QV_RETURN_IF_FAILED(curve.MakeQvNurb(&range, params, deviation, QvOut(spline)));
-    if (!params.NonRational || !spline->IsRational()) return kStatusOk;
-  }
-  deviation = std::max(params.Tolerance / 2.0, QvgMath::TolEvalPt());
-  return curve.Approximate(&range, deviation, QvOut(spline));
-}
-
 enum_QvStatus QvgSurfFromCurves::MakeAnalyticNurb(const QvgDomain& adomain,
                                                   const QvgApproxParameters& params,
                                                   QvgBSplineSurface*& out,
@@ -210,9 +198,11 @@ enum_QvStatus QvgSurfFromCurves::MakeAnalyticNurb(const QvgDomain& adomain,
   QvPtr<QvgBSplineCurve> splines[2];
   double deviations[2] = {0.0, 0.0};
   unsigned long long poles = 1;
+  QvgApproxParameters half = params;
+  half.Tolerance /= 2.0;
   for (int i = 0; i < 2; ++i) {
-    QV_RETURN_IF_FAILED(
-        stFollow(*m_curves[i], adomain.Range(i), params, deviations[i], splines[i]));
+    QV_RETURN_IF_FAILED(QvgMakeSplineOfPart(*m_curves[i], adomain.Range(i), half, deviations[i],
+                                            QvOut(splines[i])));
     poles *= splines[i]->NbCtrlPt();
   }
   if (poles > params.CtrlPointsOfSurface()) return kStatusUndefinedFunction;

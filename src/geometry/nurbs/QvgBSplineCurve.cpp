@@ -469,11 +469,11 @@ enum_QvStatus QvgBSplineCurve::AnalyticGetBreaks(const QvgInterval& interval, bo
   while (knot != last && *knot <= interval.Max()) {
     const double* const next = std::upper_bound(knot, last, *knot);
     const std::ptrdiff_t pole = knot - curve.knots - 1;
-    const bool isInside = pole > 0 && pole + 1 < curve.size;
-    if (!kinksOnly || (next - knot >= curve.degree &&
-                       !(curve.degree > 1 && isInside && !stIsKink(curve.poles + 3 * pole)))) {
-      breaks.Add(*knot);
-    }
+    // Where the knot counts often enough, the curve runs through that pole.
+    const bool isEnd = pole <= 0 || pole + 1 >= curve.size;
+    const bool isCorner = next - knot >= curve.degree &&
+                          (curve.degree <= 1 || isEnd || stIsKink(curve.poles + 3 * pole));
+    if (!kinksOnly || isCorner) breaks.Add(*knot);
     knot = next;
   }
   return kStatusOk;

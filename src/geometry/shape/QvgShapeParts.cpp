@@ -44,16 +44,19 @@ enum_QvStatus QvgMakeSplineOfPart(const QvgCurve& part, const QvgInterval& range
                                   QvgBSplineCurve*& out) {
   QvPtr<QvgBSplineCurve> spline;
   QV_RETURN_IF_FAILED(part.MakeQvNurb(&range, settings, deviation, QvOut(spline)));
-  // The speeds of two curves differ at one of these places, or nowhere.
   const double tolerance = std::fmax(settings.Tolerance, QvgMath::TolEvalPt());
+  const auto approximate = [&] {
+    deviation = tolerance;
+    return part.Approximate(&range, tolerance, out);
+  };
+  if (settings.NonRational && spline->IsRational()) return approximate();
+  // The speeds of two curves differ at one of these places, or nowhere.
   for (const double place : {0.13, 0.41, 0.77}) {
     QvgVector3d expected, point;
     const double t = range.ParameterAt(place);
     QV_RETURN_IF_FAILED(part.EvaluatePoint(t, tolerance / 2, /*onExtension=*/false, expected));
     QV_RETURN_IF_FAILED(spline->EvaluatePoint(t, tolerance / 2, /*onExtension=*/false, point));
-    if (point.Distance(expected) <= tolerance + deviation) continue;
-    deviation = tolerance;
-    return part.Approximate(&range, tolerance, out);
+    if (point.Distance(expected) > tolerance + deviation) return approximate();
   }
   out = spline.Release();
   return kStatusOk;
@@ -122,34 +125,6 @@ bool QvgIsFootAt(const QvgSurface& surface, const QvgVector3d& apoint, double to
     return !QvFailed(surface.AnalyticEvaluatePoint(auv, tol, /*onExtension=*/true, point)) &&
            point.Distance(apoint) <= tol;
   });
-}
-
-enum_QvStatus QvgSolveFromSpline(const QvgSurface& surface, const QvgBSplineSurface& spline,
-                                 const QvgDomain& adomain, bool nearestOnly,
-                                 const QvgVector3d& apoint, double halfTol, double tol,
-                                 bool onExtension, QvTStructArray<QvgVector2d>& solutions) {
-  // Never beyond the ends of the spline, where it goes a way of its own.
-  QvTStructArray<QvgProjPtOnSurf> starts;
-  QV_RETURN_IF_FAILED(spline.ProjectPoint(apoint, nearestOnly, nullptr, halfTol,
-                                          /*onExtension=*/false, starts));
-  return QvgSolveFromStarts(surface, starts, adomain, nearestOnly, apoint, halfTol, tol,
-                            onExtension, solutions);
-}
-
-enum_QvStatus QvgSolveFromBase(const QvgSurface& surface, const QvgSurface& base,
-                               const QvTStructArray<QvgVector3d>& sources,
-                               const QvgDomain& adomain, bool nearestOnly,
-                               const QvgVector3d& apoint, double halfTol, double tol,
-                               bool onExtension, QvTStructArray<QvgVector2d>& solutions) {
-  QvTStructArray<QvgProjPtOnSurf> starts;
-  for (const QvgVector3d& source : sources) {
-    QvTStructArray<QvgProjPtOnSurf> feet;
-    QV_RETURN_IF_FAILED(base.ProjectPoint(source, /*nearestOnly=*/true, nullptr, halfTol,
-                                          /*onExtension=*/false, feet));
-    for (const QvgProjPtOnSurf& foot : feet) starts.Add(foot);
-  }
-  return QvgSolveFromStarts(surface, starts, adomain, nearestOnly, apoint, halfTol, tol,
-                            onExtension, solutions);
 }
 
 namespace {
@@ -275,11 +250,12 @@ class Descent {
 
 }  // namespace
 
-enum_QvStatus QvgSolveFromStarts(const QvgSurface& surface,
-                                 const QvTStructArray<QvgProjPtOnSurf>& starts,
-                                 const QvgDomain& adomain, bool nearestOnly,
-                                 const QvgVector3d& apoint, double halfTol, double tol,
-                                 bool onExtension, QvTStructArray<QvgVector2d>& solutions) {
+// From any places, given by their parameters alone.
+static enum_QvStatus stSolveFromStarts(const QvgSurface& surface,
+                                       const QvTStructArray<QvgProjPtOnSurf>& starts,
+                                       const QvgDomain& adomain, bool nearestOnly,
+                                       const QvgVector3d& apoint, double halfTol, double tol,
+                                       bool onExtension, QvTStructArray<QvgVector2d>& solutions) {
   const double same = 1e-9 * adomain.Diagonal().length();
   for (const QvgProjPtOnSurf& start : starts) {
     QvgVector2d foot = start.uv;
@@ -299,4 +275,32 @@ enum_QvStatus QvgSolveFromStarts(const QvgSurface& surface,
     if (!isKnown) solutions.Add(foot);
   }
   return kStatusOk;
+}
+
+enum_QvStatus QvgSolveFromSpline(const QvgSurface& surface, const QvgBSplineSurface& spline,
+                                 const QvgDomain& adomain, bool nearestOnly,
+                                 const QvgVector3d& apoint, double halfTol, double tol,
+                                 bool onExtension, QvTStructArray<QvgVector2d>& solutions) {
+  // Never beyond the ends of the spline, where it goes a way of its own.
+  QvTStructArray<QvgProjPtOnSurf> starts;
+  QV_RETURN_IF_FAILED(spline.ProjectPoint(apoint, nearestOnly, nullptr, halfTol,
+                                          /*onExtension=*/false, starts));
+  return stSolveFromStarts(surface, starts, adomain, nearestOnly, apoint, halfTol, tol,
+                           onExtension, solutions);
+}
+
+enum_QvStatus QvgSolveFromBase(const QvgSurface& surface, const QvgSurface& base,
+                               const QvTStructArray<QvgVector3d>& sources,
+                               const QvgDomain& adomain, bool nearestOnly,
+                               const QvgVector3d& apoint, double halfTol, double tol,
+                               bool onExtension, QvTStructArray<QvgVector2d>& solutions) {
+  QvTStructArray<QvgProjPtOnSurf> starts;
+  for (const QvgVector3d& source : sources) {
+    QvTStructArray<QvgProjPtOnSurf> feet;
+    QV_RETURN_IF_FAILED(base.ProjectPoint(source, /*nearestOnly=*/true, nullptr, halfTol,
+                                          /*onExtension=*/false, feet));
+    for (const QvgProjPtOnSurf& foot : feet) starts.Add(foot);
+  }
+  return stSolveFromStarts(surface, starts, adomain, nearestOnly, apoint, halfTol, tol,
+                           onExtension, solutions);
 }

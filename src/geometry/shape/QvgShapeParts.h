@@ -69,7 +69,8 @@ enum_QvStatus QvgExtendPart(QvPtr<const Shape>& part, const Range& range,
 enum_QvStatus QvgMappingLike(const QvgCurve& part, QvPtr<QvgParam1d>& mapping);
 
 /// A B-spline that can take the part's place, with the same point at the same parameter.  That of
-/// MakeQvNurb may have its shape alone; then the part is approximated.
+/// MakeQvNurb may have its shape alone, or weights that the settings don't allow; then the part is
+/// approximated.
 enum_QvStatus QvgMakeSplineOfPart(const QvgCurve& part, const QvgInterval& range,
                                   const QvgApproxParameters& settings, double& deviation,
                                   QvgBSplineCurve*& out);
@@ -107,12 +108,6 @@ enum_QvStatus QvgSolveFromBase(const QvgSurface& surface, const QvgSurface& base
                                const QvgDomain& adomain, bool nearestOnly,
                                const QvgVector3d& apoint, double halfTol, double tol,
                                bool onExtension, QvTStructArray<QvgVector2d>& solutions);
-/// The same from any other places, given by their parameters alone.
-enum_QvStatus QvgSolveFromStarts(const QvgSurface& surface,
-                                 const QvTStructArray<QvgProjPtOnSurf>& starts,
-                                 const QvgDomain& adomain, bool nearestOnly,
-                                 const QvgVector3d& apoint, double halfTol, double tol,
-                                 bool onExtension, QvTStructArray<QvgVector2d>& solutions);
 /// Whether one of the feet is the point itself: then no other can be nearer.
 bool QvgIsFootAt(const QvgSurface& surface, const QvgVector3d& apoint, double tol,
                  const QvTStructArray<QvgVector2d>& solutions);
