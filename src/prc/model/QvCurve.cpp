@@ -1,5 +1,7 @@
 #include "prc/model/QvCurve.h"
 
+#include <cmath>
+
 #include "brep/QvWireBody.h"
 #include "geometry/analytic/QvgLine.h"
 #include "geometry/shape/QvgCurve.h"
@@ -118,7 +120,9 @@ QvDirection::QvDirection(const QvgVector3d& direction, const QvgVector3d* origin
     : m_direction(direction), m_hasOrigin(origin != nullptr) {
   if (origin) m_origin = *origin;
   QvgLine* line = nullptr;
-  if (!curve && !QvFailed(QvgLine::Create(m_origin, direction, line))) curve = line;
+  const bool isFinite = std::isfinite(m_origin.length() + direction.length());
+  if (!curve && isFinite) QvgLine::Create(m_origin, direction, line);
+  if (line) curve = line;
   SetCurveValue(curve);
 }
 

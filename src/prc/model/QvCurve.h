@@ -66,7 +66,7 @@ class QvDirection : public QvKind<QvDirection, QvCurve, kTypeDirection, kPrcDire
  public:
   QvDirection() = default;
   /// Without a curve it gets the line through the origin, which may be null for zero; none for a
-  /// direction without length.
+  /// direction without length or end.
   explicit QvDirection(const QvgVector3d& direction, const QvgVector3d* origin = nullptr,
                        QvgCurve* curve = nullptr);
 

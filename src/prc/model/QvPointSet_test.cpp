@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
+
 #include "geometry/analytic/QvgLine.h"
 #include "geometry/analytic/QvgPolyLine.h"
 #include "prc/model/QvCoordinateSystem.h"
@@ -34,7 +36,8 @@ TEST(QvPointSet, BecomesAPointWhenItHasOne) {
 
 TEST(QvDirection, HasALineWhereItIsGivenNoCurve) {
   const QvgVector3d origin(1, 2, 3), direction(0, 0, 2);
-  const QvDirection ray(direction, &origin), axis(direction), none(QvgVector3d(0, 0, 0));
+  const QvDirection ray(direction, &origin), axis(direction), none(QvgVector3d(0, 0, 0)),
+      endless(QvgVector3d(INFINITY, 0, 0));
   QvgVector3d point, way;
   ASSERT_TRUE(QvCast<QvgLine>(ray.GetCurveValue()));
   QvCast<QvgLine>(ray.GetCurveValue())->GetData(point, way);
@@ -43,6 +46,7 @@ TEST(QvDirection, HasALineWhereItIsGivenNoCurve) {
   EXPECT_FALSE(axis.HasOrigin());
   EXPECT_TRUE(axis.GetCurveValue());
   EXPECT_FALSE(none.GetCurveValue());
+  EXPECT_FALSE(endless.GetCurveValue());
   const QvPtr<QvgCurve> curve = new QvgPolyLine;
   EXPECT_EQ(curve, QvDirection(direction, nullptr, curve).GetCurveValue());
 }

@@ -31,6 +31,7 @@ static void stAddToCRC(const unsigned char* bytes, std::size_t length, unsigned 
 
 int QvCalculateCRC(const unsigned char* first, std::size_t firstLength, const unsigned char* second,
                    std::size_t secondLength, unsigned int& crc, unsigned int& sum) {
+  if ((!first && firstLength > 0) || (!second && secondLength > 0)) return -1;
   crc = 0xFFFFFFFF;
   sum = 0;
   stAddToCRC(first, firstLength, crc, sum);

@@ -36,7 +36,7 @@ class QvgSerialization {
 };
 
 /// Two checks over the bytes of two pieces, one after the other: a word that depends on their
-/// order, and their sum.  Always 0.
+/// order, and their sum.  0, or -1 with nothing changed when bytes are missing.
 int QvCalculateCRC(const unsigned char* first, std::size_t firstLength, const unsigned char* second,
                    std::size_t secondLength, unsigned int& crc, unsigned int& sum);
 

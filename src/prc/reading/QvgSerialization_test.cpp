@@ -92,5 +92,6 @@ TEST(QvCalculateCRC, CountsBothPiecesAsOne) {
   EXPECT_EQ(whole, crc);
   QvCalculateCRC(bytes + 2, 3, bytes, 2, crc, sum);
   EXPECT_NE(whole, crc);
+  EXPECT_EQ(-1, QvCalculateCRC(bytes, 5, nullptr, 1, crc, sum));
   EXPECT_EQ(458u, sum);
 }
