@@ -68,6 +68,7 @@ void QvgBlendXt::TakeOver(const QvgBlendXt& other) {
   }
   m_spine = other.m_spine;
   m_boundaryCurveIndice = other.m_boundaryCurveIndice;
+  m_projectOnSupport = other.m_projectOnSupport;
   ForgetSides();
   SetTransform(other.GetTransform());
 }
@@ -118,6 +119,7 @@ void QvgBlendXt::MatchSpineSurfaces() {
 void QvgBlendXt::ForgetSides() {
   m_samples.ReSet();
   m_last = Contacts();
+  m_bSplineSurfFastApprox = nullptr;
 }
 
 enum_QvStatus QvgBlendXt::Prepare() const {
@@ -211,6 +213,12 @@ enum_QvStatus QvgBlendXt::PrepareSide(int side) const {
     QV_RETURN_IF_FAILED(stMeasureTube(support, *made.path, made.size));
   } else if (support.IsKindOf(kTypeGeomCylinder)) {
     QV_RETURN_IF_FAILED(stAdjustBlendRadiusToCylinder(support, *m_spine, made.distance));
+  }
+  if (!made.path && !m_projectOnSupport) {
+    QvPtr<QvgOffsetSurface> offset;
+    QV_RETURN_IF_FAILED(
+        QvgOffsetSurface::Create(m_radius[side], m_support[side], QvOut(offset)));
+    made.offset = offset;
   }
   m_sides[side] = made;
   return kStatusOk;

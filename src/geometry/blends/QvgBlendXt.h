@@ -106,6 +106,22 @@ class QvgBlendXt : public QvgShapeKind<QvgBlendXt, QvgSurface, kTypeGeomBlendXt>
   /// The place of the point that lies opposite on the ball, which is mostly none of the fillet.
   enum_QvStatus GetOppositePoint(const QvgVector2d& auv, double tol, QvgVector2d& opposite) const;
 
+  /// False finds contacts where the centre lies on the support, moved away by the radius with its
+  /// sign, in place of projecting the centre onto the support itself.  Files never ask for it.
+  void SetProjectOnSupport(bool is) {
+    m_projectOnSupport = is;
+    ForgetSides();
+  }
+
+  // ---- A plain surface in place of the fillet ------------------------------------------------
+
+  /// Makes one within `tol`, unless there is one: the cylinder or torus of which the fillet is a
+  /// part, or else a B-spline with the same u and v, up to the contacts.  `interval` is the part of
+  /// the path that it has to follow.  A fillet along a B-spline gets none, and the answer is 0.
+  enum_QvStatus FastBlendApprox(double tol, const QvgInterval* interval = nullptr);
+  /// Null when none was made.  It lies in the frame of path and supports.
+  const QvgSurface* GetBSplineSurfFastApprox() const { return m_bSplineSurfFastApprox; }
+
   // ---- The nearest points --------------------------------------------------------------------
 
   /// The v at which the half-plane of the path's tangent through `point` meets the ball that stands
@@ -174,6 +190,7 @@ class QvgBlendXt : public QvgShapeKind<QvgBlendXt, QvgSurface, kTypeGeomBlendXt>
     QvCstPtr<QvgCurve> path;  // null for other supports
     double size = 0.0;        // the radius of that ball
     double distance = 0.0;    // from the centre to the contact
+    QvCstPtr<QvgSurface> offset;  // where the centre lies; see SetProjectOnSupport
   };
   // Where the sides are touched at some places of the path.  Searches start between them.
   struct Sample {
@@ -212,6 +229,9 @@ class QvgBlendXt : public QvgShapeKind<QvgBlendXt, QvgSurface, kTypeGeomBlendXt>
   enum_QvStatus FollowTouch(int side, const Touch& touch, const QvgVectorAlongPath& centre,
                             unsigned int order, double tol, QvgVectorAlongPath& contact) const;
   enum_QvStatus MakeArc(const Contacts& contacts, Arc& arc) const;
+  bool TouchFromOffset(int side, const QvgVector3d& centre, double tol, Touch& touch) const;
+  enum_QvStatus ChooseAcross(const QvTArray<double>& us, double tol, QvTArray<double>& vs) const;
+  enum_QvStatus Interpolate(const QvTArray<double>& us, const QvTArray<double>& vs);
   void ImproveFeet(const QvgDomain& adomain, const QvgVector3d& apoint, double halfTol, double tol,
                    bool onExtension, QvTStructArray<QvgVector2d>& solutions) const;
 
@@ -221,6 +241,8 @@ class QvgBlendXt : public QvgShapeKind<QvgBlendXt, QvgSurface, kTypeGeomBlendXt>
   double m_radius[2] = {0.0, 0.0};
   int m_spineSurfaceIndex[2] = {-1, -1};
   int m_boundaryCurveIndice = 0;  // 0 until the fillet has one
+  bool m_projectOnSupport = true;
+  QvCstPtr<QvgSurface> m_bSplineSurfFastApprox;
 
   mutable Side m_sides[2];
   mutable QvTStructArray<Sample> m_samples;  // by u; empty until the sides are made

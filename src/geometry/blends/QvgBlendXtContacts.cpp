@@ -6,6 +6,7 @@
 #include "foundation/QvBudget.h"
 #include "geometry/blends/QvgAlongPath.h"
 #include "geometry/blends/QvgBlendXt.h"
+#include "geometry/intersections/QvgDropOnExtendedSurface.h"
 #include "geometry/intersections/QvgIntersectionCurve.h"
 #include "geometry/shape/QvgCurve.h"
 #include "geometry/shape/QvgDerivatives.h"
@@ -67,11 +68,29 @@ bool QvgBlendXt::TouchFrom(int side, const QvgVector3d& centre, const QvgVector2
          found && TouchSupport(side, foot, touch);
 }
 
+// The centre has the same (u, v) on the support moved away as the contact has on the support.
+bool QvgBlendXt::TouchFromOffset(int side, const QvgVector3d& centre, double tol,
+                                 Touch& touch) const {
+  bool found = false;
+  QvgVector2d other;
+  QvgProjPtOnSurf foot;
+  if (QvFailed(QvgDropOnExtendedSurface(*m_sides[side].offset, centre, &tol, foot.uv, other, found,
+                                        /*requireOnSurface=*/true, /*tryExtensions=*/true)) ||
+      !found ||
+      QvFailed(m_support[side]->Evaluate(foot.uv, /*order=*/0, tol, /*onExtension=*/true,
+                                         foot.derivatives))) {
+    return false;
+  }
+  foot.distance = foot.Point().Distance(centre);
+  return TouchSupport(side, foot, touch);
+}
+
 // Of all places that the centre sees at a right angle, the one whose distance fits best.  On the
 // very edge of a surface or curve there may be none, and the nearest place counts.
 bool QvgBlendXt::TouchAnywhere(int side, const QvgVector3d& centre, double tol,
                                Touch& touch) const {
   const Side& at = m_sides[side];
+  if (at.offset) return TouchFromOffset(side, centre, tol, touch);
   bool isTouched = false;
   const auto consider = [&](bool touches, const Touch& found) {
     if (!touches || (isTouched && !(found.error < touch.error))) return;

@@ -19,8 +19,10 @@
 #include "geometry/analytic/QvgCylinder.h"
 #include "geometry/analytic/QvgLine.h"
 #include "geometry/analytic/QvgPlane.h"
+#include "geometry/analytic/QvgTorus.h"
 #include "geometry/blends/QvgBBoundary.h"
 #include "geometry/blends/QvgBlendXtLineairV.h"
+#include "geometry/nurbs/QvgBSplineCurve.h"
 #include "geometry/shape/QvgDerivatives.h"
 #include "geometry/shape/QvgProjectedPoint.h"
 #include "tests/support/Intersections.h"
@@ -60,6 +62,19 @@ FilletPtr Fillet(const SurfacePtr& side0, const SurfacePtr& side1, const CurvePt
   FilletPtr fillet;
   QvgBlendXt::Create(side0, side1, path, radius0, radius1, QvOut(fillet), edge);
   return fillet;
+}
+
+SurfacePtr LyingCylinder(double radius) {
+  return NewSurface<QvgCylinder>(QvgAxis2Placement({}, {1, 0, 0}, {0, 1, 0}), radius);
+}
+// For a ball of radius 1 between pipes of radius 5 and 10.
+CurvePtr PathBetweenPipes() {
+  std::vector<QvgVector3d> points;
+  for (int i = 0; i <= 24; ++i) {
+    const double angle = QvgMath::Pi() * i / 24, y = 6 * std::sin(angle);
+    points.push_back({6 * std::cos(angle), y, std::sqrt(11 * 11 - y * y)});
+  }
+  return IntersectionThrough(Cylinder(6), LyingCylinder(11), points);
 }
 
 // At a share of the domain.
@@ -227,20 +242,10 @@ TEST(QvgBlendXt, BallsRollBesideOneAnother) {
 
 // A ball between two pipes: its path lies on larger ones, and knows both contacts by their (u, v).
 TEST(QvgBlendXt, FollowsAnIntersectionCurve) {
-  const auto lying = [](double radius) {
-    QvgCylinder* cylinder = nullptr;
-    QvgCylinder::Create({{}, {1, 0, 0}, {0, 1, 0}}, radius, cylinder);
-    return SurfacePtr(cylinder);
-  };
-  std::vector<QvgVector3d> points;
-  for (int i = 0; i <= 24; ++i) {
-    const double angle = QvgMath::Pi() * i / 24, y = 6 * std::sin(angle);
-    points.push_back({6 * std::cos(angle), y, std::sqrt(11 * 11 - y * y)});
-  }
-  const CurvePtr path = IntersectionThrough(Cylinder(6), lying(11), points);
+  const CurvePtr path = PathBetweenPipes();
   for (const bool exchanged : {false, true}) {
     SCOPED_TRACE(exchanged);
-    const SurfacePtr sides[] = {Cylinder(5), lying(10)};
+    const SurfacePtr sides[] = {Cylinder(5), LyingCylinder(10)};
     const FilletPtr fillet = Fillet(sides[exchanged], sides[!exchanged], path, 1, 1);
     ASSERT_TRUE(fillet);
     EXPECT_EQ(exchanged, fillet->GetSpineSurfaceIndex(0));
@@ -273,6 +278,86 @@ TEST(QvgBlendXt, MayBeAFullRound) {
     EXPECT_NEAR(2, d[0].z, kTol);
     const QvgVector3d outward = QvgVector3d(d[0].x, d[0].y, 0) / side;
     EXPECT_LT(d[QvgDerivatives::Index(2, 0, 2)].Distance(-outward * side), 1e-6);
+  }
+}
+
+TEST(QvgBlendXt, IsACylinderOrATorusWhereOpenCascadeMakesOne) {
+  const FilletPtr straight = Fillet(Plane({}, {0, 0, 1}), Plane({}, {0, 1, 0}),
+                                    Line({0, 1, 1}, {8, 1, 1}), 1, 1);
+  const FilletPtr round = Fillet(Plane({0, 0, 10}, {0, 0, 1}), Cylinder(5), Circle(4, 9), -1, -1);
+  ASSERT_EQ(kStatusOk, straight->FastBlendApprox(1e-3));
+  ASSERT_EQ(kStatusOk, round->FastBlendApprox(1e-3));
+  const auto* const cylinder = QvCast<QvgCylinder>(straight->GetBSplineSurfFastApprox());
+  const auto* const torus = QvCast<QvgTorus>(round->GetBSplineSurfFastApprox());
+  ASSERT_TRUE(cylinder && torus);
+
+  const BRepAdaptor_Surface along = RoundFace(BRepPrimAPI_MakeBox(8, 9, 9), {4, 0, 0}, 1);
+  const BRepAdaptor_Surface about = RoundFace(BRepPrimAPI_MakeCylinder(5, 10), {-5, 0, 10}, 1);
+  ASSERT_EQ(GeomAbs_Cylinder, along.GetType());
+  ASSERT_EQ(GeomAbs_Torus, about.GetType());
+  EXPECT_NEAR(along.Cylinder().Radius(), cylinder->Radius(), kTol);
+  EXPECT_NEAR(about.Torus().MajorRadius(), torus->MajorRadius(), kTol);
+  EXPECT_NEAR(about.Torus().MinorRadius(), torus->MinorRadius(), kTol);
+  for (const FilletPtr& fillet : {straight, round}) {
+    for (int i = 0; i <= 10; ++i) {
+      double distance = 1;
+      QvgVector2d uv;
+      QvgDropPointOnSurface(*fillet->GetBSplineSurfFastApprox(), PointOf(*fillet, i / 10.0, 0.3),
+                            uv, &distance);
+      EXPECT_LT(distance, kTol);
+    }
+  }
+}
+
+TEST(QvgBlendXt, GetsASplineWhereNoPlainSurfaceFits) {
+  const SurfacePtr floor = Plane({}, {0, 0, 1}), wall = Plane({}, {0, 1, 0});
+  const FilletPtr betweenPipes = Fillet(Cylinder(5), LyingCylinder(10), PathBetweenPipes(), 1, 1);
+  const struct {
+    const char* what;
+    FilletPtr fillet;
+  } cases[] = {
+      {"between pipes", betweenPipes},
+      {"two radii along a line", Fillet(floor, wall, Line({0, 3, 2}, {8, 3, 2}), 2, 3)},
+      {"two radii along a circle", Fillet(floor, Cylinder(5), Circle(6.5, 1), 1, 1.5)},
+      {"a tube", FilletPtr(new QvgBlendXtLineairV(*betweenPipes))},
+  };
+  constexpr double kNear = 1e-4;
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    ASSERT_EQ(kStatusOk, c.fillet->FastBlendApprox(kNear));
+    const QvgSurface* const spline = c.fillet->GetBSplineSurfFastApprox();
+    ASSERT_TRUE(spline);
+    double off = 0;
+    for (int i = 0; i <= 100; ++i) {
+      for (int j = 0; j <= 20; ++j) {
+        const QvgVector3d point = PointOf(*spline, i / 100.0, j / 20.0);
+        off = std::max(off, point.Distance(PointOf(*c.fillet, i / 100.0, j / 20.0)));
+      }
+    }
+    EXPECT_LT(off, 2 * kNear);
+    EXPECT_EQ(kStatusOk, c.fillet->FastBlendApprox(kNear / 10));
+    EXPECT_EQ(spline, c.fillet->GetBSplineSurfFastApprox());
+  }
+
+  QvPtr<QvgBSplineCurve> path;
+  ASSERT_EQ(kStatusOk, QvgBSplineCurve::CreateLineSegment({0, 1, 1}, {8, 1, 1}, 3, QvOut(path)));
+  const FilletPtr alongSpline = Fillet(floor, wall, CurvePtr(path), 1, 1);
+  EXPECT_EQ(kStatusOk, alongSpline->FastBlendApprox(kNear));
+  EXPECT_FALSE(alongSpline->GetBSplineSurfFastApprox());
+}
+
+TEST(QvgBlendXt, FindsTheSameContactsOnMovedSupports) {
+  const FilletPtr fillets[] = {
+      Fillet(Plane({}, {0, 0, 1}), Cylinder(5), Circle(6, 1), 1, 1),
+      Fillet(Cylinder(5), LyingCylinder(10), PathBetweenPipes(), 1, 1)};
+  for (const FilletPtr& fillet : fillets) {
+    QvgVector3d expected[10], found[10];
+    for (int i = 0; i < 10; ++i) expected[i] = PointOf(*fillet, i / 9.0, 0.3);
+    fillet->SetProjectOnSupport(false);
+    for (int i = 0; i < 10; ++i) {
+      found[i] = PointOf(*fillet, i / 9.0, 0.3);
+      EXPECT_LT(found[i].Distance(expected[i]), 1e-8);
+    }
   }
 }
 
