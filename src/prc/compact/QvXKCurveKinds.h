@@ -90,10 +90,12 @@ class QvXKBSplineHermiteCurve : public QvXKCurve {
   QvXKBSplineHermiteCurve() = default;
   /// `steps` lead to each inner point from the one before it: there are two less of them than of
   /// `tangents`.  Both stand on the grid of T/2 unless their width is 31.
-  QvXKBSplineHermiteCurve(const QvTStructArray<QvgVector3d>& steps,
+  QvXKBSplineHermiteCurve(const QvgVector3d& start, const QvgVector3d& end,
+                          const QvTStructArray<QvgVector3d>& steps,
                           const QvTStructArray<QvgVector3d>& tangents, unsigned int widthOfSteps,
                           unsigned int widthOfTangents, double smallestStep)
-      : m_steps(steps),
+      : QvXKCurve(start, end),
+        m_steps(steps),
         m_tangents(tangents),
         m_widthOfSteps(widthOfSteps),
         m_widthOfTangents(widthOfTangents),

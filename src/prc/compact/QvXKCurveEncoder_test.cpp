@@ -1,0 +1,174 @@
+#include "prc/compact/QvXKCurveEncoder.h"
+
+#include <gtest/gtest.h>
+
+#include <functional>
+
+#include "geometry/analytic/QvgCircle.h"
+#include "geometry/analytic/QvgCompositeCurve.h"
+#include "geometry/analytic/QvgHelix.h"
+#include "geometry/analytic/QvgLine.h"
+#include "geometry/nurbs/QvgBSplineCurve.h"
+#include "tests/support/Random.h"
+#include "tests/support/TestSession.h"
+
+static constexpr double kTolerance = 0.001;
+
+static QvPtr<QvgCurve> Arc(const QvgAxis2Placement& placement, double radius, double degrees) {
+  QvPtr<QvgCircle> circle;
+  EXPECT_EQ(kStatusOk, QvgCircle::CreateDeg(placement, radius, QvOut(circle)));
+  EXPECT_EQ(kStatusOk, circle->Trim({0, degrees}));
+  return circle;
+}
+
+static QvPtr<QvgCurve> Helix(const QvgAxis2Placement& placement, double radius, double pitch,
+                             double turns) {
+  QvPtr<QvgHelix> helix;
+  const QvgVector3d origin = placement.GetLocation();
+  EXPECT_EQ(kStatusOk, QvgHelix::CreateCstPitch(
+                           /*orientation=*/false, origin + radius * placement.GetXDirection(),
+                           origin, placement.GetZDirection(), pitch, /*growth=*/0, QvOut(helix)));
+  EXPECT_EQ(kStatusOk, helix->Trim({0, turns * QvgMath::Pi2()}));
+  return helix;
+}
+
+// Through these control points, evenly.
+static QvPtr<QvgCurve> Spline(const std::vector<QvgVector3d>& points) {
+  const unsigned degree = 3;
+  QvTStructArray<QvgVector3d> poles;
+  QvTArray<double> knots;
+  QvTArray<unsigned int> mults;
+  for (const QvgVector3d& point : points) poles.Add(point);
+  const unsigned spans = poles.GetSize() - degree;
+  for (unsigned i = 0; i <= spans; ++i) {
+    knots.Add(i);
+    mults.Add(i == 0 || i == spans ? degree + 1 : 1);
+  }
+  QvPtr<QvgBSplineCurve> spline;
+  EXPECT_EQ(kStatusOk, QvgBSplineCurve::Create(poles, nullptr, knots, mults, degree, 3, nullptr,
+                                               QvOut(spline)));
+  return spline;
+}
+
+// The farthest of 1,000 points of the curve from what came back.
+static double Deviation(const QvgCurve& curve, const QvgCurve& back) {
+  double worst = 0.0;
+  for (int i = 0; i <= 1000; ++i) {
+    QvgVector3d point;
+    QvTStructArray<QvgProjPtOnCrv> feet;
+    curve.EvaluatePoint(curve.GetInterval().ParameterAt(i / 1000.0), 1e-7, false, point);
+    back.ProjectPoint(back.GetInterval(), point, true, nullptr, 1e-7, false, feet);
+    worst = std::max(worst, feet.GetSize() > 0 ? feet[0].distance : 1e9);
+  }
+  return worst;
+}
+
+using Maker = std::function<QvPtr<QvgCurve>(Random&)>;
+
+TEST(QvXKCurve, ComesBackWithinTheTolerance) {
+  const struct {
+    const char* what;
+    int count;
+    Maker make;
+  } cases[] = {
+      {"lines", 100, [](Random& random) -> QvPtr<QvgCurve> {
+         const QvgVector3d origin = random.Vector(), direction = random.Vector();
+         return QvgLine::Create(origin, direction, {0, random(0.1, 1000)}, 3);
+       }},
+      {"arcs", 300, [](Random& random) {
+         const double radius = std::pow(10.0, random(-1, 3)), degrees = random(0.1, 359.9);
+         return Arc(random.Placement(), radius, degrees);
+       }},
+      {"nearly whole circles", 100, [](Random& random) {
+         const double radius = std::pow(10.0, random(-1, 3)), gap = std::pow(10.0, random(-1, 1));
+         return Arc(random.Placement(), radius, 360 - gap);
+       }},
+      {"whole circles", 100, [](Random& random) {
+         const QvPtr<QvgCurve> circle = Arc(random.Placement(), std::pow(10.0, random(-1, 3)), 360);
+         if (random.Whole(0, 1)) circle->Reverse();
+         return circle;
+       }},
+      {"waves", 100, [](Random& random) {
+         std::vector<QvgVector3d> points;
+         const double height = random(0.1, 10);
+         for (int i = 0; i < 12; ++i) points.push_back({double(i), i % 2 * height, random()});
+         return Spline(points);
+       }},
+      {"closed splines", 100, [](Random& random) {
+         std::vector<QvgVector3d> points;
+         for (int i = 0; i < 8; ++i) points.push_back(random.Vector(-10, 10));
+         points.push_back(points.front());
+         return Spline(points);
+       }},
+      {"helices", 100, [](Random& random) -> QvPtr<QvgCurve> {
+         const QvgAxis2Placement placement = random.Placement();
+         const double radius = random(0.1, 20), pitch = random(0.1, 10), turns = random(0.5, 5);
+         return Helix(placement, radius, pitch, turns);
+       }},
+      {"chains", 100, [](Random& random) -> QvPtr<QvgCurve> {
+         // An arc, run through backwards, between two lines.
+         const QvgAxis2Placement placement = random.Placement();
+         const QvPtr<QvgCurve> arc = Arc(placement, random(1, 50), random(10, 350));
+         QvgVector3d start, end;
+         arc->GetEnds(start, end);
+         const QvgVector3d away(3, 0, 0);
+         const QvPtr<QvgCurve> to = QvgLine::Create(end + away, {-1, 0, 0}, {0, 3}, 3);
+         const QvPtr<QvgCurve> from = QvgLine::Create(start, {0, 0, 1}, {0, 5}, 3);
+         QvTArray<QvgCurve*> pieces;
+         QvTArray<bool> senses;
+         for (const QvPtr<QvgCurve>& piece : {to, arc, from}) {
+           pieces.Add(piece);
+           senses.Add(piece != arc);
+         }
+         QvPtr<QvgCompositeCurve> chain;
+         EXPECT_EQ(kStatusOk,
+                   QvgCompositeCurve::Create(pieces, false, &senses, 3, QvOut(chain)));
+         if (random.Whole(0, 1)) chain->Reverse();
+         return chain;
+       }},
+      {"cusps", 100, [](Random& random) {
+         const QvgVector3d start = random.Vector(), end = random.Vector();
+         return Spline({start, start, random.Vector(), random.Vector(), end, end});
+       }},
+  };
+  const TestSession session;  // keeps what projections find out
+  const QvXKPacking packing(kTolerance);
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    Random random;
+    double worst = 0.0;
+    for (int i = 0; i < c.count; ++i) {
+      const QvPtr<QvgCurve> curve = c.make(random);
+      std::unique_ptr<QvXKCurve> stored;
+      QvgVector3d start, end;
+      curve->GetEnds(start, end);
+      ASSERT_EQ(1, CreateXKCurve(packing, *curve, start, end, stored)) << i;
+      const QvPtr<QvgCurve> back = stored->CurveBetween(stored->GetStartPt(), stored->GetEndPt());
+      worst = std::max(worst, Deviation(*curve, *back));
+    }
+    EXPECT_LE(worst, kTolerance);
+  }
+}
+
+TEST(QvXKCurve, PacksNothingThatIsNoCurve) {
+  const double none = std::nan("");
+  const struct {
+    const char* what;
+    QvPtr<QvgCurve> curve;
+    QvgVector3d end;
+    double tolerance;
+  } cases[] = {
+      {"without length", QvgLine::Create({1, 2, 3}, {1, 0, 0}, {0, 0}, 3), {1, 2, 3}, kTolerance},
+      {"endless", QvgLine::Create({1, 2, 3}, {1, 0, 0}, {-12345, 12345}, 3), {1, 2, 3}, kTolerance},
+      {"an end that is no number", QvgLine::Create({1, 2, 3}, {1, 0, 0}, {0, 5}, 3), {none, 2, 3},
+       kTolerance},
+      {"in one point", Spline({{1, 2, 3}, {1, 2, 3}, {1, 2, 3}, {1, 2, 3}}), {1, 2, 3}, kTolerance},
+      {"without a grid", QvgLine::Create({1, 2, 3}, {1, 0, 0}, {0, 5}, 3), {6, 2, 3}, 0.0},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    std::unique_ptr<QvXKCurve> stored;
+    EXPECT_EQ(0, CreateXKCurve(QvXKPacking(c.tolerance), *c.curve, {1, 2, 3}, c.end, stored));
+    EXPECT_FALSE(stored);
+  }
+}
