@@ -6,6 +6,8 @@
 #include "geometry/analytic/QvgCylinder.h"
 #include "geometry/analytic/QvgSphere.h"
 #include "geometry/analytic/QvgTorus.h"
+#include "geometry/blends/QvgBlendXt.h"
+#include "geometry/intersections/QvgIntersectionCurve.h"
 #include "tessellation/brep/TessState.h"
 #include "tessellation/brep/TessellateCurve.h"
 #include "tessellation/data/QvGraphicParameters.h"
@@ -354,6 +356,210 @@ static enum_QvStatus stSeedLines(const QvgSurface& surface, const QvgDomain& reg
   return kStatusOk;
 }
 
+// ---- Fillets -----------------------------------------------------------------------------------
+
+namespace {
+
+// A place on the path of a fillet's ball.
+struct sIntersect {
+  double u;  // of the surface, in the direction in which it follows the path
+  QvgVector3d point, tangent;
+};
+
+// How far a piece of the path leads, and by how much it turns.
+struct PathPiece {
+  double length = 0.0, turn = 0.0;
+
+  PathPiece operator+(const PathPiece& o) const { return {length + o.length, turn + o.turn}; }
+  PathPiece operator*(double factor) const { return {length * factor, turn * factor}; }
+  // An arc that turns by a rises over its chord by an eighth of its length times a.
+  bool IsStraight(const QvGraphicParameters& settings) const {
+    return turn <= stAngle(settings) && length * turn / 8.0 <= settings.ChordHeight();
+  }
+};
+
+// Finds the places of the sections that a fillet needs: each as far from the last one as the path
+// counts as straight, however finely the file has sampled it.
+class BlendXtWalk {
+ public:
+  BlendXtWalk(const QvgBlendXt& blend, const QvgIntersectionCurve& path, const QvgInterval& range,
+              const QvGraphicParameters& settings)
+      : m_blend(blend), m_path(path), m_range(range), m_settings(settings) {}
+
+  // `mostHalvings` is for a piece between two places that the file gives.
+  enum_QvStatus Run(int mostHalvings);
+  const QvTArray<double>& Sections() const { return m_sections; }
+
+ private:
+  const QvgParam1d& Along() const { return *m_blend.GetParam()->GetUParam(/*analyticOrder=*/true); }
+  sIntersect Placed(double u, const QvgVector3d& point, const QvgVector3d& tangent) const {
+    sIntersect sample{u, {}, {}};
+    m_blend.GetTransform().TransformAnalyticPoint(point, sample.point);
+    m_blend.GetTransform().TransformAnalyticVector(tangent, sample.tangent);
+    return sample;
+  }
+  enum_QvStatus Evaluate(double u, sIntersect& sample) const {
+    QvgVector3d d[2];
+    QV_RETURN_IF_FAILED(m_path.Evaluate(Along().ConvParamToAnalyticParam(u), 1, 1e-8,
+                                        /*onExtension=*/false, d));
+    sample = Placed(u, d[0], d[1]);
+    return kStatusOk;
+  }
+  enum_QvStatus TakeSamples(QvTStructArray<sIntersect>& samples) const;
+  void RefineBlendXtSpine(const sIntersect& a, const sIntersect& b, int halvings);
+
+  const QvgBlendXt& m_blend;
+  const QvgIntersectionCurve& m_path;
+  const QvgInterval m_range;
+  const QvGraphicParameters& m_settings;
+  PathPiece m_sinceSection;
+  QvTArray<double> m_sections;
+};
+
+// Both ends of the range, and what the file gives between them.
+enum_QvStatus BlendXtWalk::TakeSamples(QvTStructArray<sIntersect>& samples) const {
+  sIntersect sample;
+  QV_RETURN_IF_FAILED(Evaluate(m_range.Min(), sample));
+  samples.Add(sample);
+  const double middle = m_range.Mid();
+  for (const QvgChartPoint& known : m_path.ChartPoint()) {
+    const double u = Along().ConvAnalyticParamToParam(
+        m_path.ConvAnalyticParamToParam(known.parameter), &middle);
+    if (!m_range.IsPointIn(u, /*strict=*/true)) continue;
+    QvgVector3d point, tangent;
+    m_path.GetTransform().TransformAnalyticPoint(known.point, point);
+    m_path.GetTransform().TransformAnalyticVector(known.tangent, tangent);
+    samples.Add(Placed(u, point, tangent));
+  }
+  if (samples.GetSize() == 1) {  // a wave may come back to its direction at both ends
+    QV_RETURN_IF_FAILED(Evaluate(middle, sample));
+    samples.Add(sample);
+  }
+  std::sort(samples.begin(), samples.end(),
+            [](const sIntersect& a, const sIntersect& b) { return a.u < b.u; });
+  QV_RETURN_IF_FAILED(Evaluate(m_range.Max(), sample));
+  samples.Add(sample);
+  // At a singular end the path has no direction of its own.
+  if (m_path.StartLimit().IsSingular() || m_path.EndLimit().IsSingular()) {
+    samples[0].tangent = samples[1].tangent;
+    samples.end()[-1].tangent = samples.end()[-2].tangent;
+  }
+  return kStatusOk;
+}
+
+void BlendXtWalk::RefineBlendXtSpine(const sIntersect& a, const sIntersect& b, int halvings) {
+  PathPiece piece;
+  piece.length = a.point.Distance(b.point);
+  a.tangent.Angle(b.tangent, piece.turn);
+  sIntersect middle;
+  // Short pieces add up to the length that is allowed, whatever the file gives.
+  constexpr double kPieces = 4.0;
+  if (halvings > 0 && !(piece * kPieces).IsStraight(m_settings) &&
+      !QvFailed(Evaluate((a.u + b.u) / 2.0, middle))) {
+    RefineBlendXtSpine(a, middle, halvings - 1);
+    RefineBlendXtSpine(middle, b, halvings - 1);
+    return;
+  }
+  const PathPiece whole = m_sinceSection + piece;
+  const bool isNeeded = m_sinceSection.length > 0.0 && !whole.IsStraight(m_settings);
+  if (isNeeded) m_sections.Add(a.u);
+  m_sinceSection = isNeeded ? piece : whole;
+}
+
+enum_QvStatus BlendXtWalk::Run(int mostHalvings) {
+  // Where the fillet goes all round, no edge stands at its seam.
+  const bool alongU = !m_blend.IsSwapUV();
+  const double whole = m_blend.GetDomain().Range(alongU ? U : V).Length();
+  if (m_range.Length() >= (1.0 - 1e-6) * whole && m_blend.IsClosed(alongU)) {
+    m_sections.Add(m_range.Min());
+  }
+  QvTStructArray<sIntersect> samples;
+  QV_RETURN_IF_FAILED(TakeSamples(samples));
+  for (unsigned int i = 1; i < samples.GetSize(); ++i) {
+    RefineBlendXtSpine(samples[i - 1], samples[i], mostHalvings);
+  }
+  return kStatusOk;
+}
+
+}  // namespace
+
+// Into how many pieces the arc is cut: as the angle asks for, and more where the ball is large.
+static int stStepsAcross(const QvgBlendXt& blend, const QvgDomain& region,
+                         const QvGraphicParameters& settings) {
+  const double usual = std::max(320.0 / settings.AngleToleranceDeg(), 3.0);
+  const auto at = [&](double part, QvgVector3d& point) {
+    const QvgVector2d uv = blend.IsSwapUV() ? region.PointAt(part, 0.5) : region.PointAt(0.5, part);
+    return !QvFailed(blend.EvaluatePoint(stPlaceOnSurface(blend, uv), point));
+  };
+  QvgVector3d start, middle, end;
+  double rise = 0.0;  // over the chord, if it were one piece
+  if (at(0.0, start) && at(0.5, middle) && at(1.0, end)) {
+    const QvgVector3d first = middle - start, second = end - middle;
+    double halfTurn = 0.0;
+    first.Angle(second, halfTurn);
+    rise = (first.length() + second.length()) * 2.0 * halfTurn / 8.0;
+  }
+  const double wanted = std::max(usual, std::sqrt(rise / settings.ChordHeight()));
+  return static_cast<int>(std::min(wanted, double{kMaxSteps}));
+}
+
+// The points of the arc at one place of the path, between its ends.  One that can't be evaluated is
+// left out, and so is a fillet that has run out to nothing: there the outline has its point.
+static void stMakeBlendXtSection(const QvgBlendXt& blend, const QvgDomain& region, double u,
+                                 int steps, QvSolidFaceTessData& record) {
+  const int along = blend.IsSwapUV() ? V : U, across = 1 - along;
+  const auto place = [&](int i) {
+    QvgVector2d uv;
+    uv[along] = u;
+    uv[across] = region.Range(across).ParameterAt(static_cast<double>(i) / steps);
+    return uv;
+  };
+  QvgVector3d edge, middle;
+  if (QvFailed(blend.EvaluatePoint(stPlaceOnSurface(blend, place(0)), edge)) ||
+      QvFailed(blend.EvaluatePoint(stPlaceOnSurface(blend, place(steps / 2)), middle)) ||
+      edge.Distance(middle) < QvgMath::ZeroTolSqrt()) {
+    return;
+  }
+  const QvPtr<QvStripe> section = new QvStripe;
+  for (int i = 1; i < steps; ++i) {
+    if (QvFailed(stAddSeed(blend, place(i), *record.PoolOfPoints(), *section))) break;
+  }
+  QvArrayOfStripes rows;
+  if (section->GetNumberOfPoints() != 0) rows.AddStripe(section);
+  stAddInner(rows, record);
+}
+
+static enum_QvStatus stSeedBlendXt(const QvgBlendXt& blend, const QvgDomain& region,
+                                   const QvGraphicParameters& settings, int mostHalvings,
+                                   const PointLimit& limit, QvSolidFaceTessData& record) {
+  const int along = blend.IsSwapUV() ? V : U;
+  BlendXtWalk walk(blend, *QvCast<QvgIntersectionCurve>(blend.GetSpineCurve()),
+                   region.Range(along), settings);
+  QV_RETURN_IF_FAILED(walk.Run(mostHalvings));
+  const int steps = stStepsAcross(blend, region, settings);
+  for (const double u : walk.Sections()) {
+    if (limit.IsReached()) return QvReported(kStatusSevere);
+    stMakeBlendXtSection(blend, region, u, steps, record);
+  }
+  const int former = along == U ? record.GetInnerPointsAlongU() : record.GetInnerPointsAlongV();
+  stSetInnerPoints(along, stToCount(former + walk.Sections().GetSize() + 1.0), record);
+  stSetInnerPoints(1 - along, stToCount(steps), record);
+  return kStatusOk;
+}
+
+static enum_QvStatus stSeedBlendXtFromCharts(const QvgBlendXt& blend, const QvgDomain& region,
+                                             const QvGraphicParameters& settings,
+                                             const PointLimit& limit,
+                                             QvSolidFaceTessData& record) {
+  return stSeedBlendXt(blend, region, settings, /*mostHalvings=*/10, limit, record);
+}
+
+static enum_QvStatus stSeedBlendXtPrecise(const QvgBlendXt& blend, const QvgDomain& region,
+                                          const QvGraphicParameters& settings,
+                                          const PointLimit& limit, QvSolidFaceTessData& record) {
+  return stSeedBlendXt(blend, region, settings, /*mostHalvings=*/9, limit, record);
+}
+
 // ------------------------------------------------------------------------------------------------
 
 enum_QvStatus SeedDelaunay(const QvgSurface& surface, const QvGraphicParameters& settings,
@@ -368,6 +574,8 @@ enum_QvStatus SeedDelaunay(const QvgSurface& surface, const QvGraphicParameters&
     if (isPlain) return kStatusOk;
   }
 
+  const auto* const blend = QvCast<QvgBlendXt>(&surface);
+  const bool followsPath = blend && QvCast<QvgIntersectionCurve>(blend->GetSpineCurve());
   unsigned int counts[] = {0, 0};
   const PointLimit limit(*record.PoolOfPoints());
   for (const QvgDomain& region : stComputeFaceRegions(record, surface)) {
@@ -382,6 +590,10 @@ enum_QvStatus SeedDelaunay(const QvgSurface& surface, const QvGraphicParameters&
       QV_RETURN_IF_FAILED(stSeedTorus(*torus, region, settings, record));
     } else if (const auto* const sphere = QvCast<QvgSphere>(&surface)) {
       QV_RETURN_IF_FAILED(stSeedSphere(*sphere, region, settings, record));
+    } else if (followsPath) {
+      QV_RETURN_IF_FAILED(settings.PreciseBlendXtTessellation()
+                              ? stSeedBlendXtPrecise(*blend, region, settings, limit, record)
+                              : stSeedBlendXtFromCharts(*blend, region, settings, limit, record));
     } else {
       QV_RETURN_IF_FAILED(stSeedLines(surface, region, settings, limit, record, counts));
     }
