@@ -6,9 +6,11 @@
 
 #include "geometry/analytic/QvgCircle.h"
 #include "geometry/analytic/QvgCompositeCurve.h"
+#include "geometry/analytic/QvgCylinder.h"
 #include "geometry/analytic/QvgHelix.h"
 #include "geometry/analytic/QvgLine.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
+#include "tests/support/Intersections.h"
 #include "tests/support/Random.h"
 #include "tests/support/TestSession.h"
 
@@ -104,6 +106,19 @@ TEST(QvXKCurve, ComesBackWithinTheTolerance) {
          const QvgAxis2Placement placement = random.Placement();
          const double radius = random(0.1, 20), pitch = random(0.1, 10), turns = random(0.5, 5);
          return Helix(placement, radius, pitch, turns);
+       }},
+      {"intersections", 20, [](Random& random) -> QvPtr<QvgCurve> {
+         // Two cylinders at a right angle, the thinner one about z.
+         const double radius = random(2, 5);
+         const QvgAxis2Placement upright, lying({0, 0, 0}, {1, 0, 0}, {0, 0, 1});
+         const auto thin = NewSurface<QvgCylinder>(upright, 1.0);
+         const auto thick = NewSurface<QvgCylinder>(lying, radius);
+         std::vector<QvgVector3d> points;
+         for (int i = 0; i <= 8; ++i) {
+           const double x = std::cos(0.3 * i), y = std::sin(0.3 * i);
+           points.push_back({x, y, std::sqrt(radius * radius - y * y)});
+         }
+         return IntersectionThrough(thin, thick, points);
        }},
       {"chains", 100, [](Random& random) -> QvPtr<QvgCurve> {
          // An arc, run through backwards, between two lines.

@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <vector>
 
+#include "geometry/intersections/QvgIntersectionCurve.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
+#include "geometry/shape/QvgSurface.h"
 #include "geometry/solvers/QvgLocalPointSolve.h"
 #include "prc/compact/QvXKCurveKinds.h"
 
@@ -166,10 +168,33 @@ static bool stGetEnd(const Halving& halving, const QvgInterval& range, bool isLa
   return true;
 }
 
+// Its places are slow to find: those that suffice to draw it need only a look in between.
+static Outcome stHalveIntersection(const QvgIntersectionCurve& curve, double tol, Halving& halving,
+                                   Nodes& nodes) {
+  QvTArray<double> params;
+  QvTStructArray<QvgVector3d> points, derivatives;
+  if (QvFailed(curve.FastApprox(curve.GetInterval(), tol, /*quick=*/false, params, points,
+                                derivatives)) ||
+      params.GetSize() < 2) {
+    return Outcome::kFailed;
+  }
+  Outcome outcome = Outcome::kOk;
+  for (unsigned int i = 0; i < params.GetSize() && outcome == Outcome::kOk; ++i) {
+    Node node{points[i], derivatives[i]};
+    node.tangent.normalize();
+    if (i == 0) nodes.push_back(node);
+    else outcome = halving.Add(params[i - 1], Node(nodes.back()), params[i], node);
+  }
+  return outcome;
+}
+
 static Outcome stMakeHermiteData(const QvgCurve& curve, double tol, double precision,
                                  Nodes& nodes) {
   const QvgInterval range = curve.GetInterval();
   Halving halving(curve, tol, precision, stIsWindingCurve(curve), nodes);
+  if (const auto* const intersection = QvCast<QvgIntersectionCurve>(&curve)) {
+    return stHalveIntersection(*intersection, tol, halving, nodes);
+  }
   Node first, last;
   if (!stGetEnd(halving, range, /*isLast=*/false, tol, first) ||
       !stGetEnd(halving, range, /*isLast=*/true, tol, last)) {
