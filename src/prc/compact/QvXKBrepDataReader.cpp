@@ -362,6 +362,7 @@ bool QvXKBrepDataReader::CreateFaces() {
     const auto& sides = face.face->Loops()[0]->CoEdges();
     if (face.hasUnstoredEdges && !(sides[0]->Start() && sides[1]->Start())) return false;
     if (QvFailed(create(face))) return false;
+    face.kind->MarkAsIso(*face.face);
   }
   for (const Face& face : m_faces) {
     if (!face.kind->IsIsoFace()) create(face);

@@ -2,6 +2,7 @@
 
 #include <memory>
 
+#include "brep/QvEdge.h"
 #include "brep/QvVertex.h"
 #include "prc/compact/QvXKCurve.h"
 
@@ -35,9 +36,14 @@ class QvXKEdge {
   const QvXKCurve* GetXKCurve() const { return m_curve.get(); }
   void SetQvXKCurve(std::unique_ptr<QvXKCurve> curve) { m_curve = std::move(curve); }
 
+  /// The edge as the reader will have it.  Its curve comes when it is packed, or when the iso face
+  /// that makes it is.
+  const QvPtr<QvEdge>& AsRead() const { return m_read; }
+
  private:
   int m_index = -1;
   const QvCoEdge* m_creator = nullptr;
   QvPtr<QvVertex> m_start, m_end;
   std::unique_ptr<QvXKCurve> m_curve;
+  QvPtr<QvEdge> m_read = new QvEdge;
 };

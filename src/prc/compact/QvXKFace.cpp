@@ -5,11 +5,21 @@
 #include "geometry/analytic/QvgCylinder.h"
 #include "geometry/analytic/QvgPlane.h"
 #include "geometry/analytic/QvgSphere.h"
+#include "geometry/core/QvgAdditionalData.h"
 #include "geometry/shape/QvgCurve.h"
 #include "geometry/shape/QvgGeom.h"
 #include "prc/compact/QvXKFaceKinds.h"
 #include "prc/compact/QvXKIsoBSplineSurface.h"
 #include "prc/compact/QvXKRecordReader.h"
+
+int XKSetIsoFaceInformation(QvFace& face, const unsigned int* value) {
+  const QvPtr<QvgAdditionalDataBaseTypes> mark = new QvgAdditionalDataBaseTypes(
+      kIsoFaceInformation, /*copied=*/true, /*serialized=*/false);
+  if (value) mark->iValues().Add(static_cast<int>(*value));
+  mark->cValues().Add('I');
+  face.AddAdditionalData(mark);
+  return 0;
+}
 
 // ---- What several kinds do ---------------------------------------------------------------------
 

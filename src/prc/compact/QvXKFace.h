@@ -1,10 +1,28 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 
 #include "brep/QvFace.h"
 
 class QvXKRecordReader;
+
+/// Marks a face that was read as an iso face, for whoever writes it again: the letter I, and for a
+/// whole B-spline surface the bits of its borders (QvXKIsoBSplineSurface::GetEdgeSense).
+constexpr unsigned int kIsoFaceInformation = 109;
+int XKSetIsoFaceInformation(QvFace& face, const unsigned int* value);
+
+/// What an iso face was found to be when it was packed.  Senses are those on the surface that the
+/// reader will make.
+struct XKIsoFaceData {
+  bool isSameWithShell = false;
+  bool isLoopSameWithSurface = false;
+  // The numbers of edges that other sides brought along; -1 for new ones.
+  int edge3Ref = -1;
+  int edge4Ref = -1;
+  /// Between the third and the fourth side, when both are new.
+  std::optional<QvgVector3d> compactFourthPt;
+};
 
 /// The surface of a face as a compact body stores it: at most what does not follow from the face's
 /// boundary.  There are two sorts of kinds:
@@ -37,6 +55,21 @@ class QvXKFace {
   /// Gives the face its surface.  Its loops are there, and their edges have vertices and curves; an
   /// iso face still lacks the curves of its last two sides.
   virtual enum_QvStatus CreateQvFace(QvFace& face) = 0;
+  /// Of an iso kind: tells the face so.
+  virtual void MarkAsIso(QvFace& face) const { XKSetIsoFaceInformation(face, nullptr); }
+
+  // ---- Packing ---------------------------------------------------------------------------------
+
+  /// The normal of the surface that the reader will make points to the other side.
+  bool GetIsSurfaceOrientationInverse() const { return m_isInverse; }
+  void SetSurfaceOrientaionIsInverse(bool isInverse) { m_isInverse = isInverse; }
+  /// Set by InitXKIsoFace.
+  const std::optional<XKIsoFaceData>& GetIsoFaceData() const { return m_isoFaceData; }
+  void SetIsoFaceData(const XKIsoFaceData& data) { m_isoFaceData = data; }
+
+ private:
+  bool m_isInverse = false;
+  std::optional<XKIsoFaceData> m_isoFaceData;
 };
 
 // What several kinds do.

@@ -24,15 +24,24 @@ class QvXKIsoBSplineSurface : public QvXKFace {
   Side& GetSide(int index) { return m_sides[index]; }
   const Side& GetSide(int index) const { return m_sides[index]; }
   const QvXKBSplineSurface& Spline() const { return m_surface; }
+  QvXKBSplineSurface& Spline() { return m_surface; }
   /// Three bits: on which border the loop begins, and whether it goes on to the next one or back.
   void GetEdgeSense(bool (&bits)[3]) const {
     bits[0] = m_firstBorder % 2 == 1;
     bits[1] = m_firstBorder / 2 == 1;
     bits[2] = m_isRising;
   }
+  void SetBorders(int first, bool isRising) {
+    m_firstBorder = first;
+    m_isRising = isRising;
+  }
 
   /// Also gives the new sides their curves, in space and in the parameter plane, and vertices.
   enum_QvStatus CreateQvFace(QvFace& face) override;
+  void MarkAsIso(QvFace& face) const override {
+    const unsigned int bits = m_firstBorder + (m_isRising ? 4 : 0);
+    XKSetIsoFaceInformation(face, &bits);
+  }
 
  private:
   QvXKBSplineSurface m_surface;

@@ -39,9 +39,17 @@ class QvXKPackedBody : public QvXKPacking {
 
   const std::vector<Connex>& Connexes() const { return m_connexes; }
   /// Edges of iso faces have the numbers from 0, the others those from here.
-  unsigned int NbIsoEdges() const { return m_nextEdge[0]; }
+  unsigned int NbIsoEdges() const { return m_nbIsoEdges; }
 
  private:
+  struct Work;
+
+  bool PackFaces(const std::vector<Work>& works);
+  bool PackIso(const Work& work);
+  bool PackOther(const Work& work);
+  void NumberEdges(const QvFace& face);
+
   std::vector<Connex> m_connexes;
-  unsigned int m_nextEdge[2] = {0, 0};  // of iso faces, and of the others
+  unsigned int m_nbIsoEdges = 0;
+  int m_nextEdge = 0;
 };

@@ -1,6 +1,5 @@
 #include "prc/compact/QvXKPacking.h"
 
-#include "brep/QvEdge.h"
 #include "brep/QvFace.h"
 
 template <class Records, class Item, class Record>
@@ -26,3 +25,23 @@ int QvXKPacking::XKSetTarget(const QvFace* face, std::unique_ptr<QvXKFace> recor
 
 QvXKEdge* QvXKPacking::XKGetTarget(const QvEdge* edge) const { return stGet(m_edges, edge); }
 QvXKFace* QvXKPacking::XKGetTarget(const QvFace* face) const { return stGet(m_faces, face); }
+
+QvXKEdge& QvXKPacking::AddEdge(const QvCoEdge& creator) {
+  auto record = std::make_unique<QvXKEdge>();
+  QvXKEdge& edge = *record;
+  const bool runsAlong = creator.OrientationWithLoop() == QvSense::kSame;
+  edge.SetCreator(&creator);
+  edge.SetEnds(runsAlong ? creator.Start() : creator.End(),
+               runsAlong ? creator.End() : creator.Start());
+  edge.AsRead()->SetStart(VertexAsRead(edge.Start()));
+  edge.AsRead()->SetEnd(VertexAsRead(edge.End()));
+  XKSetTarget(creator.Edge(), std::move(record));
+  return edge;
+}
+
+QvPtr<QvVertex> QvXKPacking::VertexAsRead(const QvPtr<QvVertex>& vertex) {
+  if (!vertex) return nullptr;
+  QvPtr<QvVertex>& read = m_vertices[vertex];
+  if (!read) read = new QvUniqueVertex(GetCompactPt(vertex->Point3d(), XKVertexSerialTol()), 0.0);
+  return read;
+}

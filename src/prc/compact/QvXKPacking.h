@@ -25,8 +25,14 @@ class QvXKPacking : public QvXKGrid {
   QvXKEdge* XKGetTarget(const QvEdge* edge) const;
   QvXKFace* XKGetTarget(const QvFace* face) const;
 
+  /// Gives the coedge's edge a record without a curve, with the coedge as its creator.
+  QvXKEdge& AddEdge(const QvCoEdge& creator);
+  /// The vertex as the reader will have it; null for null.
+  QvPtr<QvVertex> VertexAsRead(const QvPtr<QvVertex>& vertex);
+
  private:
   bool m_fromPrc;
   std::unordered_map<const QvEdge*, std::unique_ptr<QvXKEdge>> m_edges;
   std::unordered_map<const QvFace*, std::unique_ptr<QvXKFace>> m_faces;
+  std::unordered_map<const QvVertex*, QvPtr<QvVertex>> m_vertices;
 };

@@ -1,0 +1,203 @@
+#include "prc/compact/QvXKIsoAnalysis.h"
+
+#include <algorithm>
+#include <cfloat>
+
+#include "geometry/analytic/QvgCircle.h"
+#include "geometry/analytic/QvgCone.h"
+#include "geometry/analytic/QvgCylinder.h"
+#include "geometry/analytic/QvgPlane.h"
+#include "geometry/analytic/QvgSphere.h"
+#include "geometry/analytic/QvgTorus.h"
+#include "geometry/nurbs/QvgBSplineSurface.h"
+#include "prc/compact/QvXKCurveEncoder.h"
+#include "prc/compact/QvXKFaceAsRead.h"
+#include "prc/compact/QvXKFaceKinds.h"
+#include "prc/compact/QvXKIsoBSplineSurface.h"
+#include "prc/compact/QvXKUnstoredEdges.h"
+
+static const QvSArray<QvPtr<QvCoEdge>>& stSides(const QvFace& face) {
+  return face.Loops()[0]->CoEdges();
+}
+
+static bool stIsNew(const QvXKPacking& packing, const QvCoEdge& side) {
+  return packing.XKGetTarget(side.Edge())->Creator() == &side;
+}
+
+// ---- Which kind --------------------------------------------------------------------------------
+
+// Whether the first side runs round the torus's axis, and not round its tube.
+static bool stIsMajorFirst(const QvFace& face, const QvgTorus& torus) {
+  QvgAxis2Placement placement;
+  QvgVector3d scale, out[2];
+  double major = 0.0, minor = 0.0;
+  const QvPtr<QvgCurve> curve = QvXKCurveAlongLoop(face, *stSides(face)[0]);
+  if (!curve || QvFailed(torus.GetData(placement, major, minor, scale)) ||
+      QvFailed(curve->Evaluate(curve->GetInterval().Mid(), 1, QvgMath::TolEvalPt(),
+                               /*onExtension=*/false, out))) {
+    return false;
+  }
+  const QvgVector3d round = placement.GetZDirection() * (out[0] - placement.GetLocation());
+  return out[1].IsParallelTo(round, QvgMath::Pi() / 4.0) != 0;
+}
+
+std::unique_ptr<QvXKFace> QvXKMakeIsoKind(const QvXKPacking& packing, const QvFace& face) {
+  if (!face.Surface() || face.Loops().GetSize() != 1 || stSides(face).GetSize() != 4) {
+    return nullptr;
+  }
+  const auto isPoint = [](const QvPtr<QvCoEdge>& side) { return side->IsPoint(); };
+  if (std::any_of(stSides(face).begin(), stSides(face).end(), isPoint)) return nullptr;  // a pole
+  const QvgSurface& surface = *face.Surface();
+  if (QvCast<QvgPlane>(&surface)) {
+    QvgVector3d normal;
+    if (QvFailed(surface.EvaluateNormal(surface.GetDomain().Min(),
+                                        packing.XKEvaluateTolForCompactData(),
+                                        /*onExtension=*/false, normal))) {
+      return nullptr;
+    }
+    return std::make_unique<QvXKIsoPlane>(normal);
+  }
+  if (QvCast<QvgCylinder>(&surface)) return std::make_unique<QvXKIsoCylinder>();
+  if (QvCast<QvgCone>(&surface)) return std::make_unique<QvXKIsoCone>();
+  if (QvCast<QvgSphere>(&surface)) return std::make_unique<QvXKIsoSphere>();
+  if (const auto* const torus = QvCast<QvgTorus>(&surface)) {
+    return std::make_unique<QvXKIsoTorus>(stIsMajorFirst(face, *torus));
+  }
+  if (const auto* const spline = QvCast<QvgBSplineSurface>(&surface)) {
+    auto record = std::make_unique<QvXKIsoBSplineSurface>();
+    if (record->Spline().AddInfos(*spline, packing)) return record;
+  }
+  return nullptr;
+}
+
+// ---- Patches of surfaces with a formula --------------------------------------------------------
+
+// The first two sides, where the face is the first that needs them.
+static bool stPackSides(QvXKPacking& packing, const QvFace& face) {
+  for (int i = 0; i < 2; ++i) {
+    const QvCoEdge& side = *stSides(face)[i];
+    std::unique_ptr<QvXKCurve> curve;
+    if (!CreateXKCurve(packing, face, side, curve)) return false;
+    if (curve->IsRef()) continue;
+    QvXKEdge& edge = *packing.XKGetTarget(side.Edge());
+    edge.AsRead()->SetCurve(
+        curve->CurveBetween(edge.AsRead()->Start()->Point3d(), edge.AsRead()->End()->Point3d()));
+    edge.SetQvXKCurve(std::move(curve));
+  }
+  return true;
+}
+
+static bool stMakePatch(QvXKPacking& packing, const QvFace& face, QvXKFace& record, QvFace& read) {
+  if (!stPackSides(packing, face) || QvFailed(record.CreateQvFace(read))) return false;
+  const bool isNew[2] = {stIsNew(packing, *stSides(face)[2]), stIsNew(packing, *stSides(face)[3])};
+  const QvPtr<QvVertex>& corner = packing.XKGetTarget(stSides(face)[3]->Edge())->Start();
+  return !QvFailed(QvXKCreateUnstoredEdges(
+      read, isNew, isNew[0] && isNew[1] ? packing.VertexAsRead(corner) : nullptr));
+}
+
+// ---- Whole spline surfaces ---------------------------------------------------------------------
+
+// The border of the domain on which a side lies: u at its minimum, v at its minimum, u at its
+// maximum, v at its maximum.  -1 for none.
+static int stFindBorder(const QvgSurface& surface, const QvgCurve& side, double tol) {
+  const QvgDomain domain = surface.GetDomain();
+  QvgVector3d point, foot;
+  if (QvFailed(side.EvaluatePoint(side.GetInterval().ParameterAt(0.4), tol, false, point))) {
+    return -1;
+  }
+  int found = -1;
+  double nearest = DBL_MAX;
+  for (int border = 0; border < 4; ++border) {
+    const QvgVector2d corner = border < 2 ? domain.Min() : domain.Max();
+    QvPtr<QvgCurve> iso;
+    QvTStructArray<QvgProjPtOnCrv> feet;
+    if (QvFailed(surface.CreateIso(border % 2 == 0 ? corner.x : corner.y, tol,
+                                   /*isU=*/border % 2 == 0, QvOut(iso)))) {
+      continue;
+    }
+    if (QvFailed(iso->ProjectPoint(iso->GetInterval(), point, /*closestOnly=*/true, nullptr, tol,
+                                   /*onExtension=*/false, feet)) ||
+        feet.GetSize() == 0 || feet[0].distance >= nearest) {
+      continue;
+    }
+    nearest = feet[0].distance;
+    found = border;
+  }
+  return found;
+}
+
+// The shortest form of a side that the face describes.  A circle has a record of its own.
+static bool stFillSide(const QvXKPacking& packing, const QvFace& face, const QvCoEdge& coedge,
+                       QvXKIsoBSplineSurface::Side& side) {
+  using Side = QvXKIsoBSplineSurface::Side;
+  std::unique_ptr<QvXKCurve> curve;
+  if (!CreateXKCurve(packing, face, coedge, curve)) return false;
+  const unsigned int type = curve->GetType();
+  const bool isCircle = type == kTypeXKClassicalCircle || type == kTypeXKLineUpPointsCircle ||
+                        type == kTypeXKSameVerticesCircle;
+  side.kind = curve->IsRef() ? Side::kShared
+              : isCircle     ? Side::kCircle
+              : curve->IsLine() ? Side::kLine
+                                : Side::kBorder;
+  if (isCircle) side.circle = std::move(curve);
+  return true;
+}
+
+static bool stMakeSplinePatch(QvXKPacking& packing, const QvFace& face,
+                              QvXKIsoBSplineSurface& record, QvFace& read) {
+  int borders[2];
+  for (int i = 0; i < 2; ++i) {
+    const QvPtr<QvgCurve> side = QvXKCurveAlongLoop(face, *stSides(face)[i]);
+    borders[i] = side ? stFindBorder(*face.Surface(), *side, packing.XKEvaluateTolForCompactData())
+                      : -1;
+    if (borders[i] < 0) return false;
+  }
+  if ((borders[0] + borders[1]) % 2 == 0) return false;  // not side by side
+  record.SetBorders(borders[0], /*isRising=*/borders[1] == (borders[0] + 1) % 4);
+
+  for (int i = 0; i < 4; ++i) {
+    if (!stFillSide(packing, face, *stSides(face)[i], record.GetSide(i))) return false;
+  }
+  for (int i = 0; i < 4; ++i) {
+    const QvCoEdge &side = *stSides(face)[i], &before = *stSides(face)[(i + 3) % 4];
+    if (!stIsNew(packing, side) || !stIsNew(packing, before)) continue;
+    record.GetSide(i).corner = packing.VertexAsRead(packing.XKGetTarget(side.Edge())->Start());
+  }
+  return !QvFailed(record.CreateQvFace(read));
+}
+
+// ---- The analysis ------------------------------------------------------------------------------
+
+int InitXKIsoFace(QvXKPacking& packing, const QvFace& face, QvSense sense) {
+  QvXKFace* const record = packing.XKGetTarget(&face);
+  if (!record || !record->IsIsoFace() || face.Loops().GetSize() != 1 ||
+      stSides(face).GetSize() != 4) {
+    return 0;
+  }
+  const QvPtr<QvFace> read = QvXKMakeFaceAsRead(packing, face);
+  auto* const spline = dynamic_cast<QvXKIsoBSplineSurface*>(record);
+  bool isInverse = false;
+  if (spline ? !stMakeSplinePatch(packing, face, *spline, *read)
+             : !stMakePatch(packing, face, *record, *read)) {
+    return 0;
+  }
+  if (!QvXKAreSameEdges(packing, face, *read) ||
+      !QvXKIsSameSurface(packing, face, *read, isInverse)) {
+    return 0;
+  }
+
+  XKIsoFaceData data;
+  data.isSameWithShell = (sense == QvSense::kSame) != isInverse;
+  data.isLoopSameWithSurface =
+      (face.Loops()[0]->OrientationWithSurface() == QvSense::kSame) != isInverse;
+  const QvXKEdge& third = *packing.XKGetTarget(stSides(face)[2]->Edge());
+  const QvXKEdge& fourth = *packing.XKGetTarget(stSides(face)[3]->Edge());
+  if (!stIsNew(packing, *stSides(face)[2])) data.edge3Ref = third.Index();
+  if (!stIsNew(packing, *stSides(face)[3])) data.edge4Ref = fourth.Index();
+  if (data.edge3Ref < 0 && data.edge4Ref < 0) {
+    data.compactFourthPt = fourth.AsRead()->Start()->Point3d();
+  }
+  record->SetSurfaceOrientaionIsInverse(isInverse);
+  record->SetIsoFaceData(data);
+  return 1;
+}

@@ -1,0 +1,155 @@
+#include "prc/compact/QvXKPackedBody.h"
+
+#include <gtest/gtest.h>
+
+#include "geometry/analytic/QvgCircle.h"
+#include "geometry/analytic/QvgCone.h"
+#include "geometry/analytic/QvgCylinder.h"
+#include "geometry/analytic/QvgLine.h"
+#include "geometry/analytic/QvgPlane.h"
+#include "geometry/analytic/QvgSphere.h"
+#include "geometry/analytic/QvgTorus.h"
+#include "geometry/intersections/QvgSatCrvOnSurf.h"
+#include "geometry/nurbs/QvgBSplineCurve.h"
+#include "tests/support/Bodies.h"
+#include "tests/support/Intersections.h"
+
+static constexpr double kTolerance = 0.001;
+
+using Curves = std::vector<QvPtr<QvgCurve>>;
+
+// The loop that runs straight through these places of the parameter plane, and back.
+static Curves Drawn(const QvCstPtr<QvgSurface>& surface, const std::vector<QvgVector2d>& places) {
+  Curves curves;
+  for (std::size_t i = 0; i < places.size(); ++i) {
+    QvPtr<QvgBSplineCurve> trace;
+    QvPtr<QvgSatCrvOnSurf> curve;
+    const QvgVector3d start(places[i]), end(places[(i + 1) % places.size()]);
+    EXPECT_EQ(kStatusOk, QvgBSplineCurve::CreateLineSegment(start, end, 2, QvOut(trace)));
+    EXPECT_EQ(kStatusOk, QvgSatCrvOnSurf::CreateSimple(surface, trace, QvOut(curve)));
+    curves.push_back(curve);
+  }
+  return curves;
+}
+
+// A body of one face, whose loops run along these curves.
+static QvPtr<QvBrepData> Sheet(const QvCstPtr<QvgSurface>& surface,
+                               const std::vector<Curves>& loops) {
+  const QvPtr<QvFace> face = new QvFace;
+  for (const Curves& curves : loops) {
+    std::vector<QvPtr<QvVertex>> vertices;
+    for (const QvPtr<QvgCurve>& curve : curves) {
+      QvgVector3d start, end;
+      curve->GetEnds(start, end);
+      vertices.push_back(new QvUniqueVertex(start, 1e-6));
+    }
+    const QvPtr<QvLoop> loop = new QvLoop(QvSense::kSame);
+    face->AddLoop(loop);
+    for (std::size_t i = 0; i < curves.size(); ++i) {
+      const QvPtr<QvCoEdge> coedge = new QvCoEdge;
+      coedge->SetEdge(new QvEdge(vertices[i], vertices[(i + 1) % curves.size()], curves[i],
+                                 QvgInterval(), 1e-6));
+      coedge->SetOrientationWithLoop(QvSense::kSame);
+      loop->AddCoEdge(coedge);
+    }
+  }
+  face->SetSurface(surface);
+  QvPtr<QvBrepData> body;
+  EXPECT_EQ(kStatusOk,
+            QvBrepData::CreateFromFace(face, QvSense::kSame, nullptr, 0, QvOut(body)));
+  return body;
+}
+
+// A piece of a ring, between two arcs.
+static Curves SectorOfRing() {
+  const auto arc = [](double radius, bool isBack) -> QvPtr<QvgCurve> {
+    QvPtr<QvgCircle> circle;
+    QvgCircle::CreateDeg(QvgAxis2Placement(), radius, QvOut(circle));
+    circle->Trim({0, 60});
+    if (isBack) circle->Reverse();
+    return circle;
+  };
+  const QvgVector3d out(0.5, std::sqrt(0.75), 0);
+  return {QvgLine::Create({4, 0, 0}, {1, 0, 0}, {0, 1}, 3), arc(5, false),
+          QvgLine::Create(5 * out, -out, {0, 1}, 3), arc(4, true)};
+}
+
+TEST(QvXKPackedBody, KnowsPatchesBetweenLinesOfTheirSurface) {
+  const QvgAxis2Placement place({1, 2, 3}, {0, 1, 1}, {1, 0, 0});
+  const auto plane = NewSurface<QvgPlane>(QvgAxis2Placement());
+  const auto cylinder = NewSurface<QvgCylinder>(place, 2.0);
+  const auto cone = NewSurface<QvgCone>(place, 2.0, 30.0, false);
+  const auto sphere = NewSurface<QvgSphere>(place, 2.0);
+  const auto torus = NewSurface<QvgTorus>(place, 5.0, 2.0);
+  const auto patch = NewPatch(0.2, 1);
+  const auto rectangle = [](const QvCstPtr<QvgSurface>& surface, double u0, double v0, double u1,
+                            double v1) {
+    return Sheet(surface, {Drawn(surface, {{u0, v0}, {u1, v0}, {u1, v1}, {u0, v1}})});
+  };
+  const Curves outline = Drawn(plane, {{0, 0}, {9, 0}, {9, 9}, {0, 9}});
+  const Curves hole = Drawn(plane, {{1, 1}, {1, 2}, {2, 2}, {2, 1}});
+  const struct {
+    const char* what;
+    QvPtr<QvBrepData> body;
+    unsigned kind;
+  } cases[] = {
+      {"the side of a box", MakeBox(), kTypeXKIsoBSplineSurface},
+      {"a rectangle", Sheet(plane, {outline}), kTypeXKIsoPlane},
+      {"a band of a cylinder", rectangle(cylinder, 10, 0, 100, 3), kTypeXKIsoCylinder},
+      {"more than half of one", rectangle(cylinder, 10, 0, 300, 3), kTypeXKIsoCylinder},
+      {"a band of a cone", rectangle(cone, 10, 0, 100, 3), kTypeXKIsoCone},
+      {"beyond its tip", rectangle(cone, 10, -9, 100, -5), kTypeXKIsoCone},
+      {"a patch of a ball", rectangle(sphere, 10, -20, 100, 50), kTypeXKIsoSphere},
+      {"a patch of a ring", rectangle(torus, 10, 20, 100, 150), kTypeXKIsoTorus},
+      {"a whole patch", rectangle(patch, 0, 0, 10, 10), kTypeXKIsoBSplineSurface},
+      {"five sides", Sheet(plane, {Drawn(plane, {{0, 0}, {9, 0}, {9, 5}, {5, 9}, {0, 9}})}),
+       kTypeXKAnaPlane},
+      {"two loops", Sheet(plane, {outline, hole}), kTypeXKAnaPlane},
+      {"a sector of a flat ring", Sheet(plane, {SectorOfRing()}), kTypeXKAnaPlane},
+      {"a slanted cut",
+       Sheet(cylinder, {Drawn(cylinder, {{10, 0}, {100, 0}, {100, 5}, {10, 3}})}),
+       kTypeXKAnaCylinder},
+      {"a part of a patch", rectangle(patch, 1, 1, 5, 5), kTypeXKAnaBSplineSurface},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    QvXKPackedBody packed(kTolerance);
+    ASSERT_EQ(1, packed.Pack(*c.body));
+    for (const QvXKPackedBody::Face& face : packed.Connexes().at(0).at(0)) {
+      EXPECT_EQ(c.kind, face.record->GetType());
+      EXPECT_EQ(face.record->IsIsoFace(), face.record->GetIsoFaceData().has_value());
+    }
+  }
+}
+
+TEST(QvXKPackedBody, PacksNothingOfABodyThatLacksSomething) {
+  const double none = std::nan("");
+  const struct {
+    const char* what;
+    std::function<void(QvFace&, QvCoEdge&)> damage;
+  } cases[] = {
+      {"a surface", [](QvFace& face, QvCoEdge&) { face.SetSurface(nullptr); }},
+      {"a vertex", [](QvFace&, QvCoEdge& coedge) { coedge.SetEnd(nullptr); }},
+      {"a sense", [](QvFace&, QvCoEdge& coedge) {
+         coedge.SetOrientationWithLoop(QvSense::kUnknown);
+       }},
+      {"curves", [](QvFace&, QvCoEdge& coedge) {
+         coedge.SetCurveUV(nullptr);
+         coedge.Edge()->SetCurve(nullptr);
+       }},
+      {"a number", [none](QvFace&, QvCoEdge& coedge) {
+         coedge.SetStart(new QvUniqueVertex({none, 0, 0}, 0));
+       }},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    const QvPtr<QvBrepData> body = MakeStrip(1);
+    QvFace& face = *body->GetFace(0);
+    c.damage(face, *face.Loops()[0]->CoEdges()[1]);
+    QvXKPackedBody packed(kTolerance);
+    EXPECT_EQ(0, packed.Pack(*body));
+    EXPECT_TRUE(packed.Connexes().empty());
+  }
+  EXPECT_EQ(0, QvXKPackedBody(0.0).Pack(*MakeBox()));
+  EXPECT_EQ(0, QvXKPackedBody(kTolerance).Pack(QvBrepData()));
+}
