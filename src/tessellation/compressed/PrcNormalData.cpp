@@ -1,5 +1,6 @@
 #include "tessellation/compressed/PrcNormalData.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "foundation/QvgMath.h"
@@ -132,6 +133,14 @@ enum_QvStatus PrcNormalData::Decode(const Direction& direction, const PrcPt (&ax
 }
 
 bool PrcNormalData::HasArea(const PrcPt& p0, const PrcPt& p1, const PrcPt& p2) {
+  // Most have it beyond doubt: sides of some length, and an angle between them.
+  const PrcPt side01 = p1 - p0, side02 = p2 - p0;
+  const double square01 = side01.lengthSqr(), square02 = side02.lengthSqr();
+  const auto [least, most] = std::minmax({square01, square02, p1.SquareDistance(p2)});
+  if (least > 1e-8 && most < 1e30 &&
+      PrcPt(side01 * side02).lengthSqr() > 1e-8 * square01 * square02) {
+    return true;
+  }
   PrcPt axes[3];
   return !QvFailed(stFindPlane(p0, p1, p2, axes)) && !QvFailed(axes[2].Unitize());
 }
@@ -157,7 +166,10 @@ enum_QvStatus PrcNormalData::AddNormalData(PrcNormalDataList& vertex, const PrcP
     decoded = m_normals.At(vertex.normals, 0);
     return kStatusOk;
   }
-  for (unsigned int back = 0; back < known; ++back) {
+  // Where very many normals meet in a vertex, looking through all of them would take longer and
+  // longer.  One that is not found is only stored once more.
+  constexpr unsigned int kSearched = 1000;
+  for (unsigned int back = 0; back < std::min(known, kSearched); ++back) {
     const PrcPt& earlier = m_normals.At(vertex.normals, known - 1 - back);
     if (!AreClose(earlier, normal)) continue;
     m_flags.AddBoolean(true);

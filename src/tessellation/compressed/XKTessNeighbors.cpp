@@ -13,16 +13,14 @@ enum_QvStatus XKTessNeighbors::Create(XKTessPlainMesh mesh) {
     return kStatusSevere;
   }
   XKTessNeighbors created;
+  // Most edges have two triangles, and most triangles three edges.
+  created.Reserve(mesh.points.size(), count + count / 2);
+  created.m_sides.reserve(count + count / 2);
   created.m_triangles.resize(count);
   if (!created.TakePoints(mesh) || !created.TakeNormals(mesh) || !created.TakeFaces(mesh)) {
     return kStatusSevere;
   }
-  // Most edges have two triangles, and most triangles three edges.
-  created.Reserve(mesh.points.size(), count + count / 2);
-  created.m_sides.reserve(count + count / 2);
-  for (int triangle = 0; triangle < created.TriangleCount(); ++triangle) {
-    if (!created.Connect(triangle)) return kStatusSevere;
-  }
+  for (int triangle = 0; triangle < created.TriangleCount(); ++triangle) created.Connect(triangle);
   *this = std::move(created);
   return kStatusOk;
 }
@@ -103,42 +101,47 @@ bool XKTessNeighbors::TakeColors(const XKTessPlainMesh& mesh, Triangle& triangle
   return true;
 }
 
-bool XKTessNeighbors::Connect(int triangle) {
+void XKTessNeighbors::Connect(int triangle) {
+  constexpr int kEnds[3][2] = {{0, 1}, {0, 2}, {1, 2}};
   unsigned int* corners = &m_corners[3 * triangle];
-  if (MustDetach(corners)) {
-    for (int i = 0; i < 3; ++i) corners[i] = AddVertex(PrcPt(Vertex(corners[i]).point));
+  unsigned int edges[3] = {};
+  for (int i = 0; i < 3; ++i) edges[i] = GetXKTessEdge(corners[kEnds[i][0]], corners[kEnds[i][1]]);
+  if (MustDetach(edges)) {
+    for (int i = 0; i < 3; ++i) {
+      corners[i] = AddVertex(PrcPt(Vertex(corners[i]).point));
+      edges[i] = kNoEdge;
+    }
   }
-  for (const auto& [a, b] : {std::pair(0, 1), std::pair(0, 2), std::pair(1, 2)}) {
-    if (QvFailed(UpdateEdgeList(3 * triangle + a, 3 * triangle + b))) return false;
+  for (int i = 0; i < 3; ++i) {
+    const auto [a, b] = kEnds[i];
+    if (edges[i] == kNoEdge) {
+      edges[i] = AddEdge(corners[a], corners[b]);
+      m_sides.emplace_back();
+    }
+    UpdateEdgeList(edges[i], 3 * triangle + a, 3 * triangle + b);
   }
-  return true;
 }
 
 // Whether one of its edges has no side left; or the triangle lies on the back of another one, whose
 // edges would not tell the two apart.
-bool XKTessNeighbors::MustDetach(const unsigned int* corners) const {
+bool XKTessNeighbors::MustDetach(const unsigned int (&edges)[3]) const {
   int single[3] = {-1, -1, -1};  // the only triangle that an edge has
   for (int i = 0; i < 3; ++i) {
-    const unsigned int edge = GetXKTessEdge(corners[i], corners[(i + 1) % 3]);
-    if (edge == kNoEdge) continue;
-    if (Edge(edge).triangles == 2) return true;
-    if (Edge(edge).triangles == 1) single[i] = m_sides[edge][0].triangle;
+    if (edges[i] == kNoEdge) continue;
+    if (Edge(edges[i]).triangles == 2) return true;
+    single[i] = m_sides[edges[i]][0].triangle;
   }
   return (single[0] >= 0 && (single[0] == single[1] || single[0] == single[2])) ||
          (single[1] >= 0 && single[1] == single[2]);
 }
 
-// Enters a triangle at its edge between two corners.
-enum_QvStatus XKTessNeighbors::UpdateEdgeList(int cornerA, int cornerB) {
-  const unsigned int index = GetOrCreateXKTessEdge(m_corners[cornerA], m_corners[cornerB]);
-  m_sides.resize(EdgeCount());
+// Enters a triangle on the free side of its edge between two corners.
+void XKTessNeighbors::UpdateEdgeList(unsigned int index, int cornerA, int cornerB) {
   XKTessEdge& edge = Edge(index);
-  if (edge.triangles == 2) return kStatusSevere;
   Side& side = m_sides[index][edge.triangles++];
   side.triangle = cornerA / 3;
   side.corners[edge.EndAt(m_corners[cornerA])] = cornerA;
   side.corners[edge.EndAt(m_corners[cornerB])] = cornerB;
-  return kStatusOk;
 }
 
 const QvgVector2d* XKTessNeighbors::TextureAt(int corner) const {

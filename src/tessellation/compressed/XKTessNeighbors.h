@@ -139,9 +139,9 @@ class XKTessNeighbors : public XKTessTopo {
   bool TakeFaces(const XKTessPlainMesh& mesh);
   bool TakeTextures(const XKTessPlainMesh& mesh, Triangle& triangle);
   bool TakeColors(const XKTessPlainMesh& mesh, Triangle& triangle, std::size_t& next);
-  bool Connect(int triangle);
-  bool MustDetach(const unsigned int* corners) const;
-  enum_QvStatus UpdateEdgeList(int cornerA, int cornerB);
+  void Connect(int triangle);
+  bool MustDetach(const unsigned int (&edges)[3]) const;
+  void UpdateEdgeList(unsigned int edge, int cornerA, int cornerB);
   // Exchanges what an edge has at its two ends.
   void Swap(unsigned int edge);
   const Side* FindSide(unsigned int edge, int triangle) const;

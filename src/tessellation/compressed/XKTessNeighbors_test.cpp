@@ -169,6 +169,35 @@ TEST(XKTessNeighbors, TellsSharpEdges) {
   EXPECT_NE(kStatusOk, open.IsABoundary(3, 30, isSharp));
 }
 
+// A single normal stands for all that are about as close as it can be stored; where it would be too
+// far off, the vertex keeps several.
+TEST(XKTessNeighbors, TellsWhereNormalsDiffer) {
+  Random random;
+  PrcNormalData packed;
+  ASSERT_EQ(kStatusOk, packed.InitNormalComputationParameter(10));
+  const double tolerance = packed.GetNormalAngleTolerance();
+  int several = 0;
+  for (int i = 0; i < 1000; ++i) {
+    XKTessPlainMesh plain = PlainMesh(PrcUmbrella(10, 3, 6));
+    const double spread = random(0, 5) * tolerance;
+    for (PrcPt& normal : plain.normals) normal = PrcPt(1, 2, 3) + random.Vector(-1, 1) * spread;
+    XKTessNeighbors mesh;
+    ASSERT_EQ(kStatusOk, mesh.Create(plain));
+    const bool hasSeveral = mesh.ComputeIsMultipleNormal(0, packed);
+    several += hasSeveral;
+    for (int corner = 0; corner < 18; corner += 3) {
+      PrcPt points[3], decoded;
+      for (int k = 0; k < 3; ++k) points[k] = mesh.Vertex(mesh.VertexAt(corner + k)).point;
+      ASSERT_EQ(kStatusOk, packed.AddNormalData(mesh.Vertex(0).normals, points[0], points[1],
+                                                points[2], mesh.NormalAt(corner), decoded));
+      double angle = 10;
+      ASSERT_EQ(kStatusOk, mesh.NormalAt(corner).Angle(decoded, angle));
+      ASSERT_LE(angle, hasSeveral ? tolerance : 3 * tolerance);
+    }
+  }
+  EXPECT_TRUE(several > 100 && several < 900) << several;
+}
+
 TEST(XKTessNeighbors, TellsLeftFromRight) {
   XKTessNeighbors mesh;
   ASSERT_EQ(kStatusOk, mesh.Create(MakeTwoStrips(2)));

@@ -16,8 +16,11 @@ unsigned int XKTessTopo::AddVertex(const PrcPt& point) {
 unsigned int XKTessTopo::GetOrCreateXKTessEdge(unsigned int a, unsigned int b) {
   if (a > b) std::swap(a, b);
   const unsigned int found = FindEdge(a, b);
-  if (found != kNoEdge) return found;
+  return found != kNoEdge ? found : AddEdge(a, b);
+}
 
+unsigned int XKTessTopo::AddEdge(unsigned int a, unsigned int b) {
+  if (a > b) std::swap(a, b);
   const unsigned int added = static_cast<unsigned int>(m_edges.size());
   m_edges.emplace_back();
   m_edges.back().vertices[0] = a;

@@ -56,7 +56,8 @@ class XKTessTopo {
   void DropEdges() { m_edges = std::vector<XKTessEdge>(); }
 
  protected:
-  unsigned int EdgeCount() const { return static_cast<unsigned int>(m_edges.size()); }
+  /// A new edge between two vertices that have none yet.
+  unsigned int AddEdge(unsigned int a, unsigned int b);
   /// The edges of a vertex begin with its firstEdge, and end with kNoEdge.
   unsigned int NextEdge(unsigned int edge, unsigned int vertex) const {
     return m_edges[edge].next[m_edges[edge].EndAt(vertex)];
