@@ -246,12 +246,15 @@ void QvgBlendXt::CalculateFromSpineParameters(const QvTStructArray<QvgProjPtOnCr
   }
 }
 
-// Where the radius changes, the normals don't lie on it, and the places found are only near.
+// Where the radius changes, the normals don't lie on it, and beyond the ends of the path the arcs
+// don't stand upright on it.  There the places found are only near.
 void QvgBlendXt::ImproveFeet(const QvgDomain& adomain, const QvgVector3d& apoint, double halfTol,
                              double tol, bool onExtension,
                              QvTStructArray<QvgVector2d>& solutions) const {
-  if (IsTube() || m_sides[0].distance == m_sides[1].distance) return;
+  const bool isOneRadius = IsTube() || m_sides[0].distance == m_sides[1].distance;
+  const QvgInterval path = m_spine->GetInterval();
   for (QvgVector2d& solution : solutions) {
+    if (isOneRadius && path.IsPointIn(solution.x, /*strict=*/false)) continue;
     bool found = false;
     QvgVector2d better;
     if (!QvFailed(AnalyticLocalPointSolveIteratif(apoint, solution, adomain, halfTol, tol,

@@ -5,7 +5,9 @@
 #include "geometry/analytic/QvgCylinder.h"
 #include "geometry/analytic/QvgPlane.h"
 #include "geometry/analytic/QvgTorus.h"
+#include "geometry/blends/QvgBlendXt.h"
 #include "geometry/blends/QvgOffsetSurface.h"
+#include "geometry/nurbs/QvgBSplineCurve.h"
 #include "tests/support/Intersections.h"
 
 TEST(QvgDropOnExtendedSurface, FindsPlacesOnTheSurfaceAlone) {
@@ -14,6 +16,15 @@ TEST(QvgDropOnExtendedSurface, FindsPlacesOnTheSurfaceAlone) {
                              pipe = NewSurface<QvgCylinder>(place, 2.0),
                              spindle = NewSurface<QvgTorus>(place, 1.0, 2.0),
                              above = NewSurface<QvgOffsetSurface>(0.5, sheet);
+  // A ball of radius 1 rolls a quarter of the way round the pipe.
+  QvPtr<QvgBSplineCurve> path;
+  ASSERT_EQ(kStatusOk, QvgBSplineCurve::CreateQuadraticCircleSegment(
+                           {{0, 0, 1}, {0, 0, 1}, {1, 0, 0}}, 3, 0, QvgMath::Pi() / 2, 3,
+                           QvOut(path)));
+  QvPtr<QvgBlendXt> made;
+  ASSERT_EQ(kStatusOk,
+            QvgBlendXt::Create(plane, pipe, QvCstPtr<QvgCurve>(path), 1, 1, QvOut(made)));
+  const QvCstPtr<QvgSurface> fillet = made;
   const auto beside = [](const QvCstPtr<QvgSurface>& surface, double u, double v, double off) {
     QvgVector3d d[4], normal;
     surface->Evaluate({u, v}, 1, 1e-9, /*onExtension=*/true, d);
@@ -35,6 +46,9 @@ TEST(QvgDropOnExtendedSurface, FindsPlacesOnTheSurfaceAlone) {
       {"on its base", above, beside(sheet, 3, 4, 0), false, {}, {2, 4}},
       {"on a pipe", pipe, {0, 2, 5}, true, {90, 5}, {80, 5}},
       {"from the other side of a pipe", pipe, {0, 2, 5}, true, {90, 5}, {250, 5}},
+      {"on a fillet", fillet, beside(fillet, 0.3, 0.4, 0), true, {0.3, 0.4}, {0.4, 0.5}},
+      {"a little beyond its end", fillet, beside(fillet, -0.003, 0.4, 0), true, {-0.003, 0.4},
+       {0, 0.5}},
       {"inside a torus that cuts itself", spindle, beside(spindle, 30, 170, 0), true, {30, 170},
        {210, 10}},
   };
