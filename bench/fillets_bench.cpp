@@ -1,4 +1,5 @@
-// Points of fillets that a rolling ball leaves, with second derivatives.
+// Points of fillets that a rolling ball leaves, with second derivatives.  Then what it saves that
+// their edges know the places of their points.
 #include <benchmark/benchmark.h>
 
 #include "bench/InTurns.h"
@@ -11,7 +12,13 @@
 #include "geometry/nurbs/QvgBSplineSurface.h"
 #include "geometry/shape/QvgDerivatives.h"
 #include "geometry/shape/QvgProjectedPoint.h"
+#include "tessellation/brep/DelaunayMesh.h"
+#include "tessellation/brep/FaceTessellation.h"
+#include "tessellation/data/QvArrayOfTessData.h"
+#include "tessellation/data/QvGraphicParameters.h"
+#include "tessellation/data/QvSolidFaceTessData.h"
 #include "tests/support/Intersections.h"
+#include "tests/support/Tee.h"
 
 constexpr int kPoints = 1000;
 
@@ -113,3 +120,31 @@ static void BM_FilletAlongAChart(benchmark::State& state) {
   InTurns(state, [&] { Evaluate(*fillets[1]); }, [&] { Evaluate(*fillets[0]); });
 }
 BENCHMARK(BM_FilletAlongAChart);
+
+// Cuts and triangulates a body, and counts its triangles.
+static unsigned int Mesh(QvBrepData& body) {
+  QvGraphicParameters settings(
+      2000.0, 40.0, QvGraphicParameters::kTessBoundary | QvGraphicParameters::kTessSeeds);
+  settings.SetForceSameEdgeTessellation(true);
+  settings.SetChordHeight(0.03);
+  QvArrayOfTessData records;
+  TessellateFaces(body, settings, records);
+  unsigned int triangles = 0;
+  for (unsigned int i = 0; i < records.GetNumberOfTessData(); ++i) {
+    DelaunayMesh(*body.GetFace(i)->Surface(), *records[i]);
+    triangles += records[i]->SingleTriangles().GetSize();
+  }
+  return triangles;
+}
+
+// A fillet between two pipes whose edges bring their places on all faces, beside one where each is
+// searched.
+static void BM_FilletWithKnownPlaces(benchmark::State& state) {
+  const QvPtr<QvBrepData> known = Tee(61).body.Make();
+  const QvPtr<QvBrepData> searched = Tee(61, /*isKnown=*/false).body.Make();
+  unsigned int triangles = 0, others = 0;
+  InTurns(state, [&] { triangles = Mesh(*known); }, [&] { others = Mesh(*searched); });
+  state.counters["triangles"] = triangles;
+  state.counters["other_triangles"] = others;
+}
+BENCHMARK(BM_FilletWithKnownPlaces);

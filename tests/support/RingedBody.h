@@ -1,7 +1,5 @@
 #pragma once
 
-#include <gtest/gtest.h>
-
 #include <vector>
 
 #include "brep/QvBrepData.h"
@@ -20,7 +18,7 @@ class RingedBody {
 
   int AddEdge(QvgCurve* curve) {
     QvgVector3d start;
-    EXPECT_EQ(kStatusOk, curve->EvaluatePoint(curve->GetInterval().Min(), 1e-9, false, start));
+    curve->EvaluatePoint(curve->GetInterval().Min(), 1e-9, false, start);
     const QvPtr<QvVertex> vertex = new QvUniqueVertex(start, 1e-6);
     m_edges.push_back(new QvEdge(vertex, vertex, curve, curve->GetInterval(), 0.0));
     m_coEdges.push_back(nullptr);
@@ -42,22 +40,20 @@ class RingedBody {
         uv[axis] -= range.Length() * std::floor((uv[axis] - range.Min()) / range.Length());
       }
       QvgVector3d point;
-      EXPECT_EQ(kStatusOk, surface.EvaluatePoint(uv, point));
+      surface.EvaluatePoint(uv, point);
       poles.Add(point);
       knots.Add(i);
       mults.Add(i == 0 || i == kCount ? 2 : 1);
     }
     QvPtr<QvgBSplineCurve> curve;
-    EXPECT_EQ(kStatusOk, QvgBSplineCurve::Create(poles, nullptr, knots, mults, 1, 3, nullptr,
-                                                 QvOut(curve)));
+    QvgBSplineCurve::Create(poles, nullptr, knots, mults, 1, 3, nullptr, QvOut(curve));
     return AddEdge(curve);
   }
   int AddCircle(const QvgVector3d& middle, double radius, double startAngle) {
     QvgAxis2Placement place;
-    EXPECT_EQ(kStatusOk, place.Init(middle, {std::cos(startAngle), std::sin(startAngle), 0},
-                                    {0, 0, 1}, /*fromZ=*/true));
+    place.Init(middle, {std::cos(startAngle), std::sin(startAngle), 0}, {0, 0, 1}, /*fromZ=*/true);
     QvPtr<QvgCircle> circle;
-    EXPECT_EQ(kStatusOk, QvgCircle::CreateRad(place, radius, QvOut(circle)));
+    QvgCircle::CreateRad(place, radius, QvOut(circle));
     return AddEdge(circle);
   }
 
@@ -92,7 +88,7 @@ class RingedBody {
       shell->AddFace(m_faces[(first + i) % m_faces.size()], QvSense::kSame);
     }
     QvPtr<QvBrepData> body;
-    EXPECT_EQ(kStatusOk, QvBrepData::Create(nullptr, 0, QvOut(body)));
+    QvBrepData::Create(nullptr, 0, QvOut(body));
     const QvPtr<QvConnex> connex = new QvConnex;
     connex->AddShell(shell);
     body->AddConnex(connex);

@@ -7,15 +7,16 @@
 #include "tests/support/MeshTruth.h"
 #include "tests/support/RingedBody.h"
 
-/// A pipe that stands on another one, with a fillet between them.  Its edges have no parameter curves,
-/// and the path of its ball is known at `chartPoints` places: a closed curve about z.
+/// A pipe that stands on another one, with a fillet between them.  Its edges have no parameter
+/// curves, and the path of its ball is known at `chartPoints` places: a closed curve about z.
+/// `isKnown` tells that the faces are those that the fillet's edges know, and not copies.
 ///
 ///     const MeshedBody mesh(*Tee(61).body.Make(), MeshSettings(0.03));
 ///     EXPECT_EQ("", MeshFault(Tee::Truth(), mesh.triangles, 0.03));
 struct Tee {
   static constexpr double kBall = 2, kStanding = 5, kLying = 10, kLength = 25;
 
-  explicit Tee(int chartPoints) {
+  explicit Tee(int chartPoints, bool isKnown = true) {
     const QvgVector3d x(1, 0, 0), z(0, 0, 1);
     lying = Pipe(x, kLying);
     standing = Pipe(z, kStanding);
@@ -29,32 +30,37 @@ struct Tee {
     }
     path = QvPtr<QvgCurve>(IntersectionThrough(Pipe(z, around), Pipe(x, above), centres));
     QvPtr<QvgBlendXt> made;
-    EXPECT_EQ(kStatusOk, QvgBlendXt::Create(lying, standing, path, kBall, kBall, QvOut(made)));
+    QvgBlendXt::Create(lying, standing, path, kBall, kBall, QvOut(made));
     fillet = QvCstPtr<QvgBlendXt>(made);
 
     int edges[2], ends[2];
     for (int side = 0; side < 2; ++side) {
       QvPtr<QvgBBoundary> edge;
-      EXPECT_EQ(kStatusOk, QvgBBoundary::Create(fillet, side, QvOut(edge)));
+      QvgBBoundary::Create(fillet, side, QvOut(edge));
       edges[side] = body.AddEdge(edge);
       const double at = side == 0 ? -kLength : kLength;
       QvPtr<QvgCircle> circle;
-      EXPECT_EQ(kStatusOk, QvgCircle::CreateRad({{at, 0, 0}, x, z}, kLying, QvOut(circle)));
+      QvgCircle::CreateRad({{at, 0, 0}, x, z}, kLying, QvOut(circle));
       ends[side] = body.AddEdge(circle);
       body.AddFace(new QvgPlane({at, 0, 0}, {0, 1, 0}, {0, 0, side == 0 ? -1.0 : 1.0}),
                    {{ends[side], side == 1}});
     }
     const int top = body.AddCircle({0, 0, kLength}, kStanding, 0);
     body.AddLid({0, 0, kLength}, top, /*up=*/true);
-    body.AddFace(lying, {{ends[0], true}, {ends[1], false}, {edges[0], false}});
-    body.AddFace(standing, {{edges[1], true}, {top, false}});
-    body.AddFace(fillet, {{edges[0], true}, {edges[1], false}});
+    const auto face = [isKnown](const QvgSurface& surface) {
+      QvPtr<QvgSurface> copy;
+      surface.Copy(QvOut(copy));
+      return isKnown ? QvCstPtr<QvgSurface>(&surface) : QvCstPtr<QvgSurface>(copy);
+    };
+    body.AddFace(face(*lying), {{ends[0], true}, {ends[1], false}, {edges[0], false}});
+    body.AddFace(face(*standing), {{edges[1], true}, {top, false}});
+    body.AddFace(face(*fillet), {{edges[0], true}, {edges[1], false}});
   }
   static constexpr int kFillet = 5;  // its face
 
   static QvCstPtr<QvgSurface> Pipe(const QvgVector3d& along, double radius) {
     QvPtr<QvgCylinder> made;
-    EXPECT_EQ(kStatusOk, QvgCylinder::CreateRad({{}, along, {0, 1, 0}}, radius, QvOut(made)));
+    QvgCylinder::CreateRad({{}, along, {0, 1, 0}}, radius, QvOut(made));
     return QvPtr<QvgSurface>(made);
   }
 
