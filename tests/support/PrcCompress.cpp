@@ -86,8 +86,6 @@ Frame FrameOf(const PrcPoint& p0, const PrcPoint& p1, const PrcPoint& p2, const 
   return frame;
 }
 
-const PrcPoint kWorldAxes[3] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
-
 class Compressor {
  public:
   Compressor(const PrcShape& mesh, PrcCompression& settings);
@@ -114,7 +112,7 @@ class Compressor {
   void FindSharpVertices();
   void Start(unsigned triangle);
   void GoOnOver(Side side);
-  void AddCorner(unsigned point, const PrcPoint& expected, const PrcPoint (&axes)[3]);
+  void AddCorner(unsigned point, const PrcExpectedPoint& expected);
   void Finish(unsigned triangle, unsigned a, unsigned b, unsigned c);
   void AddLook(unsigned triangle, const std::array<unsigned, 3>& corners);
   void AddTextures(unsigned triangle, const std::array<unsigned, 3>& ordered);
@@ -225,30 +223,24 @@ PrcCompressedTriangles Compressor::Run() {
   return std::move(m_out);
 }
 
-void Compressor::AddCorner(unsigned point, const PrcPoint& expected, const PrcPoint (&axes)[3]) {
+void Compressor::AddCorner(unsigned point, const PrcExpectedPoint& expected) {
   unsigned& number = m_vertices[point].number;
   m_out.isKnown.push_back(number != kNone);
   if (number != kNone) {
     m_out.known.push_back(number);
     return;
   }
-  const PrcPoint offset = m_mesh.points[point] - expected;
-  PrcPoint decoded = expected;
-  for (const PrcPoint& axis : axes) {
-    const int steps = std::lround(Dot(offset, axis) / m_settings.quantum);
-    m_out.offsets.push_back(steps);
-    decoded = decoded + (m_settings.quantum * steps) * axis;
-  }
   number = m_decoded.size();
-  m_decoded.push_back(decoded);
+  m_decoded.push_back(
+      expected.AddSteps(m_mesh.points[point], m_settings.quantum, m_out.offsets));
   m_settings.points.push_back(point);
 }
 
 void Compressor::Start(unsigned triangle) {
   const auto [a, b, c] = m_mesh.triangles[triangle];
-  AddCorner(a, {0, 0, 0}, kWorldAxes);
-  AddCorner(b, Decoded(a), kWorldAxes);
-  AddCorner(c, 0.5 * (Decoded(a) + Decoded(b)), kWorldAxes);
+  AddCorner(a, {});
+  AddCorner(b, {Decoded(a)});
+  AddCorner(c, {0.5 * (Decoded(a) + Decoded(b))});
   Finish(triangle, a, b, c);
 }
 
@@ -256,21 +248,11 @@ void Compressor::GoOnOver(Side side) {
   const auto& corners = m_mesh.triangles[side / 3];
   unsigned n = corners[side % 3], o = corners[(side + 1) % 3];
   if (NumberOf(o) < NumberOf(n)) std::swap(n, o);
-  const PrcPoint opposite = Decoded(ThirdCorner(side / 3, n, o));
-  const PrcPoint middle = 0.5 * (Decoded(n) + Decoded(o));
-  PrcPoint w = Decoded(n) - Decoded(o);
-  Require(MakeUnit(w), "an edge without length");
-  PrcPoint d = Cross(opposite - middle, w);
-  Require(MakeUnit(d), "a triangle without a plane");
-  PrcPoint c = Cross(d, w);
-  MakeUnit(c);
-  if (Dot(c, middle - opposite) > 0) {
-    c = -1 * c;
-    d = -1 * d;
-  }
+  const PrcPoint& opposite = Decoded(ThirdCorner(side / 3, n, o));
+  const auto expected = PrcExpectedPoint::Behind(Decoded(n), Decoded(o), opposite);
   const unsigned triangle = m_neighbours[side] / 3;
   const unsigned p = ThirdCorner(triangle, n, o);
-  AddCorner(p, middle, {w, c, d});
+  AddCorner(p, expected);
   Finish(triangle, n, o, p);
 }
 
@@ -425,6 +407,33 @@ PrcPoint Compressor::Encode(const PrcPoint& normal, const PrcPoint (&corners)[3]
 }
 
 }  // namespace
+
+PrcExpectedPoint PrcExpectedPoint::Behind(const PrcPoint& n, const PrcPoint& o,
+                                          const PrcPoint& opposite) {
+  const PrcPoint middle = 0.5 * (n + o);
+  PrcPoint w = n - o;
+  Require(MakeUnit(w), "an edge without length");
+  PrcPoint d = Cross(opposite - middle, w);
+  Require(MakeUnit(d), "a triangle without a plane");
+  PrcPoint c = Cross(d, w);
+  MakeUnit(c);
+  if (Dot(c, middle - opposite) > 0) {
+    c = -1 * c;
+    d = -1 * d;
+  }
+  return {middle, {w, c, d}};
+}
+
+PrcPoint PrcExpectedPoint::AddSteps(const PrcPoint& point, double quantum,
+                                    std::vector<int>& steps) const {
+  const PrcPoint offset = point - place;
+  PrcPoint decoded = place;
+  for (const PrcPoint& axis : axes) {
+    steps.push_back(std::lround(Dot(offset, axis) / quantum));
+    decoded = decoded + (quantum * steps.back()) * axis;
+  }
+  return decoded;
+}
 
 PrcCompressedTriangles PrcCompression::Compress(const PrcShape& mesh) {
   points.clear();

@@ -3,6 +3,18 @@
 #include "tests/support/PrcCompressedTriangles.h"
 #include "tests/support/PrcShape.h"
 
+/// Where readers of this form expect the next vertex.  A file has the steps from there, along three
+/// axes.
+struct PrcExpectedPoint {
+  PrcPoint place = {};
+  std::array<PrcPoint, 3> axes = {{{1, 0, 0}, {0, 1, 0}, {0, 0, 1}}};
+
+  /// Behind the side from n to o of a triangle; n has the lower number.
+  static PrcExpectedPoint Behind(const PrcPoint& n, const PrcPoint& o, const PrcPoint& opposite);
+  /// Adds the steps to a point.  Answers where readers find it.
+  PrcPoint AddSteps(const PrcPoint& point, double quantum, std::vector<int>& steps) const;
+};
+
 /// Turns a mesh into its highly compressed form.  No edge may have more than two triangles.
 ///
 ///     PrcCompression compression;
