@@ -5,11 +5,29 @@
 #include "geometry/analytic/QvgSphere.h"
 #include "geometry/analytic/QvgSurfOfExtrusion.h"
 #include "geometry/analytic/QvgTorus.h"
+#include "geometry/blends/QvgOffsetSurface.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
+#include "geometry/nurbs/QvgBSplineSurface.h"
 
 namespace PrcExact {
 
 static PrcPoint Point(const QvgVector3d& p) { return {p.x, p.y, p.z}; }
+
+static std::vector<PrcPoint> Points(const QvTStructArray<QvgVector3d>& points) {
+  std::vector<PrcPoint> list;
+  for (const QvgVector3d& point : points) list.push_back(Point(point));
+  return list;
+}
+
+// Every knot as often as it counts.
+static std::vector<double> Knots(const QvTArray<double>& knots,
+                                 const QvTArray<unsigned int>& multiplicities) {
+  std::vector<double> list;
+  for (unsigned i = 0; i < knots.GetSize(); ++i) {
+    list.insert(list.end(), multiplicities[i], knots[i]);
+  }
+  return list;
+}
 
 static Ptr OfProfile(const QvgCurve* curve) {
   const auto* const spline = QvCast<QvgBSplineCurve>(curve);
@@ -20,13 +38,20 @@ static Ptr OfProfile(const QvgCurve* curve) {
   unsigned int degree = 0, dimension = 0;
   bool isPeriodic = false;
   spline->GetData(poles, weights, knots, multiplicities, degree, dimension, isPeriodic);
-  std::vector<PrcPoint> points;
-  for (const QvgVector3d& pole : poles) points.push_back(Point(pole));
-  std::vector<double> allKnots;
-  for (unsigned i = 0; i < knots.GetSize(); ++i) {
-    allKnots.insert(allKnots.end(), multiplicities[i], knots[i]);
-  }
-  return Spline(degree, points, allKnots, {weights.begin(), weights.end()});
+  return Spline(degree, Points(poles), Knots(knots, multiplicities),
+                {weights.begin(), weights.end()});
+}
+
+static Ptr OfSpline(const QvgBSplineSurface& spline) {
+  QvTStructArray<QvgVector3d> poles;
+  QvTArray<double> weights, knotsU, knotsV;
+  QvTArray<unsigned int> multiplicitiesU, multiplicitiesV;
+  unsigned int degreeU = 0, degreeV = 0;
+  spline.GetData(poles, weights, knotsU, knotsV, multiplicitiesU, multiplicitiesV, degreeU,
+                 degreeV);
+  const std::vector<double> allV = Knots(knotsV, multiplicitiesV);
+  return SplineSurface(degreeU, degreeV, allV.size() - degreeV - 1, Points(poles),
+                       Knots(knotsU, multiplicitiesU), allV, {weights.begin(), weights.end()});
 }
 
 static Domain OfDomain(const QvgParam2d& param) {
@@ -66,10 +91,14 @@ static Ptr InSimpleFrame(const QvgSurface& surface) {
     return Revolution(OfProfile(revolution->GetGenCurve()), Point(axis.GetLocation()),
                       Point(axis.GetXDirection()), Point(axis.GetYDirection()), domain);
   }
+  if (const auto* offset = QvCast<QvgOffsetSurface>(&surface)) {
+    return OffsetSurface(OfSurface(*offset->GetBaseSurface()), offset->GetOffsetDistance(), domain);
+  }
   throw std::invalid_argument("no record for this kind of surface");
 }
 
 Ptr OfSurface(const QvgSurface& surface) {
+  if (const auto* spline = QvCast<QvgBSplineSurface>(&surface)) return OfSpline(*spline);
   const Ptr record = InSimpleFrame(surface);
   record->placement = OfTransform(surface.GetTransform());
   return record;

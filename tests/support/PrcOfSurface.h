@@ -6,8 +6,8 @@ class QvgSurface;
 
 namespace PrcExact {
 
-/// The record of a surface that was read, for those that a compact body takes over whole: swept
-/// splines, and balls and rings without a border.  Throws for other kinds.
+/// The record of a surface that was read, for those that a compact body takes over whole: splines,
+/// also swept ones, offsets of these, and balls and rings without a border.  Throws for other kinds.
 Ptr OfSurface(const QvgSurface& surface);
 
 }  // namespace PrcExact
