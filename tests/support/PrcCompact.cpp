@@ -1,9 +1,11 @@
 #include "tests/support/PrcCompact.h"
 
 #include <algorithm>
-#include <cmath>
+#include <stdexcept>
 #include <tuple>
 
+#include "geometry/nurbs/QvgBSplineSurface.h"
+#include "prc/compact/QvXKGrid.h"
 #include "tests/support/PrcCompactFields.h"
 
 namespace PrcCompact {
@@ -32,6 +34,26 @@ std::unique_ptr<QvXKCurve> RecordOf(const Edge& edge) {
     }
   }
   return std::make_unique<QvXKLine>(start, end);
+}
+
+QvXKBSplineSurface Packed(const Spline& spline, double tolerance) {
+  // One span: 0 and 1, each as often as it can count.
+  const auto knots = [](unsigned degree) {
+    QvTArray<double> flat;
+    for (unsigned i = 0; i < 2 * (degree + 1); ++i) flat.Add(i > degree);
+    return flat;
+  };
+  QvTStructArray<QvgVector3d> points;
+  QvPtr<QvgBSplineSurface> surface;
+  QvXKBSplineSurface packed;
+  for (const PrcPoint& point : spline.points) points.Add(Vector(point));
+  if (QvFailed(QvgBSplineSurface::Create(points, /*weights=*/nullptr, knots(spline.degreeU),
+                                         knots(spline.degreeV), spline.degreeU, spline.degreeV,
+                                         nullptr, nullptr, QvOut(surface))) ||
+      !packed.AddInfos(*surface, QvXKGrid(tolerance))) {
+    throw std::invalid_argument("no spline surface");
+  }
+  return packed;
 }
 
 // A body of one shell.
@@ -103,7 +125,7 @@ class ShellWriter : public BodyWriter {
     const std::vector<Edge>& loop = face.loops.at(0);
     out.Bit(true);       // counterclockwise
     out.Bits(0b101, 3);  // from the second border on to the third
-    WriteSpline(out, RecordOfSpline(*face.spline));
+    WriteSpline(out, Packed(*face.spline, m_tolerance).GetRecord());
     std::array<bool, 4> isKnown = {};
     for (int i = 0; i < 4; ++i) {
       const auto known = m_edges.known.find(KeyOf(loop.at(i)));
@@ -117,67 +139,6 @@ class ShellWriter : public BodyWriter {
     for (int i = 0; i < 4; ++i) {
       if (!isKnown[i]) m_edges.Add(KeyOf(loop[i]), true);
     }
-  }
-
-  // Each point is foretold by those before it, as the reader will have them.
-  QvXKBSplineSurface::Record RecordOfSpline(const Spline& spline) const {
-    using Record = QvXKBSplineSurface::Record;
-    Record record;
-    record.step = m_tolerance / 5;
-    const unsigned countV = spline.degreeV + 1;
-    const auto round = [&](const QvgVector3d& v) {
-      return QvgVector3d(std::round(v.x / record.step), std::round(v.y / record.step),
-                         std::round(v.z / record.step)) * record.step;
-    };
-    std::vector<QvgVector3d> read;
-    for (unsigned i = 0; i < spline.points.size(); ++i) {
-      const QvgVector3d point = Vector(spline.points[i]);
-      Record::KindOfPoint kind = Record::kFree;
-      QvgVector3d stored = point, next = point;
-      if (i > 0 && (i < countV || i % countV == 0)) {
-        const QvgVector3d& last = read[i < countV ? i - 1 : i - countV];
-        stored = round(point - last);
-        next = last + stored;
-      } else if (i > 0) {
-        const QvgVector3d a = read[i - countV - 1], b = read[i - 1], c = read[i - countV];
-        const QvgVector3d foretold = b + c - a, offset = point - foretold;
-        const QvgVector3d normal = (b - a) * (c - a);
-        const QvgVector3d z = normal / normal.length(), x = (b - a) / (b - a).length(), y = z * x;
-        const QvgVector3d local = round({offset.dot(x), offset.dot(y), offset.dot(z)});
-        kind = offset.length() < record.step      ? Record::kAsExpected
-               : local.x == 0.0 && local.y == 0.0 ? Record::kAlongNormal
-               : local.z == 0.0                   ? Record::kInPlane
-                                                  : Record::kFree;
-        stored = kind == Record::kAsExpected ? QvgVector3d()
-                 : kind == Record::kFree     ? round(offset)
-                                             : local;
-        next = foretold +
-               (kind == Record::kFree ? stored : x * stored.x + y * stored.y + z * stored.z);
-      }
-      if (i > 0) {
-        unsigned& width = i < countV || i % countV == 0 ? record.widthOfSteps
-                                                        : record.widthOfCorrections;
-        for (const double value : {stored.x, stored.y, stored.z}) {
-          width = std::max(width, WidthOf(std::lround(std::fabs(value) / record.step)));
-        }
-      }
-      record.points.Add(stored);
-      record.kinds.Add(kind);
-      read.push_back(next);
-    }
-    record.u = EvenKnots(spline.degreeU);
-    record.v = EvenKnots(spline.degreeV);
-    return record;
-  }
-
-  // Two knots, the second as often as the first.
-  static QvXKBSplineSurface::Record::Direction EvenKnots(unsigned degree) {
-    QvXKBSplineSurface::Record::Direction direction;
-    direction.degree = degree;
-    direction.areRepeated.Add(false);
-    direction.areRepeated.Add(true);
-    direction.multiplicities.Add(degree + 1);
-    return direction;
   }
 
   void WriteEdge(PrcWriter& out, const Edge& edge) {
