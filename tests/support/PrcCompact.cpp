@@ -47,10 +47,10 @@ QvXKBSplineSurface Packed(const Spline& spline, double tolerance) {
   QvPtr<QvgBSplineSurface> surface;
   QvXKBSplineSurface packed;
   for (const PrcPoint& point : spline.points) points.Add(Vector(point));
-  if (QvFailed(QvgBSplineSurface::Create(points, /*weights=*/nullptr, knots(spline.degreeU),
-                                         knots(spline.degreeV), spline.degreeU, spline.degreeV,
-                                         nullptr, nullptr, QvOut(surface))) ||
-      !packed.AddInfos(*surface, QvXKGrid(tolerance))) {
+  QvgBSplineSurface::Create(points, /*weights=*/nullptr, knots(spline.degreeU),
+                            knots(spline.degreeV), spline.degreeU, spline.degreeV, nullptr,
+                            nullptr, QvOut(surface));
+  if (!surface || !packed.AddInfos(*surface, QvXKGrid(tolerance))) {
     throw std::invalid_argument("no spline surface");
   }
   return packed;
