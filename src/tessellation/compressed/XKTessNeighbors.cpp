@@ -53,6 +53,7 @@ bool XKTessNeighbors::TakeNormals(XKTessPlainMesh& mesh) {
 
 bool XKTessNeighbors::TakeFaces(const XKTessPlainMesh& mesh) {
   if (!mesh.styles.empty() && mesh.styles.size() != m_triangles.size()) return false;
+  if (!mesh.hasFaces && mesh.faces.size() != 1) return false;
   std::size_t next = 0, nextColor = 0;
   for (std::size_t face = 0; face < mesh.faces.size(); ++face) {
     const XKTessPlainMesh::Face& look = mesh.faces[face];
@@ -271,40 +272,43 @@ enum_QvStatus XKTessNeighbors::ReplaceVertex(unsigned int old, unsigned int stay
 
 enum_QvStatus XKTessNeighbors::ReplaceVertex(unsigned int old, unsigned int stays, CStack& stack,
                                              const std::vector<unsigned int>& kept) {
+  std::vector<Move> moves;
+  if (!FindMoves(old, stays, kept, moves)) return kStatusSevere;
+  for (const Move& move : moves) {
+    unsigned int removed = kNoEdge;
+    if (move.twin != kNoEdge && !move.isKept) {
+      QV_RETURN_IF_FAILED(RemoveDuplicateEdge(move.neighbor, stays, old, removed, stack));
+      continue;
+    }
+    if (move.twin != kNoEdge) {
+      QV_RETURN_IF_FAILED(RemoveDuplicateEdge(move.neighbor, old, stays, removed, stack));
+    }
+    if (MoveEnd(move.edge, old, stays)) Swap(move.edge);
+  }
+  return kStatusOk;
+}
+
+// What is to become of each edge of the old vertex.  False when one of them cannot go over.
+bool XKTessNeighbors::FindMoves(unsigned int old, unsigned int stays,
+                                const std::vector<unsigned int>& kept,
+                                std::vector<Move>& moves) const {
   if (old >= VertexCount() || stays >= VertexCount() || old == stays ||
-      Vertex(old).firstEdge == kNoEdge || GetXKTessEdge(old, stays) != kNoEdge) {
-    return kStatusSevere;
+      GetXKTessEdge(old, stays) != kNoEdge) {
+    return false;
   }
   const auto isKept = [&kept](unsigned int edge) {
     return std::find(kept.begin(), kept.end(), edge) != kept.end();
   };
-  struct Move {
-    unsigned int edge;
-    unsigned int neighbor;
-    unsigned int twin;  // the edge from the vertex that stays to the same neighbour
-  };
-  std::vector<Move> moves;
   for (unsigned int edge = Vertex(old).firstEdge; edge != kNoEdge; edge = NextEdge(edge, old)) {
     const unsigned int neighbor = Edge(edge).vertices[1 - Edge(edge).EndAt(old)];
     const unsigned int twin = GetXKTessEdge(neighbor, stays);
     if (twin != kNoEdge && (Edge(edge).triangles + Edge(twin).triangles > 2 ||
                             (isKept(edge) && isKept(twin)))) {
-      return kStatusSevere;
+      return false;
     }
-    moves.push_back({edge, neighbor, twin});
+    moves.push_back({edge, neighbor, twin, isKept(edge)});
   }
-
-  for (const Move& move : moves) {
-    unsigned int removed = kNoEdge;
-    if (move.twin != kNoEdge && isKept(move.edge)) {
-      QV_RETURN_IF_FAILED(RemoveDuplicateEdge(move.neighbor, old, stays, removed, stack));
-    } else if (move.twin != kNoEdge) {
-      QV_RETURN_IF_FAILED(RemoveDuplicateEdge(move.neighbor, stays, old, removed, stack));
-      continue;
-    }
-    if (MoveEnd(move.edge, old, stays)) Swap(move.edge);
-  }
-  return kStatusOk;
+  return !moves.empty();
 }
 
 void XKTessNeighbors::Swap(unsigned int edge) {

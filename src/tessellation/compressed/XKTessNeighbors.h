@@ -19,7 +19,7 @@ struct XKTessPlainMesh {
   std::vector<int> triangles;  // three numbers of points for each
   std::vector<PrcPt> normals;  // three for each triangle, of any length
   std::vector<Face> faces;     // in the order of the triangles, all of which they share out
-  bool hasFaces = true;        // otherwise they only tell about texture and colours
+  bool hasFaces = true;        // otherwise a single one tells what the whole body has
 
   // Of the triangles whose face has them, corner by corner.
   std::vector<QvgVector2d> textures;
@@ -31,8 +31,8 @@ struct XKTessPlainMesh {
 /// A triangle behind an edge of another one.
 struct XKTessNeighbor {
   unsigned int edge = kNoEdge;
-  int triangle = -1;         // none
-  int face = -1;             // likewise, and for a mesh without faces
+  int triangle = -1;          // none
+  int face = -1;              // likewise, and for a mesh without faces
   unsigned int opposite = 0;  // its vertex that is not on the edge
 };
 
@@ -133,6 +133,13 @@ class XKTessNeighbors : public XKTessTopo {
     int triangle = -1;
     int corners[2] = {-1, -1};  // at the edge's lower vertex, and at its higher one
   };
+  // An edge that goes over to another vertex.
+  struct Move {
+    unsigned int edge;
+    unsigned int neighbor;  // its other end
+    unsigned int twin;      // the edge from there to the vertex that stays, if there is one
+    bool isKept;
+  };
 
   bool TakePoints(const XKTessPlainMesh& mesh);
   bool TakeNormals(XKTessPlainMesh& mesh);
@@ -142,6 +149,8 @@ class XKTessNeighbors : public XKTessTopo {
   void Connect(int triangle);
   bool MustDetach(const unsigned int (&edges)[3]) const;
   void UpdateEdgeList(unsigned int edge, int cornerA, int cornerB);
+  bool FindMoves(unsigned int old, unsigned int stays, const std::vector<unsigned int>& kept,
+                 std::vector<Move>& moves) const;
   // Exchanges what an edge has at its two ends.
   void Swap(unsigned int edge);
   const Side* FindSide(unsigned int edge, int triangle) const;

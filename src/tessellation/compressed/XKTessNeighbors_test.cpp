@@ -8,8 +8,11 @@
 #include <map>
 #include <set>
 
+#include "tessellation/data/Qv3DTessData.h"
 #include "tests/support/PlainMesh.h"
+#include "tests/support/PrcPackedMesh.h"
 #include "tests/support/Random.h"
+#include "tests/support/RecordReader.h"
 
 namespace {
 
@@ -257,6 +260,11 @@ TEST(XKTessNeighbors, JoinsDoublePoints) {
     int inside = 0;
     for (const auto& [ends, triangles] : FindTriangles(mesh)) inside += triangles.size() == 2;
     EXPECT_EQ(c.inside, inside);
+
+    RecordReader reader(PrcPackedMesh().Pack(mesh).Body());
+    Qv3DTessData record;
+    ASSERT_EQ(0, record.DeserializeCompact(reader));
+    EXPECT_EQ(3 * places.size(), record.Coords().GetSize()) << "each point is stored once";
   }
 }
 
@@ -308,6 +316,8 @@ TEST(XKTessNeighbors, RefusesWhatIsNoMesh) {
       {"a normal too few", [](XKTessPlainMesh& mesh) { mesh.normals.pop_back(); }},
       {"a face too large", [](XKTessPlainMesh& mesh) { mesh.faces[0].triangles = 2; }},
       {"faces that leave some out", [](XKTessPlainMesh& mesh) { mesh.faces[0].triangles = 0; }},
+      {"two faces for one body",
+       [](XKTessPlainMesh& mesh) { mesh.hasFaces = false, mesh.faces.emplace_back(); }},
       {"texture that ends early", [](XKTessPlainMesh& mesh) { mesh.textures.pop_back(); }},
       {"texture that is no number", [](XKTessPlainMesh& mesh) { mesh.textures[1].x = kNaN; }},
       {"colours that end early", [](XKTessPlainMesh& mesh) { mesh.colors.pop_back(); }},
