@@ -1,15 +1,19 @@
-// A highly compressed mesh becomes triangles.  The time for each must not grow with their number,
-// nor where very many meet in one vertex.
+// A highly compressed mesh becomes triangles, and triangles become one.  The time for each must not
+// grow with their number, nor where very many meet in one vertex.
 #include <benchmark/benchmark.h>
 #include <malloc.h>
 
 #include <climits>
 #include <cmath>
+#include <cstdlib>
 
+#include "bench/InTurns.h"
 #include "prc/reading/QvDeserializationGzip.h"
 #include "tessellation/data/Qv3DTessData.h"
+#include "tests/support/PlainMesh.h"
 #include "tests/support/PrcCompress.h"
 #include "tests/support/PrcDeflate.h"
+#include "tests/support/PrcPackedMesh.h"
 #include "tests/support/RecordReader.h"
 
 namespace {
@@ -63,3 +67,21 @@ static void BM_InflatePlainTorus(benchmark::State& state) {
   state.SetItemsProcessed(state.iterations() * mesh.triangles.size());
 }
 BENCHMARK(BM_InflatePlainTorus)->Arg(1'000'000)->Unit(benchmark::kMillisecond);
+
+// Beside packing a hundredth of the triangles.  `size_to_zlib` is that of the packed mesh, the plain
+// one deflated being 1.
+static void BM_PackTorus(benchmark::State& state) {
+  const PrcShape shape = MakeTorus(state.range(0));
+  const XKTessPlainMesh all = PlainMesh(shape), few = PlainMesh(MakeTorus(state.range(0) / 100));
+  PrcPackedMesh settings;
+  settings.normalBits = 10;
+  const auto pack = [&settings](const XKTessPlainMesh& plain) {
+    XKTessNeighbors mesh;
+    if (QvFailed(mesh.Create(plain))) std::abort();
+    return settings.Pack(mesh);
+  };
+  InTurns(state, [&] { pack(all); }, [&] { pack(few); });
+  const double plainSize = PrcDeflate(shape.Plain().Body()).size();
+  state.counters["size_to_zlib"] = pack(all).Body().size() / plainSize;
+}
+BENCHMARK(BM_PackTorus)->Arg(1'000'000)->Iterations(5)->Unit(benchmark::kMillisecond);
