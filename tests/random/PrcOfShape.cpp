@@ -3,25 +3,13 @@
 #include <BRepTools.hxx>
 #include <BRepTools_WireExplorer.hxx>
 #include <BRep_Tool.hxx>
-#include <Geom2dConvert.hxx>
-#include <Geom2d_BSplineCurve.hxx>
-#include <Geom2d_TrimmedCurve.hxx>
-#include <GeomConvert.hxx>
-#include <Geom_BSplineCurve.hxx>
-#include <Geom_BSplineSurface.hxx>
 #include <Geom_Circle.hxx>
-#include <Geom_Conic.hxx>
 #include <Geom_ConicalSurface.hxx>
 #include <Geom_CylindricalSurface.hxx>
-#include <Geom_Ellipse.hxx>
 #include <Geom_Line.hxx>
 #include <Geom_Plane.hxx>
-#include <Geom_RectangularTrimmedSurface.hxx>
 #include <Geom_SphericalSurface.hxx>
-#include <Geom_SurfaceOfLinearExtrusion.hxx>
 #include <Geom_SurfaceOfRevolution.hxx>
-#include <Geom_ToroidalSurface.hxx>
-#include <Geom_TrimmedCurve.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_ShapeMapHasher.hxx>
@@ -36,6 +24,7 @@
 #include <set>
 #include <stdexcept>
 
+#include "tests/random/RareKinds.h"
 #include "tests/support/PrcCompact.h"
 
 namespace PrcOfShape {
@@ -44,183 +33,18 @@ namespace {
 
 using PrcExact::Ptr;
 
-PrcPoint PointOf(const gp_XYZ& p) { return {p.X(), p.Y(), p.Z()}; }
-
-Ptr Placed(Ptr record, const gp_Pnt& origin, const gp_Dir& x, const gp_Dir& y, bool isMirror) {
-  record->placement.emplace();
-  record->placement->behaviour = 0x03 | (isMirror ? 0x04 : 0);
-  record->placement->origin = PointOf(origin.XYZ());
-  record->placement->xAxis = PointOf(x.XYZ());
-  record->placement->yAxis = PointOf(y.XYZ());
-  return record;
-}
-Ptr Placed(Ptr record, const gp_Ax2& place) {
-  return Placed(record, place.Location(), place.XDirection(), place.YDirection(),
-                /*isMirror=*/false);
-}
-// Some frames are left-handed: their z axis points the other way.
-Ptr Placed(Ptr record, const gp_Ax3& place) {
-  return Placed(record, place.Location(), place.XDirection(), place.YDirection(), !place.Direct());
-}
-
-template <class Knots>
-std::vector<double> Listed(const Knots& knots) {
-  return {knots.begin(), knots.end()};
-}
-
-// ---- Curves ------------------------------------------------------------------------------------
-
-// A closed spline may have fewer poles than knots tell of.
-Ptr SplineOf(const Handle(Geom_BSplineCurve) & spline) {
-  if (spline->IsPeriodic()) spline->SetNotPeriodic();
-  std::vector<PrcPoint> points;
-  std::vector<double> weights;
-  for (int i = 1; i <= spline->NbPoles(); ++i) {
-    points.push_back(PointOf(spline->Pole(i).XYZ()));
-    if (spline->IsRational()) weights.push_back(spline->Weight(i));
-  }
-  return PrcExact::Spline(spline->Degree(), points, Listed(spline->KnotSequence()), weights);
-}
-
-Ptr CurveOf(Handle(Geom_Curve) curve, double first, double last) {
-  while (const auto trimmed = Handle(Geom_TrimmedCurve)::DownCast(curve)) {
-    curve = trimmed->BasisCurve();
-  }
-  const PrcExact::Range range{first, last};
-  if (const auto line = Handle(Geom_Line)::DownCast(curve)) {
-    const gp_Pnt origin = line->Position().Location();
-    const gp_Dir along = line->Position().Direction();
-    return Placed(PrcExact::Line(range), origin, along, gp_Ax2(origin, along).XDirection(),
-                  /*isMirror=*/false);
-  }
-  if (const auto circle = Handle(Geom_Circle)::DownCast(curve)) {
-    return Placed(PrcExact::Circle(circle->Radius(), range), circle->Position());
-  }
-  if (const auto ellipse = Handle(Geom_Ellipse)::DownCast(curve)) {
-    return Placed(PrcExact::Ellipse(ellipse->MajorRadius(), ellipse->MinorRadius(), range),
-                  ellipse->Position());
-  }
-  return SplineOf(GeomConvert::CurveToBSplineCurve(new Geom_TrimmedCurve(curve, first, last),
-                                                   Convert_QuasiAngular));
-}
-
-// The same with more of the curve on both sides.
-Ptr LongerCurveOf(const Handle(Geom_Curve) & curve, double first, double last) {
-  const double length = last - first;
-  if (curve->IsKind(STANDARD_TYPE(Geom_Line))) {
-    return CurveOf(curve, first - 0.3 * length, last + 2 * length);
-  }
-  if (curve->IsKind(STANDARD_TYPE(Geom_Conic)) && curve->IsPeriodic()) {
-    const double start = first - 0.4 * std::max(curve->Period() - length, 0.0);
-    return CurveOf(curve, start, start + curve->Period());
-  }
-  const auto spline = Handle(Geom_BSplineCurve)::DownCast(curve);
-  if (spline && !spline->IsPeriodic()) {
-    return SplineOf(Handle(Geom_BSplineCurve)::DownCast(spline->Copy()));
-  }
-  return CurveOf(curve, first, last);
-}
-
-Ptr UVCurveOf(const Handle(Geom2d_Curve) & curve, double first, double last, double startOfU) {
-  const Handle(Geom2d_BSplineCurve) spline = Geom2dConvert::CurveToBSplineCurve(
-      new Geom2d_TrimmedCurve(curve, first, last), Convert_QuasiAngular);
-  if (spline->IsPeriodic()) spline->SetNotPeriodic();
-  std::vector<PrcPoint> points;
-  std::vector<double> weights;
-  for (int i = 1; i <= spline->NbPoles(); ++i) {
-    points.push_back({spline->Pole(i).X() + startOfU, spline->Pole(i).Y(), 0});
-    if (spline->IsRational()) weights.push_back(spline->Weight(i));
-  }
-  return PrcExact::In2d(
-      PrcExact::Spline(spline->Degree(), points, Listed(spline->KnotSequence()), weights));
-}
-
-// ---- Surfaces ----------------------------------------------------------------------------------
-
-struct Bounds {
-  double u1, u2, v1, v2;
-};
-
-PrcExact::Domain DomainOf(const Bounds& b) { return {{b.u1, b.v1}, {b.u2, b.v2}}; }
-
-Ptr SplineSurfaceOf(const Handle(Geom_BSplineSurface) & spline) {
-  if (spline->IsUPeriodic()) spline->SetUNotPeriodic();
-  if (spline->IsVPeriodic()) spline->SetVNotPeriodic();
-  std::vector<PrcPoint> points;
-  std::vector<double> weights;
-  const bool isRational = spline->IsURational() || spline->IsVRational();
-  for (int i = 1; i <= spline->NbUPoles(); ++i) {
-    for (int j = 1; j <= spline->NbVPoles(); ++j) {
-      points.push_back(PointOf(spline->Pole(i, j).XYZ()));
-      if (isRational) weights.push_back(spline->Weight(i, j));
-    }
-  }
-  return PrcExact::SplineSurface(spline->UDegree(), spline->VDegree(), spline->NbVPoles(), points,
-                                 Listed(spline->UKnotSequence()), Listed(spline->VKnotSequence()),
-                                 weights);
-}
-
-Handle(Geom_Surface) Basis(Handle(Geom_Surface) surface) {
-  while (const auto trimmed = Handle(Geom_RectangularTrimmedSurface)::DownCast(surface)) {
-    surface = trimmed->BasisSurface();
-  }
-  return surface;
-}
-
-Ptr SurfaceOf(const Handle(Geom_Surface) & surface, const Bounds& b, double startOfU) {
-  PrcExact::Domain domain = DomainOf(b);
-  domain.min[0] += startOfU;
-  domain.max[0] += startOfU;
-  domain.b[0] = -startOfU;
-  if (const auto plane = Handle(Geom_Plane)::DownCast(surface)) {
-    return Placed(PrcExact::Plane(domain), plane->Position());
-  }
-  if (const auto cylinder = Handle(Geom_CylindricalSurface)::DownCast(surface)) {
-    return Placed(PrcExact::Cylinder(cylinder->Radius(), domain), cylinder->Position());
-  }
-  if (const auto cone = Handle(Geom_ConicalSurface)::DownCast(surface)) {
-    PrcExact::Domain sloping = domain;  // files count the height, not the length of the slope
-    sloping.a[1] = std::cos(cone->SemiAngle());
-    return Placed(PrcExact::Cone(cone->RefRadius(), cone->SemiAngle(), sloping), cone->Position());
-  }
-  if (const auto sphere = Handle(Geom_SphericalSurface)::DownCast(surface)) {
-    return Placed(PrcExact::Sphere(sphere->Radius(), domain), sphere->Position());
-  }
-  if (const auto torus = Handle(Geom_ToroidalSurface)::DownCast(surface)) {
-    return Placed(PrcExact::Torus(torus->MajorRadius(), torus->MinorRadius(), domain),
-                  torus->Position());
-  }
-  if (const auto turned = Handle(Geom_SurfaceOfRevolution)::DownCast(surface)) {
-    const Handle(Geom_Curve) profile = turned->BasisCurve();
-    const gp_Ax1 axis = turned->Axis();
-    gp_Vec x(0, 0, 0);
-    for (const double part : {0.5, 0.3, 0.8}) {
-      x = gp_Vec(axis.Location(), profile->Value(b.v1 + part * (b.v2 - b.v1)));
-      x -= gp_Vec(axis.Direction()) * x.Dot(axis.Direction());
-      if (x.Magnitude() > 1e-6) break;
-    }
-    const gp_Ax2 frame(axis.Location(), axis.Direction(), gp_Dir(x));
-    return PrcExact::Revolution(CurveOf(profile, b.v1, b.v2), PointOf(frame.Location().XYZ()),
-                                PointOf(frame.XDirection().XYZ()),
-                                PointOf(frame.YDirection().XYZ()), domain);
-  }
-  if (const auto swept = Handle(Geom_SurfaceOfLinearExtrusion)::DownCast(surface)) {
-    return PrcExact::Extrusion(CurveOf(swept->BasisCurve(), b.u1, b.u2),
-                               PointOf(swept->Direction().XYZ()), domain);
-  }
-  const auto spline = Handle(Geom_BSplineSurface)::DownCast(surface);
-  if (spline && !spline->IsUPeriodic() && !spline->IsVPeriodic()) return SplineSurfaceOf(spline);
-  return SplineSurfaceOf(GeomConvert::SurfaceToBSplineSurface(
-      new Geom_RectangularTrimmedSurface(surface, b.u1, b.u2, b.v1, b.v2)));
-}
-
 // ---- Bodies ------------------------------------------------------------------------------------
 
 class BodyMaker {
  public:
-  BodyMaker(Way way, const Wording& wording) : m_way(way), m_wording(wording) {}
+  BodyMaker(const TopoDS_Shape& shape, Way way, double tolerance, const Wording& wording)
+      : m_shape(shape),
+        m_way(way),
+        m_wording(wording),
+        m_rare(shape, tolerance, wording.seedOfRareKinds) {}
 
-  Ptr Make(const TopoDS_Shape& shape) {
+  Ptr Make() {
+    const TopoDS_Shape& shape = m_shape;
     LeaveOutVertices(shape);
     std::vector<Ptr> pieces;
     for (TopExp_Explorer solid(shape, TopAbs_SOLID); solid.More(); solid.Next()) {
@@ -228,7 +52,8 @@ class BodyMaker {
       for (TopExp_Explorer at(solid.Current(), TopAbs_SHELL); at.More(); at.Next()) {
         std::vector<std::pair<Ptr, int>> faces;
         for (TopExp_Explorer face(at.Current(), TopAbs_FACE); face.More(); face.Next()) {
-          const int sense = face.Current().Orientation() == TopAbs_FORWARD;
+          const bool isTurned = StoredOf(TopoDS::Face(face.Current())).isTurned;
+          const int sense = (face.Current().Orientation() == TopAbs_FORWARD) != isTurned;
           faces.emplace_back(FaceOf(TopoDS::Face(face.Current())),
                              m_wording.hasFaceSenses ? sense : kNotKnown);
         }
@@ -267,7 +92,14 @@ class BodyMaker {
     const Handle(Geom_Curve) curve = BRep_Tool::Curve(edge, first, last);
     if (!curve && !BRep_Tool::Degenerated(edge))
       throw std::invalid_argument("an edge has no curve");
-    if (curve && Maybe(m_wording.partsOfCurves)) {
+    Ptr rare;
+    if (curve && Maybe(m_wording.rareEdges)) {
+      rare = m_rare.CurveOf(
+          edge, [this](const TopoDS_Face& face) -> const StoredSurface& { return StoredOf(face); });
+    }
+    if (rare) {
+      known = PrcExact::Edge(rare, VertexOf(start), VertexOf(end), {}, BRep_Tool::Tolerance(edge));
+    } else if (curve && Maybe(m_wording.partsOfCurves)) {
       known = PrcExact::Edge(LongerCurveOf(curve, first, last), VertexOf(start), VertexOf(end),
                              std::array<double, 2>{first, last}, BRep_Tool::Tolerance(edge));
     } else {
@@ -284,7 +116,7 @@ class BodyMaker {
       double first = 0, last = 0;
       const Handle(Geom2d_Curve) curve = BRep_Tool::CurveOnSurface(edge, face, first, last);
       if (!curve) throw std::invalid_argument("an edge has no UV curve");
-      onSurface = UVCurveOf(curve, first, last, StartOfU(face));
+      onSurface = UVCurveOf(curve, first, last, StoredOf(face));
       if (!BRep_Tool::Degenerated(edge) && Maybe(m_wording.openCoEdges)) {
         (Maybe(50) ? sense : senseUV) = kNotKnown;
       }
@@ -343,6 +175,7 @@ class BodyMaker {
   Ptr FaceOf(const TopoDS_Face& turned) {
     const TopoDS_Face face = TopoDS::Face(turned.Oriented(TopAbs_FORWARD));
     const TopoDS_Wire outer = BRepTools::OuterWire(face);
+    const int sense = !StoredOf(face).isTurned;
     std::vector<Ptr> loops;
     for (TopExp_Explorer at(face, TopAbs_WIRE); at.More(); at.Next()) {
       const TopoDS_Wire wire = TopoDS::Wire(at.Current());
@@ -358,49 +191,29 @@ class BodyMaker {
            m_way == kSeams ? std::vector<Uses>{uses} : WithoutSeams(uses, face)) {
         std::vector<PrcExact::Neighbours> coedges;
         for (const TopoDS_Edge& edge : loop) coedges.push_back(CoEdgeOf(edge, face));
-        ofWire.push_back(PrcExact::Loop(coedges, m_wording.hasLoopSenses ? 1 : kNotKnown));
+        ofWire.push_back(PrcExact::Loop(coedges, m_wording.hasLoopSenses ? sense : kNotKnown));
       }
       loops.insert(wire.IsSame(outer) ? loops.begin() : loops.end(), ofWire.begin(), ofWire.end());
     }
-    return PrcExact::Face(SurfaceOfFace(face), loops);
+    return PrcExact::Face(StoredOf(face).record, loops);
   }
 
-  // What the face needs of its surface, at most once round.
-  static Bounds BoundsOf(const TopoDS_Face& face) {
-    const Handle(Geom_Surface) surface = Basis(BRep_Tool::Surface(face));
-    Bounds all{}, b{HUGE_VAL, -HUGE_VAL, HUGE_VAL, -HUGE_VAL};
-    surface->Bounds(all.u1, all.u2, all.v1, all.v2);
-    for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next()) {
-      double first = 0, last = 0;
-      const Handle(Geom2d_Curve) curve =
-          BRep_Tool::CurveOnSurface(TopoDS::Edge(edge.Current()), face, first, last);
-      if (!curve) throw std::invalid_argument("an edge has no UV curve");
-      for (int i = 0; i <= 50; ++i) {
-        const gp_Pnt2d uv = curve->Value(first + (last - first) * i / 50);
-        b = {std::min(b.u1, uv.X()), std::max(b.u2, uv.X()), std::min(b.v1, uv.Y()),
-             std::max(b.v2, uv.Y())};
-      }
+  const StoredSurface& StoredOf(const TopoDS_Face& turned) {
+    const auto [known, isNew] = m_surfaces.try_emplace(turned);
+    if (!isNew) return known->second;
+    const TopoDS_Face face = TopoDS::Face(turned.Oriented(TopAbs_FORWARD));
+    if (Maybe(m_wording.rareFaces)) {
+      if (const auto rare = m_rare.SurfaceOf(face, BoundsOf(face))) return known->second = *rare;
     }
-    const auto widen = [](double& min, double& max, double least, double most, bool isPeriodic) {
-      const double margin = 0.001 * (max - min), period = most - least;
-      if (!isPeriodic) {
-        min = std::max(min - margin, least);
-        max = std::min(max + margin, most);
-      } else if (max - min > 1.001 * period) {
-        throw std::invalid_argument("a face goes round more than once");
-      } else if (max - min > 0.999 * period) {
-        // Rounded to where the surface itself is cut, if the face is cut there.
-        const double turns = std::round((min - least) / period);
-        if (std::fabs(min - least - turns * period) < 1e-4 * period) min = least + turns * period;
-        max = min + period;
-      }
+    const double startOfU = StartOfU(face);
+    known->second.record = PlainSurfaceOf(face);
+    known->second.place = [startOfU](const gp_Pnt2d& uv) {
+      return gp_Pnt2d(uv.X() + startOfU, uv.Y());
     };
-    widen(b.u1, b.u2, all.u1, all.u2, surface->IsUPeriodic());
-    widen(b.v1, b.v2, all.v1, all.v2, surface->IsVPeriodic());
-    return b;
+    return known->second;
   }
 
-  Ptr SurfaceOfFace(const TopoDS_Face& face) const {
+  Ptr PlainSurfaceOf(const TopoDS_Face& face) const {
     const Handle(Geom_Surface) surface = Basis(BRep_Tool::Surface(face));
     Bounds b = BoundsOf(face);
     if (m_way == kBare) {
@@ -441,9 +254,12 @@ class BodyMaker {
 
   static constexpr int kNotKnown = 2;  // a sense
 
+  TopoDS_Shape m_shape;
   Way m_way;
   Wording m_wording;
   Random m_random;
+  RareKinds m_rare;
+  std::map<TopoDS_Shape, StoredSurface, Less> m_surfaces;
   std::map<TopoDS_Shape, Ptr, Less> m_vertices, m_edges, m_firstOnEdge;
   std::set<TopoDS_Shape, Less> m_leftOut;
 };
@@ -583,7 +399,7 @@ Wording::Wording(Random& random) {
 
 PrcExact::Ptr Body(const TopoDS_Shape& shape, Way way, double tolerance, const Wording& wording) {
   return way == kCompact ? PrcCompact::Body(CompactMaker::Faces(shape), tolerance)
-                         : BodyMaker(way, wording).Make(shape);
+                         : BodyMaker(shape, way, tolerance, wording).Make();
 }
 
 }  // namespace PrcOfShape

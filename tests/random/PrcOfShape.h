@@ -32,6 +32,9 @@ struct Wording {
   int openCoEdges = 0, missingVertices = 0, partsOfCurves = 0;
   /// Where u begins on surfaces that turn about an axis.
   double startOfU = 0;
+  /// In 100: how many faces and edges are stored as rarer kinds, where one fits (see RareKinds.h).
+  int rareFaces = 0, rareEdges = 0;
+  unsigned seedOfRareKinds = 1;
 };
 
 /// One body with a piece for each solid.  Throws what a std::exception or a Standard_Failure is

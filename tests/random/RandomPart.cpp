@@ -467,14 +467,15 @@ const char* NameOf(const TopoDS_Face& face) {
 
 }  // namespace
 
-RandomPart::RandomPart(unsigned seed, bool inOtherWords) {
+RandomPart::RandomPart(unsigned seed, unsigned telling) {
   Random random(seed);
   way = static_cast<PrcOfShape::Way>(seed % 3);
   try {
     shape = Moved(ShapeMaker(random, kind).Make(), random);
     CheckIsSolid(shape);
     Judge(random);
-    if (inOtherWords) ChooseWords(seed);
+    if (telling & kOtherWords) ChooseWords(seed);
+    if (telling & kRareKinds) ChooseRareKinds(seed);
     WriteFile(seed);
   } catch (const std::exception& error) {
     fault = error.what();
@@ -501,6 +502,13 @@ void RandomPart::ChooseWords(unsigned seed) {
   fineness.angleTolerance = random(5, 180);
 }
 
+void RandomPart::ChooseRareKinds(unsigned seed) {
+  Random random(seed + 2);
+  wording.seedOfRareKinds = seed;
+  wording.rareFaces = random.Whole(0, 1) ? 100 : random.Whole(10, 90);
+  wording.rareEdges = random.Whole(0, 2) * 50;
+}
+
 // Every second one in the compact form, where that has the kinds.
 void RandomPart::WriteFile(unsigned seed) {
   const double tolerance = 1e-6 * size;
@@ -511,7 +519,7 @@ void RandomPart::WriteFile(unsigned seed) {
     context.bodies = {PrcOfShape::Body(shape, way, tolerance, wording)};
     file = PrcExact::FileOf(context, 8137, fineness);
   };
-  if (seed % 2 == 0) {
+  if (seed % 2 == 0 && wording.rareFaces == 0) {
     const PrcOfShape::Way plain = way;
     try {
       way = PrcOfShape::kCompact;

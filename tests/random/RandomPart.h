@@ -9,12 +9,16 @@
 
 /// A part that nobody chose: the same one for each seed.
 ///
-///     const RandomPart part(17, /*inOtherWords=*/true);
+///     const RandomPart part(17, RandomPart::kOtherWords | RandomPart::kRareKinds);
 ///     if (part.fault.empty()) EXPECT_EQ("", part.Loss());
 ///
-/// In other words, its file leaves out what files may leave out, and asks for any fineness.
 struct RandomPart {
-  explicit RandomPart(unsigned seed, bool inOtherWords = false);
+  /// How its file differs from a plain one.
+  enum Telling : unsigned {
+    kOtherWords = 1,  // it leaves out what files may leave out, and asks for any fineness
+    kRareKinds = 2,   // faces and edges are stored as rarer kinds that have the same points
+  };
+  explicit RandomPart(unsigned seed, unsigned telling = 0);
   /// A part that somebody chose, for the same judge.
   RandomPart(const TopoDS_Shape& shape, PrcOfShape::Way way, double tolerance);
 
@@ -40,6 +44,7 @@ struct RandomPart {
 
  private:
   void ChooseWords(unsigned seed);
+  void ChooseRareKinds(unsigned seed);
   void WriteFile(unsigned seed);
   void Judge(class Random& random);
   void AddPoints(const class TopoDS_Face& face, int number, const std::string& name,

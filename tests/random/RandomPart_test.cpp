@@ -56,7 +56,24 @@ TEST(RandomPart, OpensWholeInOtherWords) {
   };
   for (const auto& part : parts) {
     SCOPED_TRACE(part.what);
-    const RandomPart made(part.seed, /*inOtherWords=*/true);
+    const RandomPart made(part.seed, RandomPart::kOtherWords);
+    EXPECT_EQ("", made.fault);
+    EXPECT_EQ("", made.Loss());
+  }
+}
+
+// The points are the same, and the records another kind's.
+TEST(RandomPart, OpensWholeAsRareKinds) {
+  const struct {
+    const char* what;
+    unsigned seed;
+  } parts[] = {
+      {"the offset of a ball with a hole, whose poles lie inside", 136},
+      {"a pipe with an uneven way, as a rolling ball leaves it", 190},
+  };
+  for (const auto& part : parts) {
+    SCOPED_TRACE(part.what);
+    const RandomPart made(part.seed, RandomPart::kRareKinds);
     EXPECT_EQ("", made.fault);
     EXPECT_EQ("", made.Loss());
   }

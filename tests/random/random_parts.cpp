@@ -23,25 +23,27 @@ const char kUsage[] =
     "--jobs N      parts at a time; 2 when not given\n"
     "--seconds N   of processor time: a part that takes more counts as lost; 20 when not given\n"
     "--save FILE   the file of the one part\n"
-    "--plain       files that leave nothing out, as those of RandomPart_test.cpp\n";
+    "--full        files that leave nothing out\n"
+    "--common      no rare kinds of faces and edges\n"
+    "--plain       both, as most of RandomPart_test.cpp\n";
 
 struct Options {
   unsigned first = 0, count = 0;
   int jobs = 2;
   unsigned seconds = 20;
   std::string file;
-  bool inOtherWords = true;
+  unsigned telling = RandomPart::kOtherWords | RandomPart::kRareKinds;
 };
 
 const char* const kWays[] = {"seams", "rings", "bare", "compact"};
 
 // Writes one line: "- why there is no part", or "+" as soon as there is one, and "kind/way: what is
 // lost" behind it, if anything is.
-void Report(unsigned seed, bool inOtherWords, int out) {
+void Report(unsigned seed, unsigned telling, int out) {
   const auto print = [out](const std::string& text) {
     if (write(out, text.data(), text.size()) < 0) _exit(1);
   };
-  const RandomPart part(seed, inOtherWords);
+  const RandomPart part(seed, telling);
   if (!part.fault.empty()) return print("- " + part.kind + ' ' + part.fault);
   print("+");
   const std::string loss = part.Loss();
@@ -80,7 +82,7 @@ class Runs {
       std::freopen("/dev/null", "w", stdout);
       const rlimit time = {m_options.seconds, m_options.seconds + 1};
       setrlimit(RLIMIT_CPU, &time);
-      Report(seed, m_options.inOtherWords, ends[1]);
+      Report(seed, m_options.telling, ends[1]);
       _exit(0);
     }
     close(ends[1]);
@@ -160,19 +162,21 @@ int PrintTable(const std::map<unsigned, std::string>& reports) {
 void TellWords(const RandomPart& part) {
   const PrcOfShape::Wording& words = part.wording;
   std::printf("behaviour %d%s%s%s, in 100: %d coedges half told, %d vertices left out, %d parts of "
-              "curves\nu begins at %g, chord height ratio %g, angle %g\n",
+              "curves, %d rare faces, %d rare edges\n"
+              "u begins at %g, chord height ratio %g, angle %g\n",
               words.behaviour, part.hasTolerance ? "" : ", no tolerance",
               words.hasLoopSenses ? "" : ", no senses of loops",
               words.hasFaceSenses ? "" : ", no senses of faces", words.openCoEdges,
-              words.missingVertices, words.partsOfCurves, words.startOfU,
+              words.missingVertices, words.partsOfCurves, words.rareFaces, words.rareEdges,
+              words.startOfU,
               part.fineness.chordHeightRatio, part.fineness.angleTolerance);
 }
 
-int TellAbout(unsigned seed, bool inOtherWords, const std::string& file) {
-  const RandomPart part(seed, inOtherWords);
+int TellAbout(unsigned seed, unsigned telling, const std::string& file) {
+  const RandomPart part(seed, telling);
   std::printf("%s/%s %s\n", part.kind.c_str(), kWays[part.way], part.fault.c_str());
   std::printf("%g large, %zu bytes\n", part.size, part.file.size());
-  if (inOtherWords) TellWords(part);
+  if (telling != 0) TellWords(part);
   if (!part.fault.empty()) return 1;
   if (!file.empty()) {
     std::ofstream(file, std::ios::binary)
@@ -198,12 +202,16 @@ int main(int count, char** arguments) {
     } else if (argument == "--save") {
       options.file = value, ++i;
     } else if (argument == "--plain") {
-      options.inOtherWords = false;
+      options.telling = 0;
+    } else if (argument == "--full") {
+      options.telling &= ~RandomPart::kOtherWords;
+    } else if (argument == "--common") {
+      options.telling &= ~RandomPart::kRareKinds;
     } else {
       numbers.push_back(std::strtoul(argument.c_str(), nullptr, 10));
     }
   }
-  if (numbers.size() == 1) return TellAbout(numbers[0], options.inOtherWords, options.file);
+  if (numbers.size() == 1) return TellAbout(numbers[0], options.telling, options.file);
   if (numbers.size() != 2) {
     std::fputs(kUsage, stderr);
     return 1;
