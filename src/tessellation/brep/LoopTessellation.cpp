@@ -4,6 +4,7 @@
 
 #include "brep/QvFace.h"
 #include "brep/QvTopoContext.h"
+#include "geometry/blends/QvgOffsetSurface.h"
 #include "geometry/shape/QvgSurface.h"
 #include "tessellation/brep/LoopsInUV.h"
 #include "tessellation/brep/STess3dClosedLoop.h"
@@ -94,7 +95,9 @@ static bool stIsLoopOrientedAsHole(const QvArrayOfStripes& loop, bool orientatio
 }
 
 // Whether a face may have nothing but holes, and otherwise cover its whole surface.
-static bool stMayBeWhole(const QvgSurface& surface) {
+static bool stMayBeWhole(const QvgSurface& given) {
+  const auto* const offset = QvCast<QvgOffsetSurface>(&given);
+  const QvgSurface& surface = offset ? *offset->GetFastBasisSurface() : given;
   return surface.IsKindOf(kTypeGeomBSplineSurface) ||
          (surface.IsKindOf(kTypeGeomSurfOfRevolution) && !surface.IsKindOf(kTypeGeomCylinder) &&
           !surface.IsKindOf(kTypeGeomCone));
