@@ -5,8 +5,13 @@
 #include <utility>
 #include <vector>
 
+#include "geometry/analytic/QvgBlendProeNeu.h"
+#include "geometry/analytic/QvgCylindricalSurface.h"
 #include "geometry/analytic/QvgLine.h"
 #include "geometry/analytic/QvgPlane.h"
+#include "geometry/analytic/QvgTransfoSurface.h"
+#include "geometry/blends/QvgBlendXt.h"
+#include "geometry/blends/QvgOffsetSurface.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "geometry/nurbs/QvgBSplineSurface.h"
 #include "tessellation/brep/EdgePlaces.h"
@@ -365,6 +370,41 @@ class Subdivision {
 
 // ---- Where a curve bends sharply ----------------------------------------------------------------
 
+static void stFindBreaks(const QvgSurface& surface, int axis, const QvgInterval& range,
+                         Breaks& breaks);
+
+// What a kind follows that has no formula for its lines: an approximation would have breaks of its
+// own, and takes long.
+struct Followed {
+  explicit Followed(const QvgSurface& surface) {
+    if (const auto* const offset = QvCast<QvgOffsetSurface>(&surface)) {
+      base = offset->GetBaseSurface();
+    } else if (const auto* const mapped = QvCast<QvgTransfoSurface>(&surface)) {
+      base = mapped->GetBaseSurface();
+    } else if (const auto* const cylindrical = QvCast<QvgCylindricalSurface>(&surface)) {
+      base = cylindrical->GetBaseSurface();
+    } else if (const auto* const ball = QvCast<QvgBlendXt>(&surface)) {
+      path = ball->GetSpineCurve();
+    } else if (const auto* const circles = QvCast<QvgBlendProeNeu>(&surface)) {
+      path = circles->GetCtrCurve();
+      axisOfPath = 1;
+    }
+  }
+  // By its own parameters, which are the surface's analytic ones.
+  void FindBreaks(int analyticAxis, Breaks& breaks) const {
+    if (base) {
+      stFindBreaks(*base, analyticAxis, base->GetDomain().Range(analyticAxis), breaks);
+    } else if (analyticAxis == axisOfPath) {
+      path->GetBreaks(path->GetInterval(), /*kinksOnly=*/false, breaks.all);
+      path->GetBreaks(path->GetInterval(), /*kinksOnly=*/true, breaks.kinks);
+    }
+  }
+
+  const QvgSurface* base = nullptr;
+  const QvgCurve* path = nullptr;  // or
+  int axisOfPath = 0;
+};
+
 // Of a surface, along one of its parameters.
 static void stFindBreaks(const QvgSurface& surface, int axis, const QvgInterval& range,
                          Breaks& breaks) {
@@ -391,6 +431,20 @@ static void stFindBreaks(const QvgSurface& surface, int axis, const QvgInterval&
   if (QvCast<QvgPlane>(&surface) || surface.GetType() == kTypeGeomCylinder ||
       surface.GetType() == kTypeGeomCone || surface.GetType() == kTypeGeomSphere ||
       surface.GetType() == kTypeGeomTorus || (isTurned && axis == (surface.IsSwapUV() ? 1 : 0))) {
+    return;
+  }
+  const Followed followed(surface);
+  if (followed.base || followed.path) {
+    Breaks own;
+    followed.FindBreaks(surface.IsSwapUV() ? 1 - axis : axis, own);
+    const QvgParam1d* const mapping = axis == 0 ? surface.GetParam()->GetUParam(false)
+                                                : surface.GetParam()->GetVParam(false);
+    const double middle = interval.Mid();  // where parameters repeat, those near it count
+    for (const double s : own.all) {
+      add(mapping->ConvAnalyticParamToParam(s, &middle), own.kinks.FindElement(s) >= 0);
+    }
+    std::sort(breaks.all.begin(), breaks.all.end());
+    std::sort(breaks.kinks.begin(), breaks.kinks.end());
     return;
   }
   QvPtr<QvgCurve> line;
