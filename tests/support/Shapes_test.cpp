@@ -10,6 +10,7 @@
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "geometry/nurbs/QvgBSplineSurface.h"
 #include "geometry/shape/QvgDerivatives.h"
+#include "geometry/solvers/QvgProjectPointManager.h"
 #include "tests/support/PointOf.h"
 #include "tests/support/Random.h"
 
@@ -365,8 +366,13 @@ std::string NameOf(const testing::TestParamInfo<ShapeKind<Shape>>& info) {
   return info.param.name;
 }
 
-class CurvePromises : public testing::TestWithParam<CurveKind> {};
-class SurfacePromises : public testing::TestWithParam<SurfaceKind> {};
+// Searches on splines are kept for the next point, as in imports.
+struct Searches {
+  Searches() { QvgProjectPointManager_Init(); }
+  ~Searches() { QvgProjectPointManager_Destroy(); }
+};
+class CurvePromises : public testing::TestWithParam<CurveKind>, Searches {};
+class SurfacePromises : public testing::TestWithParam<SurfaceKind>, Searches {};
 INSTANTIATE_TEST_SUITE_P(Every, CurvePromises, testing::ValuesIn(EveryCurve()), NameOf<QvgCurve>);
 INSTANTIATE_TEST_SUITE_P(Every, SurfacePromises, testing::ValuesIn(EverySurface()),
                          NameOf<QvgSurface>);
