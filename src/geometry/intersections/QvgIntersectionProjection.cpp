@@ -38,6 +38,23 @@ std::vector<Place> NearestAmong(const std::vector<Place>& all) {
   return nearest;
 }
 
+// Whether the curve comes nearer to the point on a segment, and then leaves it.  From afar it may do
+// so between two ends at which it leaves, or comes nearer: then `ratio` becomes a place in the half
+// where it turns.  The middle is that of the cubic with the same ends and tangents.
+bool HasFoot(const QvgChartPoint& a, const QvgChartPoint& b, const QvgVector3d& point,
+             double& ratio) {
+  const bool comesAtA = (point - a.point).dot(a.tangent) > 0.0;
+  const bool comesAtB = (point - b.point).dot(b.tangent) > 0.0;
+  if (comesAtA != comesAtB) return comesAtA;
+  const QvgVector3d chord = b.point - a.point;
+  const double length = chord.length();
+  const QvgVector3d middle = (a.point + b.point) / 2 + length / 8 * (a.tangent - b.tangent);
+  const QvgVector3d along = 6.0 * chord - length * (a.tangent + b.tangent);
+  if (((point - middle).dot(along) > 0.0) == comesAtA) return false;
+  ratio = comesAtA ? 0.25 : 0.75;
+  return true;
+}
+
 // The same on the polygon, of each of its segments as far as it lies in `part`.
 std::vector<Place> FindPlaces(const QvgIntersectionCurve& curve, const QvgInterval& part,
                               const QvgVector3d& point) {
@@ -50,10 +67,9 @@ std::vector<Place> FindPlaces(const QvgIntersectionCurve& curve, const QvgInterv
     const QvgVector3d chord = chart[i + 1].point - chart[i].point;
     const QvgInterval ratios(std::max((part.Min() - from) / step, 0.0),
                              std::min((part.Max() - from) / step, 1.0));
-    const double ratio =
-        ratios.ClosestPoint((point - chart[i].point).dot(chord) / chord.lengthSqr());
-    const bool hasFoot = (point - chart[i].point).dot(chart[i].tangent) > 0.0 &&
-                         (point - chart[i + 1].point).dot(chart[i + 1].tangent) < 0.0;
+    double ratio = (point - chart[i].point).dot(chord) / chord.lengthSqr();
+    const bool hasFoot = HasFoot(chart[i], chart[i + 1], point, ratio);
+    ratio = ratios.ClosestPoint(ratio);
     all.push_back({from + ratio * step, (chart[i].point + ratio * chord).Distance(point), hasFoot});
   }
   if (all.empty()) {
