@@ -7,8 +7,8 @@
 #include "geometry/shape/QvgProjectedPoint.h"
 #include "geometry/shape/QvgSurface.h"
 
-// Searches from a start are sure to end on the right sheet only when they arrive exactly.
-constexpr double kOnSurface = 5e-5, kOnSurfaceFromGuess = 1e-8, kOnSurfaceFromEdge = 1e-7;
+// At first a search from a guess has to arrive exactly: another place may be nearer.
+constexpr double kOnSurface = 5e-5, kExactly = 1e-8;
 
 static bool stDropFrom(const QvgSurface& surface, const QvgVector3d& point,
                        const QvgVector2d& guess, double tol, double farthest, QvgVector2d& uv) {
@@ -95,17 +95,19 @@ enum_QvStatus QvgDropOnExtendedSurface(const QvgSurface& surface, const QvgVecto
 
   // Near a torus that cuts through itself, a guess may lead to the wrong sheet.
   const auto* const torus = QvCast<QvgTorus>(&surface);
-  if (guess && !(torus && torus->IsSelfIntersecting())) {
-    found = stDropFrom(surface, point, *guess, tol, kOnSurfaceFromGuess, uv);
+  if (torus && torus->IsSelfIntersecting()) guess = nullptr;
+  if (guess) {
+    found = stDropFrom(surface, point, *guess, tol, kExactly, uv);
     if (found) return kStatusOk;
   }
   tol = std::max(tol, QvgMath::TolEvalPt());
   QV_RETURN_IF_FAILED(stDropAnywhere(surface, point, tol, uv, found));
+  // Beyond the edge of a spline only such a search leads to a point that is a little off.
+  if (!found && guess) found = stDropFrom(surface, point, *guess, tol, kOnSurface, uv);
   if (found || !tryExtensions || !stIsSpline(surface)) return kStatusOk;
   const double edgeMiddles[][2] = {{0.5, 0}, {1, 0.5}, {0.5, 1}, {0, 0.5}};
   for (const auto& [s, t] : edgeMiddles) {
-    found = stDropFrom(surface, point, surface.GetDomain().PointAt(s, t), tol, kOnSurfaceFromEdge,
-                       uv);
+    found = stDropFrom(surface, point, surface.GetDomain().PointAt(s, t), tol, kOnSurface, uv);
     if (found) break;
   }
   return kStatusOk;
