@@ -18,9 +18,10 @@ class QvgSurface;
 /// the segment's straight line, so that the face beyond leaves no gap.  A face without area is no
 /// failure, and gets no triangles.  On a failure the record is as it was.
 ///
-/// `places`, if given, gets the surface's parameters at each point of the pool that the face uses, by the
-/// point's number.  With `divideByStripes` the lines of the last inner array become edges as well, and
-/// `regions` gets a number for each new triangle: from 1 on, the same within what loops and lines enclose.
+/// `places`, if given, gets the surface's parameters at each point of the pool that the face uses,
+/// by the point's number.  With `divideByStripes` the lines of the last inner array become edges as
+/// well, and `regions` gets a number for each new triangle: from 1 on, the same within what loops
+/// and lines enclose.
 enum_QvStatus DelaunayMesh(const QvgSurface& surface, QvSolidFaceTessData& record,
                            QvTStructArray<QvgVector2d>* places = nullptr,
                            bool divideByStripes = false, QvTArray<unsigned int>* regions = nullptr);

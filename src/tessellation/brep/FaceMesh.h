@@ -51,8 +51,8 @@ struct FaceMesh {
   bool divideByStripes = false;
 };
 
-// DelaunayMesh.cpp: all triangles between the points that are given, and none outside.  False for a face
-// without area.
+// DelaunayMesh.cpp: all triangles between the points that are given, and none outside.  False for a
+// face without area.
 bool stFillOutline(FaceMesh& face);
 
 // MeshInput.cpp: the face's points become vertices.
@@ -67,8 +67,9 @@ void stUntieOutline(FaceMesh& face);
 // MeshCarving.cpp: its loops become segments, and all triangles outside them are infected.
 void stInsertLoopSegments(FaceMesh& face);
 void stCarveOutside(FaceMesh& face);
-/// The outside is where a way out of the mesh crosses the segments an even number of times; they count in
-/// the order in which they came.  Ways over edges shorter than the tolerance, in space, tell nothing.
+/// The outside is where a way out of the mesh crosses the segments an even number of times; they
+/// count in the order in which they came.  Ways over edges shorter than the tolerance, in space,
+/// tell nothing.
 void stCarveByParity(DlMeshState& mesh, double tolerance);
 
 /// After carving.  The lines run both ways, so that they have no outside.
@@ -83,10 +84,11 @@ void stRefine(FaceMesh& face);
 enum_QvStatus stOutputTriangles(FaceMesh& face, QvTArray<unsigned int>* regions = nullptr);
 void stOutputPlaces(const FaceMesh& face, QvTStructArray<QvgVector2d>& places);
 
-/// Meshes a face with `work`, which gets its domain and scales: once more with the parameters as they are where
-/// it throws, and the plane was stretched so far that few bits are left for v.
+/// Meshes a face with `work`, which gets its domain and scales: once more with the parameters as
+/// they are where it throws, and the plane was stretched so far that few bits are left for v.
 template <class Work>
-enum_QvStatus stWithScales(const QvgSurface& surface, const QvSolidFaceTessData& record, Work work) {
+enum_QvStatus stWithScales(const QvgSurface& surface, const QvSolidFaceTessData& record,
+                           Work work) {
   const FaceDomain domain = stInitFaceDomain(surface, record.TopologyTol());
   MeshScales scales = stComputeParameterScales(surface, domain, record);
   for (;;) {

@@ -11,7 +11,6 @@
 #include "tessellation/brep/LoopTessellation.h"
 #include "tessellation/brep/SeedDelaunay.h"
 #include "tessellation/brep/TessProjectPoint.h"
-#include "tessellation/brep/TessState.h"
 #include "tessellation/brep/TessellateCoEdge.h"
 #include "tessellation/brep/TessellateCurve.h"
 #include "tessellation/data/QvArrayOfTessData.h"
@@ -342,9 +341,7 @@ class BodyTessellation {
 
 }  // namespace
 
-// Files leave out vertices, and which way loops run along edges.  Both must be there before the
-// first face is cut, since its neighbours get its points.
-static void stCompleteEdges(QvBrepData& body) {
+void CompleteEdges(QvBrepData& body) {
   QvSArray<QvPtr<QvFace>> faces;
   body.GetFaces(faces);
   for (const QvPtr<QvFace>& face : faces) {
@@ -353,7 +350,7 @@ static void stCompleteEdges(QvBrepData& body) {
   body.CalculateAllVertices();
 }
 
-int TessellateFaces(QvBrepData& body, const QvGraphicParameters& settings, QvArrayOfTessData& out) {
+TessState PrecisionOf(QvBrepData& body, const QvGraphicParameters& settings) {
   QvTopoContext& context = *body.TopoContext();
   // Many files state no tolerance: then no point would ever lie on a seam.  This one suits parts in
   // metres, too.
@@ -361,7 +358,11 @@ int TessellateFaces(QvBrepData& body, const QvGraphicParameters& settings, QvArr
   const double thickness = ToleranceOrUsual(context.GetSmallestFaceThicknessNoUnit(), settings);
   double granularity = context.GetGranularityNoUnit();
   if (!(granularity > 0.0)) granularity = thickness / 100.0;  // as files have it that tell only one
-  const QvScopedValue state(theTessState, TessState(thickness, granularity, body.FromPrc()));
-  if (settings.TessMode() & QvGraphicParameters::kTessBoundary) stCompleteEdges(body);
+  return TessState(thickness, granularity, body.FromPrc());
+}
+
+int TessellateFaces(QvBrepData& body, const QvGraphicParameters& settings, QvArrayOfTessData& out) {
+  const QvScopedValue state(theTessState, PrecisionOf(body, settings));
+  if (settings.TessMode() & QvGraphicParameters::kTessBoundary) CompleteEdges(body);
   return BodyTessellation(body, settings, out).Run();
 }

@@ -1,8 +1,18 @@
 #pragma once
 
+#include "tessellation/brep/TessState.h"
+
 class QvArrayOfTessData;
 class QvBrepData;
 class QvGraphicParameters;
+
+// What comes before the first edge of a body is cut; TessellateFaces does it by itself.
+
+/// How precisely the body is meant, for theTessState.  One that states no tolerance gets one.
+TessState PrecisionOf(QvBrepData& body, const QvGraphicParameters& settings);
+/// Files leave out vertices, and which way loops run along edges.  Both must be there, since the
+/// neighbours get an edge's points.
+void CompleteEdges(QvBrepData& body);
 
 /// Cuts the faces of a body into outlines and inner points, the input of DelaunayMesh.  `out` gets a
 /// pool of its own, and a record for each face in the order of QvBrepData::GetFaces: null for one

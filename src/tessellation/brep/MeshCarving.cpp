@@ -41,8 +41,8 @@ void stInsertLoopSegments(FaceMesh& face) {
   stCheckSegmentAlternation(face.mesh);
 }
 
-// A line may end a little before the outline, since places are rounded: then the outline's ends and that
-// of the line make a triangle without height, through which both sides would be one region.
+// A line may end a little before the outline, since places are rounded: then the outline's ends and
+// that of the line make a triangle without height, through which both sides would be one region.
 static void stCloseGapAtEnd(DlMeshState& mesh, unsigned int end, QvPoolOfPoints& pool) {
   DlOrientedTriangle t = stLocateStart(mesh, mesh.Point(end));
   if (stLocatePoint(mesh, mesh.Point(end), t) != DlLocation::kOnVertex) return;

@@ -48,7 +48,7 @@ void MeshFit::Widen(Gap& gap, const QvgVector3d& straight, const QvgVector2d& mi
   QvgVector3d offset;
   const QvgVector2d uv = m_mesh.Wrapped(middle);
   if (!m_face.FindOffset(uv, straight, offset) || !IsLong(offset)) return;
-  const Place place = {uv, straight + offset};
+  const Place place = {middle, straight + offset};
   const QvgVector2d guess = m_mesh.Wrapped(onLine());
   if (!(guess == uv) && (!m_face.FindOffset(guess, straight, offset) || !IsLong(offset))) return;
 
@@ -102,6 +102,14 @@ MeshFit::Gap MeshFit::WidestGap(DlOrientedTriangle t) const {
   return gap;
 }
 
+double MeshFit::DistanceOfMiddle(DlCorner a, const QvgVector2d& uvA, DlCorner b,
+                                 const QvgVector2d& uvB) const {
+  const QvgVector3d straight = (Corner(a) + Corner(b)) * 0.5;
+  QvgVector3d offset;
+  const bool isKnown = m_face.FindOffset(m_mesh.Wrapped((uvA + uvB) * 0.5), straight, offset);
+  return isKnown && IsLong(offset) ? offset.length() : 0.0;
+}
+
 // Whether the offset leads out of the triangle's plane.
 bool MeshFit::IsOff(const QvgVector3d& offset, DlOrientedTriangle t) const {
   const QvgVector3d& origin = Corner(m_mesh.Origin(t));
@@ -128,6 +136,16 @@ bool MeshFit::FindNearest(const QvgVector3d& point, const QvgVector2d& guess, Pl
   return true;
 }
 
+QvgVector2d MeshFit::StoredPlace(const QvgVector2d& uv,
+                                 std::initializer_list<DlCorner> corners) const {
+  QvgVector2d stored = m_mesh.Wrapped(uv);
+  const DlShift tag = corners.begin()->Tag();
+  const auto all = [&](auto holds) { return std::all_of(corners.begin(), corners.end(), holds); };
+  if (all([&](DlCorner c) { return c.Tag().u == tag.u; })) stored.x = uv.x - tag.u * m_mesh.periodU;
+  if (all([&](DlCorner c) { return c.Tag().v == tag.v; })) stored.y = uv.y - tag.v * m_mesh.periodV;
+  return stored;
+}
+
 QvgVector2d MeshFit::PlaceOnEdge(DlOrientedTriangle edge, const QvgVector3d& point) const {
   const DlOrientedTriangle top = m_mesh.Opposite(edge);
   const DlCorner a = m_mesh.Origin(edge), b = m_mesh.Destination(edge);
@@ -136,21 +154,10 @@ QvgVector2d MeshFit::PlaceOnEdge(DlOrientedTriangle edge, const QvgVector3d& poi
   const double t = std::min(std::max(point.Distance(Corner(a)) / whole, 0.01), 0.99);
   const QvgVector2d straight = from + (to - from) * t;
   Place nearest;
-  if (!FindNearest(point, straight, nearest)) return m_mesh.Wrapped(straight);
+  if (!FindNearest(point, straight, nearest)) return StoredPlace(straight, {a, b});
 
   const QvgVector2d bend = m_mesh.NearestCopy(nearest.uv, straight) - straight;
   const auto isSound = [&](const QvgVector2d& place) {
-    // The mesh must find the period in which both triangles use it: that of the ends, or else the one that
-    // lies between them.
-    const QvgVector2d stored = m_mesh.Wrapped(place);
-    const int tagsA[2] = {a.Tag().u, a.Tag().v}, tagsB[2] = {b.Tag().u, b.Tag().v};
-    for (int axis = 0; axis < 2; ++axis) {
-      const bool isBetween = stored[axis] >= std::min(from[axis], to[axis]) &&
-                             stored[axis] <= std::max(from[axis], to[axis]);
-      const int tag = tagsA[axis] == tagsB[axis] ? tagsA[axis] : isBetween ? 0 : 1;
-      const double period = axis == 0 ? m_mesh.periodU : m_mesh.periodV;
-      if (std::fabs(stored[axis] + tag * period - place[axis]) > 0.25 * period) return false;
-    }
     const auto isAbove = [&](const QvgVector2d& p, const QvgVector2d& q, const QvgVector2d& apex) {
       return stCounterClockwise(p, place, apex) > 0.0 && stCounterClockwise(place, q, apex) > 0.0;
     };
@@ -162,9 +169,9 @@ QvgVector2d MeshFit::PlaceOnEdge(DlOrientedTriangle edge, const QvgVector3d& poi
   };
   for (const double part : {1.0, 0.5, 0.25, 0.125}) {
     const QvgVector2d place = straight + bend * part;
-    if (isSound(place)) return m_mesh.Wrapped(place);
+    if (isSound(place)) return StoredPlace(place, {a, b});
   }
-  return m_mesh.Wrapped(straight);
+  return StoredPlace(straight, {a, b});
 }
 
 unsigned int MeshFit::AddVertex(const Place& place) const {

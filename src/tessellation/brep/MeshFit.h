@@ -2,8 +2,8 @@
 
 #include "tessellation/brep/FaceMesh.h"
 
-/// How well the mesh of a face fits its surface.  All who add vertices between the triangles ask here
-/// where they are needed:
+/// How well the mesh of a face fits its surface.  All who add vertices between the triangles ask
+/// here where they are needed:
 ///
 ///     const MeshFit fit(face, limit);
 ///     MeshFit::Place place;
@@ -12,7 +12,7 @@ class MeshFit {
  public:
   /// A point of the surface.
   struct Place {
-    QvgVector2d uv;  // in the mesh
+    QvgVector2d uv;  // in the mesh; as a triangle there sees it, which may be a period further on
     QvgVector3d point;
   };
 
@@ -26,8 +26,8 @@ class MeshFit {
 
   /// Whether the surface leaves the middle of an edge between two triangles, at `place`.
   bool IsEdgeOff(DlOrientedTriangle edge, DlOrientedTriangle beyond, Place& place) const;
-  /// Where a triangle is farthest from the surface: in its own middle, or in that of one of the edges
-  /// that it shares within the face.
+  /// Where a triangle is farthest from the surface: in its own middle, or in that of one of the
+  /// edges that it shares within the face.
   struct Gap {
     double distance = 0.0;  // 0 when it is nowhere off
     Place place;            // of the surface
@@ -36,14 +36,24 @@ class MeshFit {
   };
   Gap WidestGap(DlOrientedTriangle t) const;
 
-  /// Where a vertex lies in the mesh; a pole or a tip, which is a whole line there, as near to `other`
-  /// as it gets.
+  /// How far the surface is from the middle between two vertices, given with their places; 0 where
+  /// it lies there.
+  double DistanceOfMiddle(DlCorner a, const QvgVector2d& uvA, DlCorner b,
+                          const QvgVector2d& uvB) const;
+
+  /// Where a vertex lies in the mesh; a pole or a tip, which is a whole line there, as near to
+  /// `other` as it gets.
   QvgVector2d PlaceTowards(DlCorner vertex, DlCorner other) const;
 
-  /// The point of the surface nearest to another one, looked for from `guess` on.  False when there is none.
+  /// The point of the surface nearest to another one, looked for from `guess` on.  False when there
+  /// is none.
   bool FindNearest(const QvgVector3d& point, const QvgVector2d& guess, Place& place) const;
-  /// Where a point of the outline belongs in the mesh that lies between the ends of an edge.  It lies
-  /// beside the straight edge, but never so far that a triangle on either side would turn over.
+  /// A place between these corners as a vertex keeps it, so that the mesh finds the period in which
+  /// it is needed.  On a seam rounding must not carry it to the other side.
+  QvgVector2d StoredPlace(const QvgVector2d& uv, std::initializer_list<DlCorner> corners) const;
+  /// Where a point of the outline belongs in the mesh that lies between the ends of an edge.  It
+  /// lies beside the straight edge, but never so far that a triangle on either side would turn
+  /// over.
   QvgVector2d PlaceOnEdge(DlOrientedTriangle edge, const QvgVector3d& point) const;
 
   /// A new vertex, whose point joins the pool.  It is in no triangle yet.

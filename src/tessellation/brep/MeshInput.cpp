@@ -262,7 +262,8 @@ static void stAddLoop(const QvArrayOfStripes& loop, bool orientation, VertexMake
   numbers.Add(first);
 }
 
-// All their points become vertices, also those on the outline, which they would not divide otherwise.
+// All their points become vertices, also those on the outline, which they would not divide
+// otherwise.
 static void stAddDividingStripes(const QvArrayOfStripes& lines, VertexMaker& vertices,
                                  QvTArray<int>& numbers) {
   for (const QvPtr<QvStripe>& stripe : lines.Stripes()) {

@@ -7,13 +7,13 @@
 class QvPoolOfPoints;
 class QvTriangle;
 
-// Triangles in a plane anywhere in space, cut along lines.  `segments` holds the ends of the lines in
-// pairs; each line becomes a chain of edges, as far as it lies inside.  Points that the pool does not
-// have are added to it, also those where lines cross each other or the outline.  The new triangles
-// have no normals, and `out` is replaced.
+// Triangles in a plane anywhere in space, cut along lines.  `segments` holds the ends of the lines
+// in pairs; each line becomes a chain of edges, as far as it lies inside.  Points that the pool
+// does not have are added to it, also those where lines cross each other or the outline.  The new
+// triangles have no normals, and `out` is replaced.
 
-/// Cuts a triangle, whose parts turn as it did.  Without segments nothing happens.  1 when it can't be
-/// cut, as one without area.
+/// Cuts a triangle, whose parts turn as it did.  Without segments nothing happens.  1 when it can't
+/// be cut, as one without area.
 ///
 ///     QvTStructArray<QvTriangle> parts;
 ///     if (!QvFailed(SubdivideToSeg(triangle, pool, segments, parts))) ...

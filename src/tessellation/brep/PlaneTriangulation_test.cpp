@@ -142,20 +142,22 @@ TEST(PlaneTriangulation, LinesBecomeEdges) {
 // A square whose lower side has a point in its middle, 0.1 below the line.
 TEST(PlaneTriangulation, NoTriangleLiesOnOneChain) {
   Points polygon, segments;
-  for (const QvgVector3d& p : {QvgVector3d(0, 0, 0), {1, -0.1, 0}, {2, 0, 0}, {2, 2, 0}, {0, 2, 0}}) {
-    polygon.Add(p);
+  for (const QvgVector2d& p : {QvgVector2d(0, 0), {1, -0.1}, {2, 0}, {2, 2}, {0, 2}}) {
+    polygon.Add(QvgVector3d(p));
   }
   segments.Add(polygon[0]);
   segments.Add(polygon[2]);
   QvPoolOfPoints pool;
   QvTStructArray<QvTriangle> triangles;
   const unsigned int chains[] = {0, 2, 3};
-  ASSERT_EQ(kStatusOk, TriangulatePlaneOuterLoopWithInsertedSeg(pool, {0, 0, 1}, nullptr, 1e-6, polygon,
-                                                                segments, triangles));
+  const auto fill = [&](const unsigned int* between) {
+    return TriangulatePlaneOuterLoopWithInsertedSeg(pool, {0, 0, 1}, between, 1e-6, polygon,
+                                                    segments, triangles);
+  };
+  ASSERT_EQ(kStatusOk, fill(nullptr));
   EXPECT_EQ(3u, triangles.GetSize());
-  ASSERT_EQ(kStatusOk, TriangulatePlaneOuterLoopWithInsertedSeg(pool, {0, 0, 1}, chains, 1e-6, polygon,
-                                                                segments, triangles));
-  EXPECT_EQ(1u, triangles.GetSize()) << "one on the first chain, one with no corner between the ends";
+  ASSERT_EQ(kStatusOk, fill(chains));
+  EXPECT_EQ(1u, triangles.GetSize()) << "without that on the first chain, and that beside the others";
   EXPECT_EQ(5u, pool.GetNumberOfPoints()) << "points are found again";
 }
 

@@ -11,7 +11,8 @@ TEST(QvMemoryContext, HandsOutPlacesUntilItIsReset) {
   EXPECT_EQ(first + 16, context.New(0)) << "places are multiples of 8 apart";
   EXPECT_EQ(first + 16, context.New(16)) << "the rest of the block fits exactly";
 
-  auto* const large = static_cast<unsigned char*>(context.New(200));  // blocks of 64 and 128 are too small
+  // Blocks of 64 and 128 are too small.
+  auto* const large = static_cast<unsigned char*>(context.New(200));
   std::memset(large, 1, 200);
   auto* const second = static_cast<unsigned char*>(context.New(40));
   EXPECT_TRUE(second < large || second >= large + 200);

@@ -74,6 +74,26 @@ enum_QvStatus stFindPointOnSeam(const QvgSurface& surface, const QvgDomain& doma
   return kStatusOk;
 }
 
+QvgVector2d stPlaceBetween(const QvgSurface& surface, const QvgVector2d& from,
+                           const QvgVector2d& to, double t, const QvgVector3d& point,
+                           double tolerance) {
+  QvgVector2d uv = from + t * (to - from);
+  QvgProjPtOnSurf foot;
+  bool found = false;
+  const QvgDomain domain = surface.GetDomain();
+  if (!QvFailed(surface.ProjectPointWithGuess(domain, point, uv, tolerance,
+                                              /*withinTolOnly=*/false, /*onExtension=*/false, found,
+                                              foot, /*seamCrossing=*/true)) &&
+      found) {
+    for (int axis = 0; axis < 2; ++axis) {
+      const double period = domain.Diagonal()[axis], step = foot.uv[axis] - uv[axis];
+      const bool wraps = period > 0.0 && surface.IsPeriodic(/*inU=*/axis == 0);
+      uv[axis] += wraps ? std::remainder(step, period) : step;
+    }
+  }
+  return uv;
+}
+
 void stInsertSeamPointInStripe(int added, int before, int after, const QvPoolOfPoints& pool,
                                double tolerance, const QvgSurface& surface, QvStripe& stripe) {
   // The piece between the two points, whichever way the stripe runs.
@@ -95,20 +115,7 @@ void stInsertSeamPointInStripe(int added, int before, int after, const QvPoolOfP
   double t = 0.0;
   if (place == 0 || QvFailed(QvgGeomClosestPoint_LinePoint(a, b - a, point, t))) return;
   const QvgVector2d from = stripe.Points2d()[place - 1], to = stripe.Points2d()[place];
-  QvgVector2d uv = from + (isForward ? t : 1.0 - t) * (to - from);
-
-  QvgProjPtOnSurf foot;
-  bool found = false;
-  const QvgDomain domain = surface.GetDomain();
-  if (!QvFailed(surface.ProjectPointWithGuess(domain, point, uv, tolerance,
-                                              /*withinTolOnly=*/false, /*onExtension=*/false, found,
-                                              foot, /*seamCrossing=*/true)) &&
-      found) {
-    for (int axis = 0; axis < 2; ++axis) {
-      const double period = domain.Diagonal()[axis], step = foot.uv[axis] - uv[axis];
-      const bool wraps = period > 0.0 && surface.IsPeriodic(/*inU=*/axis == 0);
-      uv[axis] += wraps ? std::remainder(step, period) : step;
-    }
-  }
+  const QvgVector2d uv =
+      stPlaceBetween(surface, from, to, isForward ? t : 1.0 - t, point, tolerance);
   stripe.InsertPointAt(place, added, QvPoint2dTess(uv));
 }

@@ -33,6 +33,12 @@ enum_QvStatus stFindPointOnSeam(const QvgSurface& surface, const QvgDomain& doma
                                 const QvgVector2d& to, const double* chordHeight,
                                 SeamCrossing& crossing);
 
+/// Where a point of an edge lies on a face that has the places of its neighbours: `t` tells how far
+/// it is on the way from the one to the other, from 0 to 1.
+QvgVector2d stPlaceBetween(const QvgSurface& surface, const QvgVector2d& from,
+                           const QvgVector2d& to, double t, const QvgVector3d& point,
+                           double tolerance);
+
 /// Gives the stripe of another face the point that this one has added to their edge: `added`,
 /// between `before` and `after`.  All three are indexes in the pool.  The stripe may have other
 /// points at the same places, up to the tolerance.  `surface` is that of the other face.

@@ -41,8 +41,9 @@ enum class DlInsertion {
 DlInsertion stInsertVertex(DlMeshState& mesh, unsigned int vertex, DlOrientedTriangle& t,
                            const DlOrientedSubseg* split = nullptr);
 
-/// The same without a search and without flips, for a mesh that is not Delaunay: into the triangle, or on
-/// its edge.  In the end the triangle is one of those about the vertex, seen along the edge opposite to it.
+/// The same without a search and without flips, for a mesh that is not Delaunay: into the triangle,
+/// or on its edge.  In the end the triangle is one of those about the vertex, seen along the edge
+/// opposite to it.
 void stSplitTriangle(DlMeshState& mesh, unsigned int vertex, DlOrientedTriangle t);
 void stSplitEdge(DlMeshState& mesh, unsigned int vertex, DlOrientedTriangle& t,
                  const DlOrientedSubseg* split);

@@ -1,0 +1,355 @@
+#include "tessellation/brep/QvRefinementMeshI.h"
+
+#include <algorithm>
+#include <new>
+#include <set>
+
+#include "brep/QvBrepDataTools.h"
+#include "foundation/QvScopedValue.h"
+#include "geometry/intersections/QvgSatCrvOnSurf.h"
+#include "geometry/nurbs/QvgBSplineCurve.h"
+#include "geometry/shape/QvgDerivatives.h"
+#include "geometry/shape/QvgSurface.h"
+#include "tessellation/brep/FaceTessellation.h"
+#include "tessellation/brep/SeedDelaunay.h"
+#include "tessellation/brep/TessClosedSurface.h"
+#include "tessellation/brep/TessellateCoEdge.h"
+#include "tessellation/brep/TessellateCurve.h"
+#include "tessellation/data/QvEdgeTessellationMap.h"
+#include "tessellation/data/QvSolidFaceTessData.h"
+
+QvRefinementMeshI::QvRefinementMeshI(std::size_t contextSize) : m_context(contextSize) {}
+QvRefinementMeshI::~QvRefinementMeshI() = default;
+
+void QvRefinementMeshI::ReSet(const QvPtr<QvBrepData>& body, const QvPtr<QvPoolOfPoints>& pool,
+                              double chordHeight, double angle, double minimalTriangleAngle,
+                              const QvGraphicParameters& settings) {
+  m_body = body;
+  m_pool = pool;
+  m_faces.clear();
+  m_failed.clear();
+  m_edges.clear();
+  m_records = nullptr;
+  m_context.Reset();
+
+  // Faces are cut in the body's own units, and without guides inside them.
+  const double scale = body && body->GetCurrentScale() > 0.0 ? body->GetCurrentScale() : 1.0;
+  m_settings = QvGraphicParameters(settings.ChordHeightRatio(), angle * 180.0 / QvgMath::Pi(),
+                                   QvGraphicParameters::kTessBoundary);
+  m_settings.SetChordHeight(chordHeight / scale);
+  m_settings.SetForceSameEdgeTessellation(true);
+  m_settings.SetEdgeTessellationMap(new QvEdgeTessellationMap);
+  m_smallestAngle = minimalTriangleAngle * QvgMath::Pi() / 180.0;
+  if (body) BoundByDomain();
+}
+
+// ---- Edges --------------------------------------------------------------------------------------
+
+// A face that only its surface bounds has no edges to begin with.  One that closes on itself needs
+// none.
+void QvRefinementMeshI::BoundByDomain() {
+  const QvFace* const face = m_body->FaceCount() == 1 ? m_body->GetFace(0) : nullptr;
+  if (!face || face->Loops().GetSize() != 0 || !face->Surface()) return;
+  const QvgSurface& surface = *face->Surface();
+  const QvgDomain domain = surface.GetDomain();
+  const double tolerance = m_body->GetTolerance();
+  const bool closedU = TessClosedSurface(surface, domain, /*alongU=*/true, tolerance);
+  const bool closedV = TessClosedSurface(surface, domain, /*alongU=*/false, tolerance);
+  const auto isPole = [&](const QvgVector2d& uv) {
+    bool alongU = false, singular = false;
+    return !QvFailed(surface.IsSingularity(uv, QvgMath::TolEvalPt(), alongU, singular)) && singular;
+  };
+  if ((closedU && closedV) ||
+      (closedU != closedV && isPole(domain.Min()) && isPole(domain.Max()))) {
+    return;
+  }
+  QvPtr<QvBrepData> bounded;
+  if (!QvFailed(QvBrepDataTools::MakeBrepDataWithSurface(surface, tolerance, /*withVertices=*/true,
+                                                         QvOut(bounded)))) {
+    m_body = bounded;
+  }
+}
+
+bool QvRefinementMeshI::AreSensesKnown() const {
+  QvSArray<QvPtr<QvFace>> faces;
+  QvTArray<QvSense> senses;
+  m_body->GetFaces(faces, &senses);
+  for (unsigned int i = 0; i < faces.GetSize(); ++i) {
+    if (senses[i] == QvSense::kUnknown) return false;
+    for (const QvPtr<QvLoop>& loop : faces[i]->Loops()) {
+      if (loop->OrientationWithSurface() == QvSense::kUnknown) return false;
+    }
+  }
+  return true;
+}
+
+enum_QvStatus QvRefinementMeshI::ComputeWire() {
+  if (!m_body || !m_body->TopoContext() || !m_pool || !AreSensesKnown()) return kStatusSevere;
+  const QvScopedValue state(theTessState, PrecisionOf(*m_body, m_settings));
+  CompleteEdges(*m_body);
+  enum_QvStatus result = kStatusOk;
+  QvSArray<QvPtr<QvFace>> faces;
+  m_body->GetFaces(faces);
+  std::set<const QvEdge*> known;
+  for (const QvPtr<QvFace>& face : faces) {
+    QvSArray<QvPtr<QvCoEdge>> coEdges;
+    face->GetCoEdges(coEdges);
+    for (const QvPtr<QvCoEdge>& coEdge : coEdges) {
+      if (!coEdge->Edge() || !known.insert(coEdge->Edge().Value()).second) continue;
+      const enum_QvStatus status = CutEdge(*coEdge);
+      if (QvFailed(status)) result = status;
+    }
+  }
+  return result;
+}
+
+// The curve in space, run through from the edge's start to its end; that in the parameter plane
+// where there is no other.  Null for a pole, which has none.
+static QvPtr<QvgCurve> stCurveOf(const QvCoEdge& coEdge, QvgInterval& interval) {
+  if (const QvPtr<QvgCurve> curve = coEdge.Curve3d()) {
+    interval = coEdge.Edge()->GetInterval();
+    return curve;
+  }
+  const QvLoop* const loop = coEdge.GetOwningLoop();
+  QvPtr<QvgSatCrvOnSurf> onSurface;
+  if (!coEdge.CurveUV() || !loop || !loop->Surface() ||
+      QvFailed(QvgSatCrvOnSurf::CreateSimple(loop->Surface(), coEdge.CurveUV(),
+                                             QvOut(onSurface)))) {
+    return nullptr;
+  }
+  interval = coEdge.CurveUV()->GetInterval();
+  if (coEdge.OrientationWithLoop() != coEdge.OrientationUVWithLoop()) {
+    interval = QvgInterval(interval.Max(), interval.Min());
+  }
+  return onSurface;
+}
+
+// What a curve's points say about its size.
+static double stExtentOf(const QvgCurve& curve, const QvgInterval& interval) {
+  QvgBoundingBox box;
+  for (const double part : {0.0, 0.2, 0.4, 0.6, 0.8, 1.0}) {
+    QvgVector3d point;
+    if (!QvFailed(curve.EvaluatePoint(interval.ParameterAt(part), QvgMath::TolEvalPt(),
+                                      /*onExtension=*/false, point))) {
+      box.Set(point, /*extend=*/true);
+    }
+  }
+  return box.IsValid() ? box.Diagonal().length() : 0.0;
+}
+
+enum_QvStatus QvRefinementMeshI::CutEdge(const QvCoEdge& coEdge) {
+  constexpr unsigned int kMostPoints = 5000;
+  QvgInterval interval;
+  const QvPtr<QvgCurve> curve = stCurveOf(coEdge, interval);
+  if (!curve) return kStatusOk;
+  QvGraphicParameters settings = m_settings;
+  // Still finer, and even a circle would have more points than an edge may have.
+  const double finest = 1e-7 * stExtentOf(*curve, interval);
+  if (!(settings.ChordHeight() > finest)) settings.SetChordHeight(finest);
+
+  QvTStructArray<QvTessellatedPoint> points;
+  enum_QvStatus result = kStatusOk;
+  for (;;) {
+    QV_RETURN_IF_FAILED(
+        TessellateCurve(curve.Value(), &interval, settings, points, GetTipAxes(coEdge)));
+    if (points.GetSize() <= kMostPoints) break;
+    result = kStatusSevere;
+    const double times = 2.0 * points.GetSize() / kMostPoints;
+    settings.SetChordHeight(settings.ChordHeight() * times * times);
+    settings.SetAngleToleranceDeg(std::min(settings.AngleToleranceDeg() * times, 45.0));
+  }
+  ReplaceStartEndVertices(coEdge, /*alongEdge=*/true, points);
+  DropFoldsAtEnds(settings.ChordHeight(), points);
+  m_settings.GetEdgeTessellationMap()->AddEntry(coEdge.Edge().Value(), points, /*stripe=*/nullptr,
+                                                /*surface=*/nullptr);
+  m_edges.push_back({coEdge.Edge().Value(), curve});
+  return result;
+}
+
+// ---- Faces --------------------------------------------------------------------------------------
+
+// How long the surface's lines along u and v are within the face.  The mesher sees its proportions
+// from counts of inner points, so it gets these lengths as counts.
+static void stTellProportions(const QvgSurface& surface, QvSolidFaceTessData& record) {
+  QvgDomain box;
+  for (const QvArrayOfStripes& loop : record.LoopsClosedInUV()) {
+    for (const QvPtr<QvStripe>& stripe : loop.Stripes()) {
+      for (const QvPoint2dTess& uv : stripe->Points2d()) box.Set(uv, /*extend=*/true);
+    }
+  }
+  if (!box.IsValid()) return;
+  QvgVector3d derivatives[QvgDerivatives::Count(1, 1)];
+  const QvgVector2d middle = surface.GetDomain().ClosestPoint(box.PointAt(0.47, 0.53));
+  if (QvFailed(surface.Evaluate(middle, /*order=*/1, QvgMath::TolEvalPt(), /*onExtension=*/false,
+                                derivatives))) {
+    return;
+  }
+  const double alongU = derivatives[QvgDerivatives::Index(1, 0, 1)].length() * box.Diagonal().x;
+  const double alongV = derivatives[QvgDerivatives::Index(0, 1, 1)].length() * box.Diagonal().y;
+  const double unit = std::max(alongU, alongV) / 10000.0;
+  if (!(unit > 0.0) || !std::isfinite(unit)) return;
+  record.SetInnerPointsAlongU(static_cast<unsigned short>(std::max(alongU / unit, 1.0)));
+  record.SetInnerPointsAlongV(static_cast<unsigned short>(std::max(alongV / unit, 1.0)));
+}
+
+enum_QvStatus QvRefinementMeshI::ComputeUV() {
+  if (!m_body || !m_body->TopoContext() || !m_pool || !AreSensesKnown()) return kStatusSevere;
+  m_records = new QvArrayOfTessData;
+  if (TessellateFaces(*m_body, m_settings, *m_records) < 0) {
+    m_records = nullptr;
+    return kStatusSevere;
+  }
+  for (unsigned int i = 0; i < m_records->GetNumberOfTessData(); ++i) {
+    const QvPtr<QvSolidFaceTessData>& record = (*m_records)[i];
+    if (record) stTellProportions(*m_body->GetFace(i)->Surface(), *record);
+  }
+  return kStatusOk;
+}
+
+// ---- Triangles ----------------------------------------------------------------------------------
+
+// Whether the outline alone gives a mesh to begin with.  A whole ball has one meridian, and a whole
+// ring two circles: then all triangles would go round to their own corners.
+static bool stNeedsSeeds(const FaceMesh& face) {
+  if (face.domain.closedU && face.domain.closedV) return true;
+  const DlMeshState& mesh = face.mesh;
+  for (DlOrientedTriangle t = mesh.FirstTriangle(); !t.IsOuter(); t = mesh.NextTriangle(t)) {
+    const auto point = [&](DlCorner corner) { return mesh.Vertex(corner.Vertex()).pointIndex; };
+    const int a = point(mesh.Origin(t)), b = point(mesh.Destination(t)), c = point(mesh.Apex(t));
+    if (!mesh.IsInfected(t) && a != b && b != c && c != a) return false;
+  }
+  return true;
+}
+
+// With points inside, as an import has them, where they are needed.
+enum_QvStatus QvRefinementMeshI::Fill(const QvgSurface& surface, QvSolidFaceTessData& record,
+                                      std::unique_ptr<FaceMesh>& face) {
+  const auto fill = [&](const FaceDomain& domain, const MeshScales& scales) {
+    face.reset(new FaceMesh{surface, record, domain, scales, {}, {}, {}, {}, false});
+    return stFillOutline(*face) ? kStatusOk : kStatusSevere;
+  };
+  const bool hasSeeds = record.Inner().GetSize() != 0;
+  if (!QvFailed(stWithScales(surface, record, fill)) && (hasSeeds || !stNeedsSeeds(*face))) {
+    return kStatusOk;
+  }
+  if (hasSeeds) return kStatusSevere;
+  // A few are enough: rows of an import's would crowd round a pole.
+  QvgBoundingBox box;
+  QV_RETURN_IF_FAILED(record.EvaluateBox(box, /*matrix=*/nullptr));
+  QvGraphicParameters settings = m_settings;
+  settings.SetAngleToleranceDeg(45.0);
+  settings.SetChordHeight(std::max(settings.ChordHeight(), 0.05 * box.Diagonal().length()));
+  const QvScopedValue state(theTessState, PrecisionOf(*m_body, settings));
+  QV_RETURN_IF_FAILED(SeedDelaunay(surface, settings, record));
+  return stWithScales(surface, record, fill);
+}
+
+// A plain mesh is what an import would make of the same outline.  It takes part only in what
+// neighbours add.
+void QvRefinementMeshI::Start(unsigned int i, bool isPlain, OutlinePieces& pieces) {
+  const QvPtr<QvSolidFaceTessData>& record = (*m_records)[i];
+  Face face;
+  if (QvFailed(Fill(*m_body->GetFace(i)->Surface(), *record, face.mesh))) return;
+  if (isPlain) stRefine(*face.mesh);
+  const double tolerance = m_body->GetTolerance();
+  const RefinementLimits limits = {m_settings.ChordHeight(), m_smallestAngle, tolerance};
+  face.refinement = std::make_unique<FaceRefinement>(
+      *face.mesh, isPlain ? RefinementLimits{HUGE_VAL, 0.0, tolerance} : limits, pieces);
+  pieces.AddFace(*face.refinement);
+  m_faces[i] = std::move(face);
+}
+
+// What goes wrong costs the face its finer mesh; only without memory no other could do better.
+template <class Step>
+static void stTry(FaceRefinement& face, Step step) {
+  try {
+    step();
+  } catch (const std::bad_alloc&) {
+    throw;
+  } catch (...) {
+    face.GiveUp();
+  }
+}
+
+void QvRefinementMeshI::Refine(OutlinePieces& pieces) {
+  for (Face& face : m_faces) {
+    if (face.refinement) stTry(*face.refinement, [&] { face.refinement->Start(); });
+  }
+  for (bool isAny = true; isAny;) {
+    isAny = false;
+    for (unsigned int i = 0; i < m_faces.size(); ++i) {
+      FaceRefinement* const refinement = m_faces[i].refinement.get();
+      if (!refinement) continue;
+      if (refinement->HasFailed()) {
+        isAny = true;
+        m_failed.push_back(std::move(m_faces[i]));
+        m_faces[i] = Face();
+        pieces.CompleteStripes(*m_body->GetFace(i)->Surface(), m_body->GetTolerance(),
+                               *(*m_records)[i]);
+        Start(i, /*isPlain=*/true, pieces);
+      } else if (refinement->HasWork()) {
+        isAny = true;
+        stTry(*refinement, [&] { refinement->Run(); });
+      }
+    }
+  }
+}
+
+enum_QvStatus QvRefinementMeshI::ComputeDelaunayMesh(const QvPtr<QvArrayOfTessData>& array) {
+  if (!array || !m_records) return kStatusSevere;
+  OutlinePieces pieces(*m_records->PoolOfPoints(), m_context);
+  for (const EdgeCurve& edge : m_edges) {
+    bool isCurrent = false;
+    if (const STessInfos* const cut =
+            m_settings.GetEdgeTessellationMap()->GetEntry(edge.edge, isCurrent)) {
+      pieces.AddEdge(*edge.curve, cut->GetTessPoints());
+    }
+  }
+  const unsigned int count = m_records->GetNumberOfTessData();
+  m_faces.resize(count);
+  for (unsigned int i = 0; i < count; ++i) {
+    if ((*m_records)[i]) Start(i, /*isPlain=*/false, pieces);
+  }
+  Refine(pieces);
+
+  enum_QvStatus result = m_failed.empty() ? kStatusOk : kStatusSevere;
+  for (unsigned int i = 0; i < count; ++i) {
+    const QvPtr<QvSolidFaceTessData>& record = (*m_records)[i];
+    if (!record) continue;
+    pieces.CompleteStripes(*m_body->GetFace(i)->Surface(), m_body->GetTolerance(), *record);
+    if (!m_faces[i].mesh || QvFailed(stOutputTriangles(*m_faces[i].mesh))) result = kStatusSevere;
+  }
+  HandOver(*array);
+  m_faces.clear();
+  m_failed.clear();
+  m_records = nullptr;
+  return result;
+}
+
+// The records' points and normals join those that the caller's pool has.
+void QvRefinementMeshI::HandOver(QvArrayOfTessData& array) {
+  const auto& from = *QvCast<QvNormalizedPoolOfPoints>(m_records->PoolOfPoints().Value());
+  auto* const normals = QvCast<QvNormalizedPoolOfPoints>(m_pool.Value());
+  const unsigned int firstPoint = m_pool->Coord().GetSize();
+  const unsigned int firstNormal = normals ? normals->Normals().GetSize() : 0;
+  const double scale = m_body->GetCurrentScale();
+  for (unsigned int i = 0; i < from.Coord().GetSize(); i += 3) m_pool->Add(from.Point3d(i) * scale);
+  if (normals) normals->Normals().Append(from.Normals());
+
+  for (const QvPtr<QvSolidFaceTessData>& record : m_records->TessData()) {
+    if (!record || !record->HasTriangles()) continue;
+    for (QvTriangle& triangle : record->SingleTriangles()) {
+      for (int k = 0; k < 3; ++k) {
+        QvNormalizedVertex& corner = triangle.NormalizedVertices()[k];
+        corner.SetPointIndex(corner.PointIndex() + firstPoint);
+        corner.SetNormalIndex(corner.NormalIndex() + firstNormal);
+      }
+    }
+    for (QvStripe* const stripe : stStripesOf(*record)) {
+      for (int& index : stripe->GetPoint3dIndex()) index += firstPoint;
+    }
+    record->SetPoolOfPoints(m_pool);
+    array.AddTessData(record);
+  }
+  if (!array.PoolOfPoints()) array.SetPoolOfPoints(m_pool);
+}
