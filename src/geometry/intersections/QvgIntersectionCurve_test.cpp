@@ -261,6 +261,23 @@ TEST(QvgIntersectionCurve, TakesPointsBackToWhereTheyStandUpright) {
   });
 }
 
+// Feet at another distance than the known one don't count.
+TEST(QvgIntersectionCurve, FindsTheFeetAtAKnownDistance) {
+  std::vector<QvgVector3d> ring;
+  for (int i = 0; i <= 8; ++i) {
+    ring.push_back({10 * std::cos(i * QvgMath::Pi() / 4), 10 * std::sin(i * QvgMath::Pi() / 4), 0});
+  }
+  const QvPtr<QvgIntersectionCurve> curve = IntersectionThrough(
+      NewSurface<QvgCylinder>(kAlongZ, 10.0), NewSurface<QvgPlane>(kAlongZ), ring);
+  for (const double distance : {7.0, 13.0}) {
+    QvTStructArray<QvgProjPtOnCrv> feet;
+    ASSERT_EQ(kStatusOk, curve->ProjectPoint({0, 1}, {1.8, 2.4, 0}, /*closestOnly=*/false,
+                                             &distance, 1e-7, /*onExtension=*/false, feet));
+    ASSERT_EQ(1u, feet.GetSize());
+    EXPECT_NEAR(distance, feet[0].distance, 1e-7);
+  }
+}
+
 // Half of a closed way is given.  The rest is found, and its end is the start.
 TEST(QvgIntersectionCurve, GoesOnBeyondItsEndsUntilItCloses) {
   for (const Meeting& meeting : Meetings()) {

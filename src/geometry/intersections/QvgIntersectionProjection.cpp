@@ -2,6 +2,7 @@
 #include <vector>
 
 #include "foundation/QvBudget.h"
+#include "geometry/analytic/QvgFeet.h"
 #include "geometry/core/QvgMatrix.h"
 #include "geometry/intersections/QvgIntersectionCurve.h"
 #include "geometry/shape/QvgDerivatives.h"
@@ -38,9 +39,9 @@ std::vector<Place> NearestAmong(const std::vector<Place>& all) {
   return nearest;
 }
 
-// Whether the curve comes nearer to the point on a segment, and then leaves it.  From afar it may do
-// so between two ends at which it leaves, or comes nearer: then `ratio` becomes a place in the half
-// where it turns.  The middle is that of the cubic with the same ends and tangents.
+// Whether the curve comes nearer to the point on a segment, and then leaves it.  From afar it may
+// do so between two ends at which it leaves, or comes nearer: then `ratio` becomes a place in the
+// half where it turns.  The middle is that of the cubic with the same ends and tangents.
 bool HasFoot(const QvgChartPoint& a, const QvgChartPoint& b, const QvgVector3d& point,
              double& ratio) {
   const bool comesAtA = (point - a.point).dot(a.tangent) > 0.0;
@@ -355,7 +356,10 @@ enum_QvStatus QvgIntersectionCurve::AnalyticPointSolve(bool closestOnly, const Q
   for (double s : FindFarthest(*this, point)) {
     if (FindFoot(point, s, QvgMath::TolEvalPt() * factor, /*isFarthest=*/true)) add(s);
   }
-  return kStatusOk;
+  if (!distance || solutions.GetSize() < 2) return kStatusOk;
+  const QvTArray<double> all = solutions;
+  return QvgChooseFeet(*this, all.begin(), all.GetSize(), /*closestOnly=*/false, point, tol,
+                       onExtension, distance, solutions);
 }
 
 enum_QvStatus QvgIntersectionCurve::ProjectPointCurve(
