@@ -135,8 +135,9 @@ std::pair<int, int> QvgIntersectionCurve::InitialPoints() const {
 
 enum_QvStatus QvgIntersectionCurve::RunsAgainstNormals(double tol, bool& isAgainst) const {
   if (!m_isAgainstNormals) {
+    // The ends may be singular, so that they tell nothing.
     const auto [first, last] = InitialPoints();
-    const int middle = (first + last) / 2;
+    const int middle = first < last ? (first + last) / 2 : (LastIndex() + 1) / 2;
     QvgVector3d normals[2];
     for (int i = 0; i < 2; ++i) {
       QV_RETURN_IF_FAILED(
@@ -278,7 +279,9 @@ struct SurfaceAt {
       first[1] = By(0, 1);
       first[2] = By(1, 0);
     }
-    return QvgUnitNormal(surface, uv, tol, normal, first);
+    // An apex has none.  There the surface counts as touched, and the chord tells the way.
+    if (QvFailed(QvgUnitNormal(surface, uv, tol, normal, first))) normal = QvgVector3d();
+    return kStatusOk;
   }
 
   // How the surface bends under a curve that runs along it with this speed: with u' and v' from

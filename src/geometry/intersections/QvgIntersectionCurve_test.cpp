@@ -4,6 +4,7 @@
 
 #include <functional>
 
+#include "geometry/analytic/QvgCone.h"
 #include "geometry/analytic/QvgCylinder.h"
 #include "geometry/analytic/QvgPlane.h"
 #include "geometry/analytic/QvgSphere.h"
@@ -440,4 +441,39 @@ TEST(QvgIntersectionCurve, EndsWhereItsSurfacesTouch) {
                                                     /*onExtension=*/true, found, foot));
   EXPECT_TRUE(found);
   EXPECT_NEAR(half, foot.parameter, 1e-7);
+}
+
+// Its points may not be marked as given, so that the middle of the chart has to tell how it runs.
+TEST(QvgIntersectionCurve, KnowsItsSenseWhereItsEndDoesNot) {
+  std::vector<QvgVector3d> points;
+  for (int i = 0; i <= 8; ++i) {
+    const double a = (8 - i) * QvgMath::Pi() / 16, c = std::cos(a), s = std::sin(a);
+    points.push_back({10 * c * c, 10 * c * s, 10 * s});
+  }
+  const QvPtr<QvgIntersectionCurve> curve = IntersectionThrough(
+      NewSurface<QvgSphere>(kAlongZ, 10.0),
+      NewSurface<QvgCylinder>(QvgAxis2Placement({5, 0, 0}, {0, 0, 1}, {1, 0, 0}), 5.0), points);
+  for (QvgChartPoint& point : curve->ChartPoint()) point.SetInitialPoint(false);
+  curve->SetLimits({}, {points[8], kLimitSingular});
+  ASSERT_EQ(kStatusOk, curve->SetChartParam(QvgParam1d({0, 1}, 1, 0)));
+  QvgVector3d point;
+  for (int i = 0; i < 20; ++i) {
+    ASSERT_EQ(kStatusOk, curve->EvaluatePoint((i + 0.5) / 20, 1e-9, /*onExtension=*/false, point));
+  }
+  // No search had to be made twice.
+  for (const QvgChartPoint& known : curve->ChartPoint()) {
+    EXPECT_EQ(0u, known.GuessPoints().GetSize());
+  }
+}
+
+TEST(QvgIntersectionCurve, HasADirectionAtAnApex) {
+  const QvPtr<QvgIntersectionCurve> curve = IntersectionThrough(
+      NewSurface<QvgCone>(kAlongZ, 1.0, 45.0, /*insideOut=*/false),
+      NewSurface<QvgPlane>(QvgAxis2Placement({}, {0, 1, 0}, {1, 0, 0})),
+      {{3, 0, 2}, {2, 0, 1}, {0, 0, -1}});
+  for (const unsigned int order : {1u, 2u}) {
+    QvgVector3d at[3];
+    ASSERT_EQ(kStatusOk, curve->Evaluate(1, order, 1e-9, /*onExtension=*/false, at));
+    EXPECT_LT(at[1].Distance({-3, 0, -3}), 1e-9);
+  }
 }
