@@ -118,7 +118,11 @@ bool stPlaceArcAcross(const QvgCurve* curve, const QvgSurface& surface, double t
   if (!find(first, guess)) return false;
   const QvgVector2d from = places[0];
   if (!find(last, &from)) return false;
-  const QvgVector2d way = places[0] - from;
+  QvgVector2d way = places[0] - from;
+  // Where u stays exactly the same, the fillet finds its contacts but once.
+  for (int axis = 0; axis < 2; ++axis) {
+    if (std::fabs(way[axis]) < 1e-6 * surface.GetDomain().Diagonal()[axis]) way[axis] = 0.0;
+  }
   for (QvTessellatedPoint& point : points) {
     point.SetKnownPlace(0, from + way * ((point.Param() - start) / length));
   }

@@ -64,6 +64,20 @@ TEST(EdgePlaces, EdgesOfFilletsKnowThem) {
   EXPECT_FALSE(stPlaceArcAcross(arc, *tee.standing, 1e-6, nullptr, false, points));
 }
 
+TEST(EdgePlaces, WrongOnesCostASearch) {
+  const QvCstPtr<QvgSurface> pipe = Tee::Pipe({0, 0, 1}, 5);
+  for (const QvgVector2d& known : {QvgVector2d(2, 3), {1, HUGE_VAL}, {std::nan(""), 3}}) {
+    QvTessellatedPoint point(0, QvgVector3d(5, 0, 3));
+    point.SetKnownPlace(1, known);
+    QvTStructArray<QvgVector2d> places;
+    EXPECT_EQ(kStatusOk, stFindPlaces(*pipe, point, 1, 1e-6, nullptr, false, places));
+    ASSERT_EQ(1u, places.GetSize());
+    QvgVector3d there;
+    pipe->EvaluatePoint(places[0], there);
+    EXPECT_NEAR(0, there.Distance(point.Point3d()), 1e-9);
+  }
+}
+
 namespace {
 
 /// A peg whose top lies on a pipe.  Its upper edge knows copies of both surfaces.

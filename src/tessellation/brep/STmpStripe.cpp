@@ -97,6 +97,10 @@ enum_QvStatus STmpStripe::Calculate2d(const QvgVector2d* start, const SurfaceSea
                                       double projectionTolerance, double seamTolerance) {
   Projection projection{seams, stToleranceForPoints(points, projectionTolerance), seamTolerance,
                         stFindKnownSurface(curve, seams.surface), {}};
+  if (stPlaceArcAcross(curve, seams.surface, projection.tolerance, start, /*seamCrossing=*/false,
+                       points)) {
+    projection.known = 0;
+  }
   QvgVector2d guess;
   const QvgVector2d* known = nullptr;
   if (start) known = &(guess = *start);
