@@ -342,6 +342,26 @@ bool QvXKBrepDataReader::CreateCurves() {
   return true;
 }
 
+// Where the surface shrinks to a point, an edge that stays in its vertex is no short line: it
+// covers a whole side of the parameter plane.
+static void stTakeCurvesFromTips(const QvFace& face, double tolerance) {
+  QvSArray<QvPtr<QvCoEdge>> coedges;
+  face.GetCoEdges(coedges);
+  for (const QvPtr<QvCoEdge>& coedge : coedges) {
+    const QvPtr<QvgCurve> curve = coedge->Curve3d();
+    if (!curve || coedge->Start() != coedge->End() || curve->GetInterval().Length() > 0.0) continue;
+    QvTStructArray<QvgProjPtOnSurf> feet;
+    bool isAlongU = false, isSingular = false;
+    if (!QvFailed(face.Surface()->ProjectPoint(coedge->Start()->Point3d(), /*nearestOnly=*/true,
+                                               nullptr, tolerance, /*onExtension=*/false, feet)) &&
+        feet.GetSize() > 0 &&
+        !QvFailed(face.Surface()->IsSingularity(feet[0].uv, tolerance, isAlongU, isSingular)) &&
+        isSingular) {
+      coedge->Edge()->SetCurve(nullptr);
+    }
+  }
+}
+
 bool QvXKBrepDataReader::CreateFaces() {
   const QvPtr<QvTopoContext> context = new QvTopoContext;
   const auto create = [&](const Face& face) {
@@ -365,7 +385,9 @@ bool QvXKBrepDataReader::CreateFaces() {
     face.kind->MarkAsIso(*face.face);
   }
   for (const Face& face : m_faces) {
-    if (!face.kind->IsIsoFace()) create(face);
+    if (face.kind->IsIsoFace()) continue;
+    create(face);
+    if (face.face->Surface()) stTakeCurvesFromTips(*face.face, m_reader.XKTolForCompactData());
   }
   return true;
 }

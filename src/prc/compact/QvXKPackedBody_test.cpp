@@ -12,7 +12,10 @@
 #include "geometry/intersections/QvgSatCrvOnSurf.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "tests/support/Bodies.h"
+#include "tests/support/BodyTruths.h"
 #include "tests/support/Intersections.h"
+#include "tests/support/PrcCompact.h"
+#include "tests/support/ReadBodies.h"
 
 static constexpr double kTolerance = 0.001;
 
@@ -120,6 +123,23 @@ TEST(QvXKPackedBody, KnowsPatchesBetweenLinesOfTheirSurface) {
       EXPECT_EQ(face.record->IsIsoFace(), face.record->GetIsoFaceData().has_value());
     }
   }
+}
+
+TEST(QvXKPackedBody, TheTipOfAConeComesBackWithoutACurve) {
+  const ReadBodies before(BodyTruths("cone-apex").File());
+  QvXKPackedBody packed(kTolerance);
+  ASSERT_EQ(1, packed.Pack(*before.bodies.at(0)));
+  const ReadBodies after(PrcExact::FileOf({PrcCompact::Body(packed)}));
+  QvSArray<QvPtr<QvCoEdge>> plain, compact;
+  before.bodies[0]->GetCoEdges(plain);
+  after.bodies.at(0)->GetCoEdges(compact);
+  ASSERT_EQ(plain.GetSize(), compact.GetSize());
+  int tips = 0;
+  for (unsigned i = 0; i < plain.GetSize(); ++i) {
+    EXPECT_EQ(plain[i]->Curve3d() == nullptr, compact[i]->Curve3d() == nullptr);
+    tips += plain[i]->Curve3d() == nullptr;
+  }
+  EXPECT_EQ(1, tips);
 }
 
 TEST(QvXKPackedBody, PacksNothingOfABodyThatLacksSomething) {
