@@ -241,6 +241,15 @@ enum_QvStatus QvgBSplineSurface::GetData(QvTStructArray<QvgVector3d>& poles,
   return GetWeight(weights);
 }
 
+enum_QvStatus QvgBSplineSurface::GetNoPeriodicData(
+    QvTStructArray<QvgVector3d>& poles, QvTArray<double>& weights, QvTArray<double>& uKnots,
+    QvTArray<double>& vKnots, QvTArray<unsigned int>& uMults, QvTArray<unsigned int>& vMults,
+    unsigned int& uDegree, unsigned int& vDegree, bool& uPeriodic, bool& vPeriodic) const {
+  uPeriodic = IsPeriodic(/*inU=*/true);
+  vPeriodic = IsPeriodic(/*inU=*/false);
+  return GetData(poles, weights, uKnots, vKnots, uMults, vMults, uDegree, vDegree);
+}
+
 enum_QvStatus QvgBSplineSurface::GetNet(QvgSplineNet& net) const {
   return GetData(net.poles, net.weights, net.u.knots, net.v.knots, net.u.mults, net.v.mults,
                  net.u.degree, net.v.degree);

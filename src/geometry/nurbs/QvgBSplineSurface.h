@@ -93,6 +93,12 @@ class QvgBSplineSurface
                         QvTArray<double>& uKnots, QvTArray<double>& vKnots,
                         QvTArray<unsigned int>& uMults, QvTArray<unsigned int>& vMults,
                         unsigned int& uDegree, unsigned int& vDegree) const;
+  /// The same, and which parameters run round: the numbers never do.
+  enum_QvStatus GetNoPeriodicData(QvTStructArray<QvgVector3d>& poles, QvTArray<double>& weights,
+                                  QvTArray<double>& uKnots, QvTArray<double>& vKnots,
+                                  QvTArray<unsigned int>& uMults, QvTArray<unsigned int>& vMults,
+                                  unsigned int& uDegree, unsigned int& vDegree, bool& uPeriodic,
+                                  bool& vPeriodic) const;
   /// Shared, as in CreateFromOCC.
   const Handle(Geom_BSplineSurface)& GetOccSurface() const { return m_occSurface; }
 

@@ -245,7 +245,11 @@ int QvXKBSplineSurface::AddInfos(const QvgBSplineSurface& surface, const QvXKGri
   Record record;
   record.step = grid.XKTolForCompactData() / 5.0;
   QvgSplineNet net;
-  if (!(record.step > 0.0) || QvFailed(surface.GetNet(net)) ||
+  bool runsRound[2];  // no matter: a compact surface says whether it is closed
+  if (!(record.step > 0.0) ||
+      QvFailed(surface.GetNoPeriodicData(net.poles, net.weights, net.u.knots, net.v.knots,
+                                         net.u.mults, net.v.mults, net.u.degree, net.v.degree,
+                                         runsRound[0], runsRound[1])) ||
       QvFailed(net.Check(/*isSurface=*/true)) || stIsOnePoint(net)) {
     return 0;
   }

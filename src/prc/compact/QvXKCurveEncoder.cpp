@@ -175,7 +175,9 @@ static int stCreateChain(const Task& task, const QvgCompositeCurve& chain,
 // Whether there is something to go along.
 static bool stHasLength(const QvgCurve& curve) {
   const QvgInterval range = curve.GetInterval();
-  const bool isEndless = range.Length() >= 2.0 * QvgMath::Infinite() && QvCast<QvgLine>(&curve);
+  const double endless = QvgMath::Infinite();
+  const bool isEndless =
+      QvCast<QvgLine>(&curve) && range.Min() == -endless && range.Max() == endless;
   double length = 0.0;
   return !isEndless && !QvFailed(curve.Length(range, QvgMath::TolEvalPt(), length)) &&
          length > QvgMath::ZeroTol() && std::isfinite(length);
@@ -226,17 +228,51 @@ int CreateXKCurve(const QvXKPacking& packing, const QvgCurve& curve, const QvgVe
   return stCreate({packing, curve, first, last}, stored);
 }
 
+// ---- Traces in the parameter plane -------------------------------------------------------------
+
+// The one that came with the face's record.
+static const QvgBSplineCurve* stFindDropCurve(const QvFace& face, const QvXKFace& record,
+                                              const QvCoEdge& coedge) {
+  const QvXKLoopsWithUVDropCurve& traces = record.GetUVLoopCurveArray();
+  for (unsigned int i = 0; i < face.Loops().GetSize() && i < traces.size(); ++i) {
+    unsigned int place = 0;
+    if (face.Loops()[i]->GetCoEdgeIndex(&coedge, place) && place < traces[i].size()) {
+      return traces[i][place];
+    }
+  }
+  return nullptr;
+}
+
+// A copy that runs as the loop does; null without a trace.
+static QvPtr<QvgCurve> stGetTrace(const QvFace& face, const QvXKFace* record,
+                                  const QvCoEdge& coedge) {
+  QvPtr<QvgCurve> trace;
+  const QvgBSplineCurve* const better = record ? stFindDropCurve(face, *record, coedge) : nullptr;
+  const QvgBSplineCurve* const used = better ? better : coedge.CurveUV();
+  if (!used || QvFailed(used->Copy(QvOut(trace)))) return nullptr;
+  const bool runsBack = !better && coedge.OrientationUVWithLoop() == QvSense::kOpposite;
+  return runsBack && QvFailed(trace->Reverse()) ? nullptr : trace;
+}
+
+static QvPtr<QvgCurve> stDraw(const QvFace& face, const QvPtr<QvgCurve>& trace) {
+  QvPtr<QvgSatCrvOnSurf> drawn;
+  if (trace && face.Surface()) {
+    QvgSatCrvOnSurf::CreateSimple(face.Surface(), trace.Value(), QvOut(drawn));
+  }
+  return drawn;
+}
+
 // ---- The sides of an iso face ------------------------------------------------------------------
 
 // The line of the surface on which the side should lie, where it has a formula.
-static bool stCreateFromIso(const Task& task, const QvgSurface& surface, const QvCoEdge& coedge,
-                            Circle& circle, std::unique_ptr<QvXKCurve>& stored) {
+static bool stCreateFromIso(const Task& task, const QvgSurface& surface,
+                            const QvPtr<QvgCurve>& trace, Circle& circle,
+                            std::unique_ptr<QvXKCurve>& stored) {
   const double tol = task.packing.XKTolForCompactData();
-  QvgVector2d first, last;
+  QvgVector3d first, last;
   QvPtr<QvgCurve> iso;
-  if (!(QvCast<QvgPlane>(&surface) || QvCast<QvgSurfOfRevolution>(&surface)) ||
-      !coedge.CurveUV() || QvFailed(coedge.EvaluateStartUV(first)) ||
-      QvFailed(coedge.EvaluateEndUV(last))) {
+  if (!(QvCast<QvgPlane>(&surface) || QvCast<QvgSurfOfRevolution>(&surface)) || !trace ||
+      QvFailed(trace->GetEnds(first, last))) {
     return false;
   }
   const bool isU = std::fabs(last.y - first.y) > std::fabs(last.x - first.x);
@@ -289,11 +325,13 @@ static bool stIsNearerToCircle(const Task& task, const QvgCurve& looked, const C
 
 // What the kind of the face can only have as sides.
 static int stCreateSide(const Task& task, const QvFace& face, const QvCoEdge& coedge,
-                        unsigned int kind, std::unique_ptr<QvXKCurve>& stored) {
+                        const QvXKFace& record, std::unique_ptr<QvXKCurve>& stored) {
   Circle circle;
-  if (stCreateFromIso(task, *face.Surface(), coedge, circle, stored)) return 1;
+  const QvPtr<QvgCurve> trace = stGetTrace(face, &record, coedge);
+  if (stCreateFromIso(task, *face.Surface(), trace, circle, stored)) return 1;
+  const unsigned int kind = record.GetType();
   QvPtr<QvgCurve> drawn;
-  if (kind != kTypeXKIsoBSplineSurface) drawn = QvXKCurveAlongLoop(face, coedge, /*drawn=*/true);
+  if (kind != kTypeXKIsoBSplineSurface) drawn = stDraw(face, trace);
   const QvgCurve& looked = drawn ? *drawn : task.curve;
   if (stCreateCanonic(task, looked, circle, stored)) return 1;
   switch (kind) {
@@ -314,27 +352,17 @@ static int stCreateSide(const Task& task, const QvFace& face, const QvCoEdge& co
 
 // ---- Coedges -----------------------------------------------------------------------------------
 
-QvPtr<QvgCurve> QvXKCurveAlongLoop(const QvFace& face, const QvCoEdge& coedge, bool drawn) {
-  QvPtr<QvgCurve> curve;
+QvPtr<QvgCurve> QvXKCurveAlongLoop(const QvFace& face, const QvCoEdge& coedge) {
   const QvPtr<QvgCurve> inSpace = coedge.Curve3d();
-  if (inSpace && !(drawn && coedge.CurveUV())) {
-    const QvEdge& edge = *coedge.Edge();
-    if (QvFailed(inSpace->Copy(QvOut(curve)))) return nullptr;
-    if ((!edge.SameIntervalAsCurve() && QvFailed(curve->Trim(edge.GetInterval()))) ||
-        (coedge.OrientationWithLoop() == QvSense::kOpposite && QvFailed(curve->Reverse()))) {
-      return nullptr;
-    }
-    return curve;
-  }
-  QvPtr<QvgSatCrvOnSurf> onSurface;
-  if (!face.Surface() || !coedge.CurveUV() ||
-      QvFailed(QvgSatCrvOnSurf::CreateSimple(face.Surface(), coedge.CurveUV(), QvOut(onSurface)))) {
+  if (!inSpace) return stDraw(face, stGetTrace(face, nullptr, coedge));
+  const QvEdge& edge = *coedge.Edge();
+  QvPtr<QvgCurve> curve;
+  if (QvFailed(inSpace->Copy(QvOut(curve)))) return nullptr;
+  if ((!edge.SameIntervalAsCurve() && QvFailed(curve->Trim(edge.GetInterval()))) ||
+      (coedge.OrientationWithLoop() == QvSense::kOpposite && QvFailed(curve->Reverse()))) {
     return nullptr;
   }
-  if (coedge.OrientationUVWithLoop() == QvSense::kOpposite && QvFailed(onSurface->Reverse())) {
-    return nullptr;
-  }
-  return onSurface;
+  return curve;
 }
 
 int CreateXKCurve(const QvXKPacking& packing, const QvFace& face, const QvCoEdge& coedge,
@@ -358,6 +386,6 @@ int CreateXKCurve(const QvXKPacking& packing, const QvFace& face, const QvCoEdge
   const QvXKFace* const record = packing.XKGetTarget(&face);
   const bool isKnown = QvCast<QvgLine>(curve.Value()) || QvCast<QvgCircle>(curve.Value());
   return record && record->IsIsoFace() && !isKnown
-             ? stCreateSide(task, face, coedge, record->GetType(), stored)
+             ? stCreateSide(task, face, coedge, *record, stored)
              : stCreate(task, stored);
 }

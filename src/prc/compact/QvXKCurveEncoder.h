@@ -30,6 +30,5 @@ int CreateXKCurve(const QvXKPacking& packing, const QvFace& face, const QvCoEdge
                   std::unique_ptr<QvXKCurve>& stored);
 
 /// The curve of a coedge in space, cut to the edge and running as the loop does: a copy.  Drawn on
-/// the face's surface when the edge has none, or with `drawn` when the coedge has a trace there.
-/// Null without either.
-QvPtr<QvgCurve> QvXKCurveAlongLoop(const QvFace& face, const QvCoEdge& coedge, bool drawn = false);
+/// the face's surface when the edge has none.  Null without any curve.
+QvPtr<QvgCurve> QvXKCurveAlongLoop(const QvFace& face, const QvCoEdge& coedge);

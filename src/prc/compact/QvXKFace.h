@@ -2,10 +2,12 @@
 
 #include <memory>
 #include <optional>
+#include <vector>
 
 #include "brep/QvFace.h"
 
 class QvXKRecordReader;
+class QvgBSplineCurve;
 
 /// Marks a face that was read as an iso face, for whoever writes it again: the letter I, and for a
 /// whole B-spline surface the bits of its borders (QvXKIsoBSplineSurface::GetEdgeSense).
@@ -23,6 +25,10 @@ struct XKIsoFaceData {
   /// Between the third and the fourth side, when both are new.
   std::optional<QvgVector3d> compactFourthPt;
 };
+
+/// For each loop of a face, and each of its coedges, a curve in the parameter plane that runs as
+/// the loop does; null for the coedge's own.
+using QvXKLoopsWithUVDropCurve = std::vector<std::vector<QvPtr<QvgBSplineCurve>>>;
 
 /// The surface of a face as a compact body stores it: at most what does not follow from the face's
 /// boundary.  There are two sorts of kinds:
@@ -63,6 +69,12 @@ class QvXKFace {
   /// The normal of the surface that the reader will make points to the other side.
   bool GetIsSurfaceOrientationInverse() const { return m_isInverse; }
   void SetSurfaceOrientaionIsInverse(bool isInverse) { m_isInverse = isInverse; }
+  /// Better traces than those of the model, where there are any: the curves of an iso face are
+  /// looked for with them.  The first call counts.
+  void SetLoopsWithUVDropCurve(const QvXKLoopsWithUVDropCurve& loops) {
+    if (m_traces.empty()) m_traces = loops;
+  }
+  const QvXKLoopsWithUVDropCurve& GetUVLoopCurveArray() const { return m_traces; }
   /// Set by InitXKIsoFace.
   const std::optional<XKIsoFaceData>& GetIsoFaceData() const { return m_isoFaceData; }
   void SetIsoFaceData(const XKIsoFaceData& data) { m_isoFaceData = data; }
@@ -70,6 +82,7 @@ class QvXKFace {
  private:
   bool m_isInverse = false;
   std::optional<XKIsoFaceData> m_isoFaceData;
+  QvXKLoopsWithUVDropCurve m_traces;
 };
 
 // What several kinds do.

@@ -47,6 +47,13 @@ class QvXKDeserialization {
     return 1;
   }
 
+  /// How many bits a number without sign gets when it is packed: up to one more than it needs.
+  static unsigned int GetNbBitToSetBinaryOfUlong(unsigned int value) {
+    unsigned int count = 1;
+    for (unsigned long long power = 1; value > power; power *= 2) ++count;
+    return count;
+  }
+
   /// A point of the grid of `step`.
   int GetPointFromBinary(unsigned int width, double step, QvgVector3d& point) {
     QvgVector3d read;
