@@ -38,6 +38,7 @@ class QvgBlendXt : public QvgShapeKind<QvgBlendXt, QvgSurface, kTypeGeomBlendXt>
     double u = QvgMath::Infinite() + 10.0;  // none
     unsigned int order = 0;                 // up to which there are derivatives by u
     double tol = 0.0;
+    bool areOffBall = false;  // see EvaluateOnBound
   };
 
   /// Without anything, for a reader that goes on with Initialize.
@@ -94,7 +95,9 @@ class QvgBlendXt : public QvgShapeKind<QvgBlendXt, QvgSurface, kTypeGeomBlendXt>
                                                          double& adapted) const;
   /// The contact of one side, contact[0], and its derivatives by u up to `order`, at most 2.  `uv`,
   /// if given, receives the contact's place on the support; it stays untouched where none is known.
-  /// Answers -1 where the ball touches nothing.
+  /// Answers -1 where the ball touches nothing.  But an edge counts however far it lies from the
+  /// ball, and so does a support next to a singular end of the path, where that is only known
+  /// roughly: there the radius of the fillet changes, so that it reaches both sides.
   enum_QvStatus EvaluateOnBound(int side, double u, unsigned int order, double tol,
                                 bool onExtension, QvgVector3d* contact,
                                 QvgVector2d* uv = nullptr) const;
@@ -201,9 +204,9 @@ class QvgBlendXt : public QvgShapeKind<QvgBlendXt, QvgSurface, kTypeGeomBlendXt>
   };
   struct Touch {
     QvgVector3d point;
-    QvgVector2d at;      // on the support; on a path its parameter and 0
-    double error = 0.0;  // of the distance
-    double reach = 0.0;  // how far the contact lies from the centre towards that path
+    QvgVector2d at;           // on the support; on a path its parameter and 0
+    double error = HUGE_VAL;  // of the distance; that much while nothing is found
+    double reach = 0.0;       // how far the contact lies from the centre towards that path
   };
 
   struct Arc;
@@ -224,10 +227,17 @@ class QvgBlendXt : public QvgShapeKind<QvgBlendXt, QvgSurface, kTypeGeomBlendXt>
                       Touch& touch) const;
   bool TouchSample(int side, double tol, Sample& sample) const;
   bool FindStart(int side, double u, double tol, QvgVector2d& start) const;
+  bool MayBeOffBall(int side, double u) const;
+  bool KeepsRadius() const { return IsTube() || m_sides[0].distance == m_sides[1].distance; }
   enum_QvStatus FindTouch(int side, double u, const QvgVector3d& centre, double tol,
                           Touch& touch) const;
   enum_QvStatus FollowTouch(int side, const Touch& touch, const QvgVectorAlongPath& centre,
                             unsigned int order, double tol, QvgVectorAlongPath& contact) const;
+  enum_QvStatus FollowChord(int side, double u, unsigned int order, double tol, Touch& touch,
+                            QvgVectorAlongPath& contact) const;
+  enum_QvStatus FollowSide(int side, double u, const QvgVectorAlongPath& centre,
+                           unsigned int order, double tol, Touch& touch,
+                           QvgVectorAlongPath& contact) const;
   enum_QvStatus MakeArc(const Contacts& contacts, Arc& arc) const;
   bool TouchFromOffset(int side, const QvgVector3d& centre, double tol, Touch& touch) const;
   enum_QvStatus ChooseAcross(const QvTArray<double>& us, double tol, QvTArray<double>& vs) const;

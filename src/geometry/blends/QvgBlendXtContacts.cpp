@@ -22,6 +22,18 @@ enum_QvStatus QvgBlendXt::EvaluateSpine(double u, unsigned int order, double tol
   return QvReported(m_spine->Evaluate(u, order, adapted, onExtension, spine));
 }
 
+// At a singular end of a path the surfaces on which it lies touch each other, and near it they all
+// but do.  The piece of its chart before such an end; -1 elsewhere.
+static int stFindSingularPiece(const QvgCurve& spine, double u) {
+  const auto* const path = QvCast<QvgIntersectionCurve>(&spine);
+  if (!path || !(path->StartLimit().IsSingular() || path->EndLimit().IsSingular())) return -1;
+  const int last = static_cast<int>(path->ChartPoint().GetSize()) - 2;
+  const int piece = std::min(path->GetChartInterval(path->ConvParamToAnalyticParam(u)), last);
+  const bool isSingular = (piece == 0 && path->StartLimit().IsSingular()) ||
+                          (piece == last && path->EndLimit().IsSingular());
+  return isSingular ? piece : -1;
+}
+
 // ---- One contact -----------------------------------------------------------------------------
 
 // How far a contact may lie off the radius: a stored path runs a little beside the true one.
@@ -35,12 +47,12 @@ bool QvgBlendXt::TouchPath(int side, const QvgVector3d& centre, const QvgProjPtO
   const double way = foot.distance, reach = at.distance;
   const double towards = std::fabs(std::fabs(way - reach) - at.size);
   const double away = std::fabs(way + reach - at.size);
-  touch.error = std::min(towards, away);
+  touch.error = way > 0.0 ? std::min(towards, away) : HUGE_VAL;  // it has no side otherwise
   touch.reach = towards <= away ? reach : -reach;
   touch.at.set(foot.parameter, 0.0);
   touch.point = at.IsEdge() ? foot.Point()
                             : centre + touch.reach / way * (foot.Point() - centre);
-  return way > 0.0 && touch.error <= stSlack(reach);
+  return touch.error <= stSlack(reach);
 }
 
 bool QvgBlendXt::TouchSupport(int side, const QvgProjPtOnSurf& foot, Touch& touch) const {
@@ -86,16 +98,17 @@ bool QvgBlendXt::TouchFromOffset(int side, const QvgVector3d& centre, double tol
 }
 
 // Of all places that the centre sees at a right angle, the one whose distance fits best.  On the
-// very edge of a surface or curve there may be none, and the nearest place counts.
+// very edge of a surface or curve there may be none, and the nearest place counts.  Where even the
+// best one does not fit, `touch` tells it all the same.
 bool QvgBlendXt::TouchAnywhere(int side, const QvgVector3d& centre, double tol,
                                Touch& touch) const {
   const Side& at = m_sides[side];
+  touch = Touch();
   if (at.offset) return TouchFromOffset(side, centre, tol, touch);
   bool isTouched = false;
   const auto consider = [&](bool touches, const Touch& found) {
-    if (!touches || (isTouched && !(found.error < touch.error))) return;
-    touch = found;
-    isTouched = true;
+    isTouched = isTouched || touches;
+    if (found.error < touch.error) touch = found;
   };
   for (const bool nearestOnly : {false, true}) {
     Touch found;
@@ -125,17 +138,30 @@ bool QvgBlendXt::TouchAnywhere(int side, const QvgVector3d& centre, double tol,
 
 // ---- Where searches start --------------------------------------------------------------------
 
-// The number between a and b at the fraction t, on the shorter way where the range closes.
+// The number between a and b at the fraction t, on the shorter way where the range closes; `way`
+// receives that.
 template <class IsClosed>
-static double stBetween(const QvgInterval& range, double a, double b, double t,
-                        IsClosed isClosed) {
+static double stBetween(const QvgInterval& range, double a, double b, double t, IsClosed isClosed,
+                        double& way) {
   const double period = range.Length();
-  double step = b - a;
-  if (std::fabs(step) > period / 2.0 && isClosed()) step -= std::copysign(period, step);
-  const double x = a + t * step;
+  way = b - a;
+  if (std::fabs(way) > period / 2.0 && isClosed()) way -= std::copysign(period, way);
+  const double x = a + t * way;
   return x < range.Min() && a >= range.Min() ? x + period
          : x > range.Max() && a <= range.Max() ? x - period
                                                : x;
+}
+
+// The same for two places on a surface.
+static QvgVector2d stPlaceBetween(const QvgSurface& surface, const QvgVector2d& a,
+                                  const QvgVector2d& b, double t, QvgVector2d& way) {
+  const QvgDomain domain = surface.GetDomain();
+  QvgVector2d place;
+  for (const int axis : {0, 1}) {
+    const auto isClosed = [&] { return surface.IsClosed(/*inU=*/axis == 0); };
+    place[axis] = stBetween(domain.Range(axis), a[axis], b[axis], t, isClosed, way[axis]);
+  }
+  return place;
 }
 
 // Samples are touched when first needed, and from nowhere, so that the start depends on u alone.
@@ -162,13 +188,12 @@ bool QvgBlendXt::FindStart(int side, double u, double tol, QvgVector2d& start) c
   const double t = range.Length() > 0.0 ? (range.ClosestPoint(u) - range.Min()) / range.Length()
                                         : 0.0;
   const QvgVector2d &a = before->at[side], &b = after->at[side];
+  QvgVector2d way;
   if (const QvgCurve* path = m_sides[side].path) {
-    start.set(stBetween(path->GetInterval(), a.x, b.x, t, [&] { return path->IsClosed(); }), 0.0);
+    const auto isClosed = [&] { return path->IsClosed(); };
+    start.set(stBetween(path->GetInterval(), a.x, b.x, t, isClosed, way.x), 0.0);
   } else {
-    const QvgSurface& support = *m_support[side];
-    const QvgDomain domain = support.GetDomain();
-    start.set(stBetween(domain.Range(0), a.x, b.x, t, [&] { return support.IsClosed(true); }),
-              stBetween(domain.Range(1), a.y, b.y, t, [&] { return support.IsClosed(false); }));
+    start = stPlaceBetween(*m_support[side], a, b, t, way);
   }
   return true;
 }
@@ -191,6 +216,10 @@ bool QvgBlendXt::TouchFromSpine(int side, double u, const QvgVector3d& centre, d
   return TouchSupport(side, foot, touch);
 }
 
+bool QvgBlendXt::MayBeOffBall(int side, double u) const {
+  return m_sides[side].IsEdge() || stFindSingularPiece(*m_spine, u) >= 0;
+}
+
 enum_QvStatus QvgBlendXt::FindTouch(int side, double u, const QvgVector3d& centre, double tol,
                                     Touch& touch) const {
   if (TouchFromSpine(side, u, centre, tol, touch)) return kStatusOk;
@@ -200,7 +229,8 @@ enum_QvStatus QvgBlendXt::FindTouch(int side, double u, const QvgVector3d& centr
   if (FindStart(side, u, tol, start) && TouchFrom(side, centre, start, tol, touch)) {
     return kStatusOk;
   }
-  return TouchAnywhere(side, centre, tol, touch) ? kStatusOk : QvReported(kStatusSevere);
+  if (TouchAnywhere(side, centre, tol, touch)) return kStatusOk;
+  return touch.error < HUGE_VAL && MayBeOffBall(side, u) ? kStatusOk : QvReported(kStatusSevere);
 }
 
 // ---- How a contact moves ---------------------------------------------------------------------
@@ -343,6 +373,45 @@ enum_QvStatus QvgBlendXt::FollowTouch(int side, const Touch& touch,
   return kStatusOk;
 }
 
+// Before a singular end the path may be no more than the chord between two known places, and leaves
+// the way that the centre takes.  The support is known at both places too: between them the contact
+// moves evenly in (u, v).
+enum_QvStatus QvgBlendXt::FollowChord(int side, double u, unsigned int order, double tol,
+                                      Touch& touch, QvgVectorAlongPath& contact) const {
+  const auto& path = *QvCast<QvgIntersectionCurve>(m_spine.Value());
+  const QvgSurface& support = *m_support[side];
+  const int index = m_spineSurfaceIndex[side];
+  const QvgChartPoint* const ends = &path.ChartPoint()[stFindSingularPiece(path, u)];
+  const double step = ends[1].parameter - ends[0].parameter;
+  const double t = (path.ConvParamToAnalyticParam(u) - ends[0].parameter) / step;
+  QvgVector2d move;
+  touch.at = stPlaceBetween(support, ends[0].uv[index], ends[1].uv[index],
+                            std::clamp(t, 0.0, 1.0), move);
+  move *= path.GetParam()->GetCoeffA() / step;
+
+  QvgVector3d d[QvgDerivatives::Count(2, 2)];
+  QV_RETURN_IF_FAILED(support.Evaluate(touch.at, order, tol / 2.0, /*onExtension=*/true, d));
+  const auto by = [&](int i, int j) { return d[QvgDerivatives::Index(i, j, order)]; };
+  contact = touch.point = d[0];
+  if (order > 0) contact.d[1] = move.x * by(1, 0) + move.y * by(0, 1);
+  if (order > 1) {
+    contact.d[2] = move.x * move.x * by(2, 0) + 2.0 * move.x * move.y * by(1, 1) +
+                   move.y * move.y * by(0, 2);
+  }
+  return kStatusOk;
+}
+
+enum_QvStatus QvgBlendXt::FollowSide(int side, double u, const QvgVectorAlongPath& centre,
+                                     unsigned int order, double tol, Touch& touch,
+                                     QvgVectorAlongPath& contact) const {
+  const int piece = m_spineSurfaceIndex[side] < 0 ? -1 : stFindSingularPiece(*m_spine, u);
+  if (piece >= 0 && QvCast<QvgIntersectionCurve>(m_spine.Value())->IsSegmentDegenerated(piece)) {
+    return QvReported(FollowChord(side, u, order, tol, touch, contact));
+  }
+  QV_RETURN_IF_FAILED(FindTouch(side, u, centre.d[0], tol, touch));
+  return FollowTouch(side, touch, centre, order, tol, contact);
+}
+
 // ---- What callers ask for --------------------------------------------------------------------
 
 enum_QvStatus QvgBlendXt::EvaluatePointOnSpineWithAdaptedTolerance(double u, double tol,
@@ -365,8 +434,7 @@ enum_QvStatus QvgBlendXt::EvaluateOnBound(int side, double u, unsigned int order
   double adapted = 0.0;
   Touch touch;
   QV_RETURN_IF_FAILED(EvaluateSpine(u, order, tol, onExtension, centre.d, adapted));
-  QV_RETURN_IF_FAILED(FindTouch(side, u, centre.d[0], adapted, touch));
-  QV_RETURN_IF_FAILED(FollowTouch(side, touch, centre, order, adapted, moving));
+  QV_RETURN_IF_FAILED(FollowSide(side, u, centre, order, adapted, touch, moving));
   std::copy_n(moving.d, order + 1, contact);
   if (uv && !m_sides[side].path) *uv = touch.at;
   return kStatusOk;
@@ -394,9 +462,9 @@ enum_QvStatus QvgBlendXt::EvaluatePointOnBounds(double u, unsigned int order, do
   std::copy_n(spine, order + 1, found.centre.d);
   for (int side = 0; side < 2; ++side) {
     Touch touch;
-    QV_RETURN_IF_FAILED(FindTouch(side, u, spine[0], adapted, touch));
     QV_RETURN_IF_FAILED(
-        FollowTouch(side, touch, found.centre, order, adapted, found.points[side]));
+        FollowSide(side, u, found.centre, order, adapted, touch, found.points[side]));
+    found.areOffBall = found.areOffBall || touch.error > stSlack(m_sides[side].distance);
   }
   if (order > 0 && found.LieOnOneLine()) {
     QV_RETURN_IF_FAILED(QvgEvaluateUpToThird(*m_spine, u, order + 1, adapted, spine));

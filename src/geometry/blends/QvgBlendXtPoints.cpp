@@ -21,10 +21,10 @@ constexpr double kTurn = 2.0 * QvgMath::Pi();
 struct QvgBlendXt::Arc {
   QvgVectorAlongPath centre, x, y;
   QvgNumberAlongPath angle;  // between the contacts, in [0, pi]
-  double radius[2] = {0.0, 0.0};
+  QvgNumberAlongPath radius[2];
   bool isTube = false;
 
-  bool HasOneRadius() const { return isTube || radius[0] == radius[1]; }
+  bool HasOneRadius() const { return isTube || radius[0].d[0] == radius[1].d[0]; }
   // At the angle a, and how fast it changes there.
   void FindRadius(const QvgNumberAlongPath& a, QvgNumberAlongPath& r,
                   QvgNumberAlongPath& slope) const;
@@ -38,11 +38,11 @@ void QvgBlendXt::Arc::FindRadius(const QvgNumberAlongPath& a, QvgNumberAlongPath
   r = radius[0];
   slope = 0.0;
   if (HasOneRadius()) return;
-  const double mean = (radius[0] + radius[1]) / 2.0;
+  const QvgNumberAlongPath mean = 0.5 * (radius[0] + radius[1]);
   const QvgNumberAlongPath within = a - std::floor(a.d[0] / kTurn) * kTurn;
   const QvgNumberAlongPath opposite = 0.5 * angle + QvgMath::Pi();
   const auto between = [&](const QvgNumberAlongPath& from, const QvgNumberAlongPath& to,
-                           double start, double end) {
+                           const QvgNumberAlongPath& start, const QvgNumberAlongPath& end) {
     slope = (end - start) * Reciprocal(to - from);
     r = slope * (within - from) + start;
   };
@@ -93,6 +93,10 @@ enum_QvStatus QvgBlendXt::MakeArc(const Contacts& contacts, Arc& arc) const {
   const double c = cosine.d[0], s = std::fabs(sine.d[0]);
   arc.angle = {std::atan2(s, c), c * sine.d[1] - s * cosine.d[1], c * sine.d[2] - s * cosine.d[2]};
   for (int side = 0; side < 2; ++side) arc.radius[side] = m_sides[side].distance;
+  if (contacts.areOffBall) {
+    arc.radius[0] = Dot(way, arc.x);
+    arc.radius[1] = Dot(otherWay, other);
+  }
   arc.isTube = IsTube();
   return kStatusOk;
 }
@@ -161,8 +165,10 @@ enum_QvStatus QvgBlendXt::AnalyticEvaluateNormal(const QvgVector2d& auv, bool uS
   Arc arc;
   QV_RETURN_IF_FAILED(EvaluatePointOnBounds(auv.x, /*order=*/0, tol, onExtension, contacts));
   QV_RETURN_IF_FAILED(MakeArc(contacts, arc));
-  if (!arc.HasOneRadius()) {
-    return QvgSurface::AnalyticEvaluateNormal(auv, uSide, vSide, tol, onExtension, normal);
+  // The derivatives tell, unless the fillet has run out to nothing.
+  if (!arc.HasOneRadius() && !QvFailed(QvgSurface::AnalyticEvaluateNormal(
+                                 auv, uSide, vSide, tol, onExtension, normal))) {
+    return kStatusOk;
   }
   QvgVector3d spine[3];
   QvgVectorAlongPath p[3];
@@ -189,7 +195,7 @@ enum_QvStatus QvgBlendXt::CreateAnalyticIsoParametricCurve(bool isAnalyticU, dou
   QvgAxis2Placement place;
   QV_RETURN_IF_FAILED(place.Init(arc.centre.d[0], arc.x.d[0], arc.y.d[0], /*fromZ=*/false));
   QvPtr<QvgCircle> circle;
-  QV_RETURN_IF_FAILED(QvgCircle::CreateRad(place, arc.radius[0], QvOut(circle)));
+  QV_RETURN_IF_FAILED(QvgCircle::CreateRad(place, arc.radius[0].d[0], QvOut(circle)));
   if (!arc.isTube) QV_RETURN_IF_FAILED(circle->ConvAngleTo(QvgMath::Pi() / arc.angle.d[0]));
   out = circle.Release();
   return kStatusOk;
@@ -229,6 +235,10 @@ enum_QvStatus QvgBlendXt::GetOppositePoint(const QvgVector2d& auv, double tol,
     QV_RETURN_IF_FAILED(AnalyticEvaluatePoint(auv, tol, /*onExtension=*/false, point));
     QV_RETURN_IF_FAILED(myFindVFromU(tol, point, auv.x, /*onExtension=*/true, v, halfTurn));
   }
+  if (!(halfTurn > 0.0)) {
+    opposite.set(auv.x, 0.0);
+    return kStatusOk;
+  }
   const double last = IsTube() ? QvgMath::Pi() : 0.0;
   opposite.set(auv.x, auv.y > last ? auv.y - halfTurn : auv.y + halfTurn);
   return kStatusOk;
@@ -246,15 +256,22 @@ void QvgBlendXt::CalculateFromSpineParameters(const QvTStructArray<QvgProjPtOnCr
   }
 }
 
-// Where the radius changes, the normals don't lie on it, and beyond the ends of the path the arcs
-// don't stand upright on it.  There the places found are only near.
+// Where the radius changes, the normals don't lie on it.  Beyond the ends of the path, and where the
+// ball misses its contacts, the arcs don't stand upright on the path.  There the places found are
+// only near.
 void QvgBlendXt::ImproveFeet(const QvgDomain& adomain, const QvgVector3d& apoint, double halfTol,
                              double tol, bool onExtension,
                              QvTStructArray<QvgVector2d>& solutions) const {
-  const bool isOneRadius = IsTube() || m_sides[0].distance == m_sides[1].distance;
   const QvgInterval path = m_spine->GetInterval();
+  const auto isExact = [&](double u) {
+    Contacts at;
+    return KeepsRadius() && path.IsPointIn(u, /*strict=*/false) &&
+           !((MayBeOffBall(0, u) || MayBeOffBall(1, u)) &&
+             !QvFailed(EvaluatePointOnBounds(u, /*order=*/0, halfTol, onExtension, at)) &&
+             at.areOffBall);
+  };
   for (QvgVector2d& solution : solutions) {
-    if (isOneRadius && path.IsPointIn(solution.x, /*strict=*/false)) continue;
+    if (isExact(solution.x)) continue;
     bool found = false;
     QvgVector2d better;
     if (!QvFailed(AnalyticLocalPointSolveIteratif(apoint, solution, adomain, halfTol, tol,
@@ -275,7 +292,7 @@ enum_QvStatus QvgBlendXt::AnalyticPointSolve(const QvgDomain& adomain, bool near
   solutions.ReSet();
   QV_RETURN_IF_FAILED(Prepare());
   const QvgInterval range = m_spine->GetInterval();
-  const bool isExpectedHere = expected && *expected == 0.0;
+  const bool isExpectedHere = expected && *expected == 0.0 && KeepsRadius();
   QvTStructArray<QvgProjPtOnCrv> feet, nearest;
   QV_RETURN_IF_FAILED(m_spine->ProjectPoint(range, apoint, /*closestOnly=*/false,
                                             isExpectedHere ? &m_sides[0].distance : nullptr,

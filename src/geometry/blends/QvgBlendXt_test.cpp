@@ -264,6 +264,37 @@ TEST(QvgBlendXt, FollowsAnIntersectionCurve) {
   }
 }
 
+// Between two equal pipes a fillet runs out to nothing, where the pipes on which its path lies
+// touch each other.  Before that place the path is no more than a chord.
+TEST(QvgBlendXt, RunsOutAtASingularEndOfItsPath) {
+  constexpr int kPieces = 6;
+  std::vector<QvgVector3d> points;
+  for (int i = 0; i <= kPieces; ++i) {
+    const double angle = QvgMath::Pi_2() * i / kPieces, x = i < kPieces ? 6 * std::cos(angle) : 0;
+    points.push_back({x, 6 * std::sin(angle), x});
+  }
+  QvgIntersectionCurve* const path = IntersectionThrough(Cylinder(6), LyingCylinder(6), points);
+  path->SetLimits({points.front(), kLimitPlain}, {points.back(), kLimitSingular});
+  const FilletPtr fillet = Fillet(Cylinder(5), LyingCylinder(5), CurvePtr(path), 1, 1);
+  ASSERT_TRUE(fillet);
+  QvgVector3d last = PointOf(*fillet, 0, 0.5);
+  for (int i = 0; i <= 100; ++i) {
+    SCOPED_TRACE(i);
+    const double s = i / 100.0;
+    const QvgVector3d onPipe = PointOf(*fillet, s, 0), onOther = PointOf(*fillet, s, 1);
+    EXPECT_NEAR(5, std::hypot(onPipe.x, onPipe.y), 1e-8);
+    EXPECT_NEAR(5, std::hypot(onOther.y, onOther.z), 1e-8);
+    const QvgVector3d middle = PointOf(*fillet, s, 0.5);
+    EXPECT_LT(middle.Distance(last), 0.15);  // no step
+    last = middle;
+    QvTStructArray<QvgProjPtOnSurf> feet;
+    fillet->ProjectPoint(middle, /*nearestOnly=*/true, nullptr, 1e-8, false, feet);
+    ASSERT_GT(feet.GetSize(), 0u);
+    EXPECT_LT(feet[0].distance, 1e-8);
+  }
+  EXPECT_LT(last.Distance({0, 5, 0}), 1e-8);
+}
+
 // Between two parallel walls the contacts lie opposite each other, and the fillet is half a pipe.
 TEST(QvgBlendXt, MayBeAFullRound) {
   const FilletPtr fillet = Fillet(Plane({}, {0, 0, 1}), Plane({0, 0, 4}, {0, 0, -1}),
@@ -374,6 +405,8 @@ TEST(QvgBlendXt, AnswersForWhatIsNoFillet) {
       {"a fillet", floor, wall, path, nullptr, 1, kStatusOk},
       {"along an edge", floor, nullptr, path, edge, 1, kStatusOk},
       {"whose path runs a little beside", floor, wall, Line({0, 1, 1}, {8, 1, 1.0005}), nullptr, 1,
+       kStatusOk},
+      {"along an edge beside the ball", floor, nullptr, path, Line({0, 0, 1}, {8, -0.1, 1}), 1,
        kStatusOk},
       {"no path", floor, wall, nullptr, nullptr, 1, kStatusNullPointer},
       {"neither support nor edge", floor, nullptr, path, nullptr, 1, kStatusNullPointer},
