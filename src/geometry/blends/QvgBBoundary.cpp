@@ -80,20 +80,29 @@ void QvgBBoundary::GetLastPlaces(QvgVector2d& onBlend, QvgVector2d& onSupport) c
 }
 
 // The box of some points, and as much more as the curve bends between them: at most as far as each
-// point lies beside the chord of its neighbours.
+// point lies beside the chord of its neighbours.  A place without a point is left out.
 enum_QvStatus QvgBBoundary::AnalyticBoundingBox(const QvgInterval& interval,
                                                 QvgOrientedBox& box) const {
   constexpr int kPieces = 16;
   QvgVector3d points[kPieces + 1];
   double bend = 0.0;
+  int count = 0;
+  enum_QvStatus status = kStatusOk;
   box.Destroy();
   for (int i = 0; i <= kPieces; ++i) {
-    QV_RETURN_IF_FAILED(AnalyticEvaluatePoint(interval.ParameterAt(i / double{kPieces}),
-                                              QvgMath::TolEvalPt(), /*onExtension=*/false,
-                                              points[i]));
-    box.Set(points[i]);
-    if (i >= 2) bend = std::max(bend, points[i - 1].Distance(0.5 * (points[i - 2] + points[i])));
+    QvgVector3d& point = points[count];
+    const enum_QvStatus found =
+        AnalyticEvaluatePoint(interval.ParameterAt(i / double{kPieces}), QvgMath::TolEvalPt(),
+                              /*onExtension=*/false, point);
+    if (QvFailed(found)) {
+      status = found;
+      continue;
+    }
+    box.Set(point);
+    if (count >= 2) bend = std::max(bend, (&point)[-1].Distance(0.5 * ((&point)[-2] + point)));
+    ++count;
   }
+  if (count == 0) return QvReported(status);
   box.Enlarge(bend);
   return kStatusOk;
 }

@@ -212,7 +212,8 @@ enum_QvStatus QvgBlendXt::PrepareSide(int side) const {
   if (made.path) {
     QV_RETURN_IF_FAILED(stMeasureTube(support, *made.path, made.size));
   } else if (support.IsKindOf(kTypeGeomCylinder)) {
-    QV_RETURN_IF_FAILED(stAdjustBlendRadiusToCylinder(support, *m_spine, made.distance));
+    // Where that fails, the radius stays as it was given.
+    stAdjustBlendRadiusToCylinder(support, *m_spine, made.distance);
   }
   if (!made.path && !m_projectOnSupport) {
     QvPtr<QvgOffsetSurface> offset;
