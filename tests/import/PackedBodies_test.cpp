@@ -9,6 +9,7 @@
 #include "geometry/shape/QvgSurface.h"
 #include "prc/compact/QvXKPackedBody.h"
 #include "tests/support/BodyTruths.h"
+#include "tests/support/MeshedBody.h"
 #include "tests/support/PrcCompact.h"
 #include "tests/support/ReadBodies.h"
 
@@ -112,7 +113,7 @@ void ExpectSamePoints(const BodyTruth& truth, const QvBrepData& expected, const 
     }
     EXPECT_TRUE(isFound);
   }
-  for (const auto& [face, count] : lost) ADD_FAILURE() << count << " points are not on face " << face;
+  for (const auto& [face, count] : lost) ADD_FAILURE() << count << " points left face " << face;
 }
 
 }  // namespace
@@ -132,6 +133,21 @@ TEST(PackedBodies, AreTheSameAgain) {
       ASSERT_TRUE(after.bodies.at(0));
       ExpectSameOutline(body, *after.bodies[0]);
       ExpectSamePoints(truths.bodies[i], body, *after.bodies[0]);
+    }
+  }
+}
+
+// The reader's surface has its seam elsewhere than the edge that was one.
+TEST(PackedBodies, AreClosedWhereverTheirSeamsLie) {
+  for (const char* name : {"sphere", "sphere-cut", "torus"}) {
+    const BodyTruths truths(name);
+    const ReadBodies before(truths.File());
+    QvXKPackedBody packed(kTolerance);
+    ASSERT_TRUE(packed.Pack(*before.bodies.at(0)));
+    const ReadBodies after(PrcExact::FileOf({PrcCompact::Body(packed)}));
+    for (const double chordHeight : {0.1, 0.02}) {
+      const MeshedBody mesh(*after.bodies.at(0), MeshSettings(chordHeight));
+      EXPECT_EQ("", MeshFault(truths.bodies[0], mesh.triangles, chordHeight)) << name;
     }
   }
 }

@@ -55,7 +55,12 @@ class DomainLoop {
     QvgVector2d corners[4];
     QV_RETURN_IF_FAILED(m_surface.GetDomain().GetCorners(corners));
     for (int side = 0; side < 4; ++side) {
-      QV_RETURN_IF_FAILED(AddSide(corners[side], corners[(side + 1) % 4], side == 3, loop));
+      if (side >= 2 && m_surface.IsClosed(/*inU=*/side == 3)) {
+        AddOtherSideOfSeam(*loop.Stripes()[side - 2], QvPoint2dTess(corners[side]),
+                           /*isAlongU=*/side == 2, loop);
+      } else {
+        QV_RETURN_IF_FAILED(AddSide(corners[side], corners[(side + 1) % 4], side == 3, loop));
+      }
       loop.Stripes()[side]->SetMustBeDrawn(m_hasSeamEdges && side < 2 ? QvStripe::kDrawn
                                                                       : QvStripe::kNotDrawn);
     }
@@ -67,6 +72,11 @@ class DomainLoop {
                         QvArrayOfStripes& loop) {
     QV_RETURN_IF_FAILED(CurveTesselateIsoUVArrays(m_surface, nullptr, QvPoint2dTess(from),
                                                   QvPoint2dTess(to), m_settings, m_points));
+    // Parameters in single precision lie just beside a pole, and lead round it.  It is one point,
+    // but the mesher needs the whole line.
+    bool isAlongU = false, isPole = false;
+    m_surface.IsSingularity((from + to) / 2.0, 1e-8, isAlongU, isPole);
+    isPole = isPole && isAlongU == (from.y == to.y);
     const QvPtr<QvStripe> stripe = new QvStripe;
     QvgVector3d last = m_points[0].Point3d();
     if (m_first < 0) m_first = m_last = Add(last);
@@ -76,16 +86,29 @@ class DomainLoop {
       const QvgVector3d& point = m_points[i].Point3d();
       if (i == end && isLast) {
         m_last = m_first;
-      } else if (DifferAsFloats(point, last)) {
+      } else if (!isPole && DifferAsFloats(point, last)) {
         m_last = Add(point);
         last = point;
-      } else if (i < end) {
+      } else if (!isPole && i < end) {
         continue;
       }
       m_points[i].AddToStripe(*stripe, m_last);
     }
     loop.AddStripe(stripe);
     return kStatusOk;
+  }
+
+  // Both sides of a seam have the same points, which rounded parameters would not give them.  The
+  // side begins in `corner`.
+  static void AddOtherSideOfSeam(const QvStripe& opposite, const QvPoint2dTess& corner,
+                                 bool isAlongU, QvArrayOfStripes& loop) {
+    const QvPtr<QvStripe> stripe = new QvStripe;
+    for (int i = static_cast<int>(opposite.GetNumberOfPoints()) - 1; i >= 0; --i) {
+      const QvPoint2dTess uv = opposite.Points2d()[i];
+      stripe->AddPoint(opposite.GetRealIndexInPool(i), {isAlongU ? uv.u : corner.u,
+                                                        isAlongU ? corner.v : uv.v});
+    }
+    loop.AddStripe(stripe);
   }
 
   int Add(const QvgVector3d& point) {
@@ -300,13 +323,18 @@ class BodyTessellation {
     QvPtr<QvSolidFaceTessData> record = new QvSolidFaceTessData(m_out.PoolOfPoints());
     const auto& loops = face.Loops();
     // One that runs round the domain says no more than none.
-    const bool hasOutline = std::any_of(loops.begin(), loops.end(), [](const QvPtr<QvLoop>& loop) {
-      return !loop->IsSingleVertexLoop() && !loop->IsKindOf(kTypeOuterLoop);
-    });
+    const auto hasLoop = [&loops](auto isMeant) {
+      return std::any_of(loops.begin(), loops.end(), [&](const QvPtr<QvLoop>& loop) {
+        return !loop->IsSingleVertexLoop() && !loop->IsKindOf(kTypeOuterLoop) && isMeant(*loop);
+      });
+    };
+    const bool hasEdges = hasLoop([](const QvLoop&) { return true; });
+    const bool hasOutline =
+        hasLoop([&](const QvLoop& loop) { return !BoundsNothing(*face.Surface(), loop); });
     if (IsBoundless(face, m_body.GetTolerance())) return QvReported(kStatusSevere);
     if (!hasOutline || IsWholeClosedSurface(face)) {
       QV_RETURN_IF_FAILED(stTessellateWholeDomain(*face.Surface(), m_settings,
-                                                  /*hasSeamEdges=*/hasOutline, *record));
+                                                  /*hasSeamEdges=*/hasEdges, *record));
     } else {
       QV_RETURN_IF_FAILED(TessellateLoops(face, *m_body.TopoContext(), m_settings, record));
       Complete(face, *record);

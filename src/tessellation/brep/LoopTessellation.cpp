@@ -103,11 +103,28 @@ static bool stMayBeWhole(const QvgSurface& given) {
           !surface.IsKindOf(kTypeGeomCone));
 }
 
-// Whether the loop runs round a domain whose sides all lie on seams, or are points.
-static bool stBoundsNothing(const QvLoop& loop) {
-  return loop.IsKindOf(kTypeOuterLoop) &&
-         std::all_of(loop.CoEdges().begin(), loop.CoEdges().end(),
-                     [](const QvPtr<QvCoEdge>& side) { return side->GetNeigh() != nullptr; });
+// Whether the loop leads along edges and back, and over points.
+static bool stLeadsBack(const QvLoop& loop) {
+  QvTArray<const QvEdge*> edges;
+  for (const QvPtr<QvCoEdge>& side : loop.CoEdges()) {
+    if (side->CurveUV()) return false;  // it tells on which side of a seam it runs
+    if (!side->IsPoint()) edges.Add(side->Edge().Value());
+  }
+  std::sort(edges.begin(), edges.end());
+  for (unsigned int i = 0; i < edges.GetSize(); i += 2) {
+    if (i + 1 == edges.GetSize() || edges[i] != edges[i + 1]) return false;
+  }
+  return true;
+}
+
+bool BoundsNothing(const QvgSurface& surface, const QvLoop& loop) {
+  if (loop.IsSingleVertexLoop()) return true;
+  if (loop.IsKindOf(kTypeOuterLoop)) {
+    return std::all_of(loop.CoEdges().begin(), loop.CoEdges().end(),
+                       [](const QvPtr<QvCoEdge>& side) { return side->GetNeigh() != nullptr; });
+  }
+  return (surface.IsKindOf(kTypeGeomSphere) || surface.IsKindOf(kTypeGeomTorus)) &&
+         loop.CoEdges().GetSize() > 0 && stLeadsBack(loop);
 }
 
 // For a face that goes round its surface, in the directions that are closed.
@@ -122,9 +139,7 @@ static enum_QvStatus stTessellateLoopsGapsAndSense(QvFace& face, const QvTopoCon
   QvTArray<bool> orientations, crossed;
   bool onlyHoles = stMayBeWhole(surface);
   for (const QvPtr<QvLoop>& loop : face.Loops()) {
-    if (loop->IsSingleVertexLoop() || loop->CoEdges().GetSize() == 0 || stBoundsNothing(*loop)) {
-      continue;
-    }
+    if (loop->CoEdges().GetSize() == 0 || BoundsNothing(surface, *loop)) continue;
     // The senses of faces are found from it, too.
     if (loop->OrientationWithSurface() == QvSense::kUnknown) {
       loop->SetOrientationWithSurface(QvSense::kSame);

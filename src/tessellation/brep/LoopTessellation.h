@@ -6,9 +6,11 @@
 class QvArrayOfStripes;
 class QvFace;
 class QvGraphicParameters;
+class QvLoop;
 class QvPoolOfPoints;
 class QvSolidFaceTessData;
 class QvTopoContext;
+class QvgSurface;
 struct CoEdgeCutting;
 
 /// Cuts the loops of a face into stripes, which the record gets with their senses and with the index
@@ -20,6 +22,11 @@ struct CoEdgeCutting;
 enum_QvStatus TessellateLoops(QvFace& face, const QvTopoContext& context,
                               const QvGraphicParameters& settings,
                               QvPtr<QvSolidFaceTessData>& record);
+
+/// Whether the loop takes nothing away from the surface: a point, a way round a domain whose sides all
+/// lie on seams, or a seam of a ball or a ring that it follows there and back.  Such a seam need not
+/// lie where the parameters begin.
+bool BoundsNothing(const QvgSurface& surface, const QvLoop& loop);
 
 /// Cuts one loop, which is closed in the parameter plane.  `stripes` is replaced.
 enum_QvStatus stTessellateLoopNoGapsNoSense(const CoEdgeCutting& how, QvPoolOfPoints& pool,
