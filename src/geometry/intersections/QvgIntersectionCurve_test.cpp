@@ -279,6 +279,24 @@ TEST(QvgIntersectionCurve, FindsTheFeetAtAKnownDistance) {
   }
 }
 
+// A wave comes near, leaves, and comes nearer again at its very end, all within one segment.
+TEST(QvgIntersectionCurve, MayBeNearestAtAnEnd) {
+  const QvCstPtr<QvgSurface> wave = NewPatch(0, 1);
+  for (const bool isReversed : {false, true}) {
+    std::vector<QvgVector3d> points(4);
+    for (int i = 0; i < 4; ++i) wave->EvaluatePoint({10 * i / 3.0, 4}, points[i]);
+    const QvgVector3d end = points[3];
+    if (isReversed) std::reverse(points.begin(), points.end());
+    const QvPtr<QvgIntersectionCurve> curve = IntersectionThrough(
+        wave, NewSurface<QvgPlane>(QvgAxis2Placement({0, 4, 0}, {0, 1, 0}, {1, 0, 0})), points);
+    QvTStructArray<QvgProjPtOnCrv> feet;
+    ASSERT_EQ(kStatusOk, curve->ProjectPoint({0, 1}, {10, 4, 5}, /*closestOnly=*/true, nullptr,
+                                             1e-7, /*onExtension=*/false, feet));
+    ASSERT_LT(0u, feet.GetSize());
+    EXPECT_LT(feet[0].Point().Distance(end), 1e-7);
+  }
+}
+
 // Half of a closed way is given.  The rest is found, and its end is the start.
 TEST(QvgIntersectionCurve, GoesOnBeyondItsEndsUntilItCloses) {
   for (const Meeting& meeting : Meetings()) {

@@ -56,7 +56,22 @@ bool HasFoot(const QvgChartPoint& a, const QvgChartPoint& b, const QvgVector3d& 
   return true;
 }
 
-// The same on the polygon, of each of its segments as far as it lies in `part`.
+// An end may be nearer than what is around it, and its segment come near a second time.
+void AddNearEnds(const QvSArray<QvgChartPoint>& chart, const QvgInterval& part,
+                 const QvgVector3d& point, std::vector<Place>& all) {
+  for (const bool atEnd : {false, true}) {
+    const QvgChartPoint& end = chart[atEnd ? chart.GetSize() - 1 : 0];
+    const double towards = (point - end.point).dot(end.tangent);
+    const bool isNear = atEnd ? towards > 0.0 : towards < 0.0;
+    if (isNear && part.IsPointIn(end.parameter, /*strict=*/false) &&
+        (atEnd ? all.back() : all.front()).s != end.parameter) {
+      all.insert(atEnd ? all.end() : all.begin(),
+                 {end.parameter, end.point.Distance(point), /*hasFoot=*/true});
+    }
+  }
+}
+
+// The nearest places on the polygon, of each of its segments as far as it lies in `part`.
 std::vector<Place> FindPlaces(const QvgIntersectionCurve& curve, const QvgInterval& part,
                               const QvgVector3d& point) {
   const QvSArray<QvgChartPoint>& chart = curve.ChartPoint();
@@ -77,9 +92,10 @@ std::vector<Place> FindPlaces(const QvgIntersectionCurve& curve, const QvgInterv
     const QvgChartPoint& only = chart[curve.GetChartInterval(part.Min())];
     return {{only.parameter, only.point.Distance(point), false}};
   }
-  // Round a closed one, beginning where it is farthest away.
-  if (curve.GetParam()->IsPeriodic() && part.Max() >= chart[last].parameter &&
-      part.Min() <= chart[0].parameter) {
+  if (!curve.GetParam()->IsPeriodic()) {
+    AddNearEnds(chart, part, point, all);
+  } else if (part.Max() >= chart[last].parameter && part.Min() <= chart[0].parameter) {
+    // Round a closed one, beginning where it is farthest away.
     std::rotate(all.begin(), std::max_element(all.begin(), all.end(), IsNearer), all.end());
   }
   return NearestAmong(all);
