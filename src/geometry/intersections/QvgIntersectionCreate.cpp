@@ -166,10 +166,11 @@ enum_QvStatus QvgIntersectionCurve::SetParameters(double t0, double k0) {
 
 // ---- The curve ----------------------------------------------------------------------------------
 
-// On the whole tube a fillet goes on beyond its edges.
+// On the whole tube a fillet goes on beyond its edges.  With two radii it is no part of one.
 static QvCstPtr<QvgSurface> stWithWholeTube(const QvCstPtr<QvgSurface>& surface) {
   const auto* const blend = QvCast<QvgBlendXt>(surface.Value());
-  return blend ? QvCstPtr<QvgSurface>(new QvgBlendXtLineairV(*blend)) : surface;
+  const bool isTube = blend && std::fabs(blend->GetRadius(0)) == std::fabs(blend->GetRadius(1));
+  return isTube ? QvCstPtr<QvgSurface>(new QvgBlendXtLineairV(*blend)) : surface;
 }
 
 enum_QvStatus QvgIntersectionCurve::Create(

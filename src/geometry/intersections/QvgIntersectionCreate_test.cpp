@@ -287,31 +287,34 @@ TEST(QvgIntersectionCurveCreate, AnswersAStatusForWhatIsNoCurve) {
   }
 }
 
-// The curve holds the whole tube that the fillet is a part of.
+// The curve holds the whole tube that a fillet with one radius is a part of.
 TEST(QvgIntersectionCurveCreate, TakesAFilletAsATube) {
-  QvgLine* path = nullptr;
-  QvgLine::CreateSegment({0, 1, 1}, {8, 1, 1}, 3, path);
-  QvPtr<QvgBlendXt> fillet;
-  ASSERT_EQ(kStatusOk, QvgBlendXt::Create(NewSurface<QvgPlane>(kAlongZ),
-                                          NewSurface<QvgPlane>(QvgAxis2Placement(
-                                              {}, {0, 1, 0}, {1, 0, 0})),
-                                          QvCstPtr<QvgCurve>(path), 1, 1, QvOut(fillet)));
-  const Surface plane =
-      NewSurface<QvgPlane>(QvgAxis2Placement({4, 0, 0}, {1, 0.2, 0}, {0, 0, 1}));
-  Points points;
-  for (double a = 3.2; a < 4.7; a += 0.2) {
-    const double y = 1 + std::cos(a);
-    points.push_back({4 - 0.2 * y, y, 1 + std::sin(a)});
-  }
-  QvPtr<QvgIntersectionCurve> curve;
-  ASSERT_EQ(kStatusOk, Create(Surface(fillet), plane, points, 0, 1, curve));
-  EXPECT_TRUE(curve->Surface1()->IsKindOf(kTypeGeomBlendXtLineairV));
-  for (int i = 0; i <= 100; ++i) {
-    QvgVector3d p;
-    ASSERT_EQ(kStatusOk, curve->EvaluatePoint(curve->GetInterval().ParameterAt(i / 100.0), 1e-9,
-                                              /*onExtension=*/false, p));
-    EXPECT_NEAR(1, std::hypot(p.y - 1, p.z - 1), 1e-8);
-    EXPECT_NEAR(4, p.x + 0.2 * p.y, 1e-8);
+  for (const double radius : {1.0, 1.5}) {
+    SCOPED_TRACE(radius);
+    QvgLine* path = nullptr;
+    QvgLine::CreateSegment({0, radius, 1}, {8, radius, 1}, 3, path);
+    QvPtr<QvgBlendXt> fillet;
+    ASSERT_EQ(kStatusOk, QvgBlendXt::Create(NewSurface<QvgPlane>(kAlongZ),
+                                            NewSurface<QvgPlane>(QvgAxis2Placement(
+                                                {}, {0, 1, 0}, {1, 0, 0})),
+                                            QvCstPtr<QvgCurve>(path), 1, radius, QvOut(fillet)));
+    const Surface plane =
+        NewSurface<QvgPlane>(QvgAxis2Placement({4, 0, 0}, {1, 0.2, 0}, {0, 0, 1}));
+    Points points;
+    for (double v = 0.1; v < 1; v += 0.1) {
+      const QvgVector3d across = At(Surface(fillet), 0, v);
+      points.push_back({4 - 0.2 * across.y, across.y, across.z});
+    }
+    QvPtr<QvgIntersectionCurve> curve;
+    ASSERT_EQ(kStatusOk, Create(Surface(fillet), plane, points, 0, 1, curve));
+    EXPECT_EQ(radius == 1, curve->Surface1()->IsKindOf(kTypeGeomBlendXtLineairV));
+    for (int i = 0; i <= 100; ++i) {
+      QvgVector3d p;
+      ASSERT_EQ(kStatusOk, curve->EvaluatePoint(curve->GetInterval().ParameterAt(i / 100.0), 1e-9,
+                                                /*onExtension=*/false, p));
+      EXPECT_LT(OffBy(Surface(fillet), p), 1e-8);
+      EXPECT_NEAR(4, p.x + 0.2 * p.y, 1e-8);
+    }
   }
 }
 
