@@ -199,16 +199,24 @@ static enum_QvStatus stAdjustBlendRadiusToCylinder(const QvgSurface& support, co
   return kStatusOk;
 }
 
+// Searches beyond the ends of an intersection curve make it longer, and this one belongs to others.
+static enum_QvStatus stMakeOwn(QvCstPtr<QvgCurve>& path) {
+  if (!path || !path->IsKindOf(kTypeGeomIntersectionCurve)) return kStatusOk;
+  return QvgChangePart(path, [](QvgCurve&) { return kStatusOk; });
+}
+
 enum_QvStatus QvgBlendXt::PrepareSide(int side) const {
   Side made;
   made.distance = std::fabs(m_radius[side]);
   if (!m_support[side]) {
     made.path = m_cliffEdgeCurve[side];
+    QV_RETURN_IF_FAILED(stMakeOwn(made.path));
     m_sides[side] = made;
     return kStatusOk;
   }
   const QvgSurface& support = *m_support[side];
   QV_RETURN_IF_FAILED(stFindPathBeneath(support, made.path));
+  QV_RETURN_IF_FAILED(stMakeOwn(made.path));
   if (made.path) {
     QV_RETURN_IF_FAILED(stMeasureTube(support, *made.path, made.size));
   } else if (support.IsKindOf(kTypeGeomCylinder)) {

@@ -18,7 +18,8 @@ enum_QvStatus QvgBlendXt::EvaluateSpine(double u, unsigned int order, double tol
   QV_RETURN_IF_FAILED(Prepare());
   double bend = 0.0;
   QV_RETURN_IF_FAILED(m_spine->QvCurvatureRadiusApprox(u, onExtension, bend));
-  adapted = tol * bend / (bend + std::fabs(m_radius[0])) / 2.0;
+  // A path that starts from rest has no radius there.
+  adapted = std::max(tol * bend / (bend + std::fabs(m_radius[0])) / 2.0, QvgMath::ZeroTol());
   return QvReported(m_spine->Evaluate(u, order, adapted, onExtension, spine));
 }
 
@@ -68,7 +69,7 @@ bool QvgBlendXt::TouchFrom(int side, const QvgVector3d& centre, const QvgVector2
   if (const QvgCurve* path = m_sides[side].path) {
     QvgProjPtOnCrv foot;
     return !QvFailed(path->ProjectPointWithGuess(path->GetInterval(), centre, start.x,
-                                                 /*closestOnly=*/true, tol, /*onExtension=*/false,
+                                                 /*closestOnly=*/true, tol, /*onExtension=*/true,
                                                  found, foot)) &&
            found && TouchPath(side, centre, foot, touch);
   }
@@ -97,9 +98,9 @@ bool QvgBlendXt::TouchFromOffset(int side, const QvgVector3d& centre, double tol
   return TouchSupport(side, foot, touch);
 }
 
-// Of all places that the centre sees at a right angle, the one whose distance fits best.  On the
-// very edge of a surface or curve there may be none, and the nearest place counts.  Where even the
-// best one does not fit, `touch` tells it all the same.
+// Of all places that the centre sees at a right angle, the one whose distance fits best.  At a
+// corner there is none, and the nearest place counts.  Where even the best one does not fit,
+// `touch` tells it all the same.
 bool QvgBlendXt::TouchAnywhere(int side, const QvgVector3d& centre, double tol,
                                Touch& touch) const {
   const Side& at = m_sides[side];
@@ -110,16 +111,20 @@ bool QvgBlendXt::TouchAnywhere(int side, const QvgVector3d& centre, double tol,
     isTouched = isTouched || touches;
     if (found.error < touch.error) touch = found;
   };
-  for (const bool nearestOnly : {false, true}) {
+  // Surfaces always count with their extension, paths and edges only where nothing else fits.
+  const struct {
+    bool nearestOnly, onExtension;
+  } ways[] = {{false, false}, {false, true}, {true, false}};
+  for (const auto& [nearestOnly, onExtension] : ways) {
     Touch found;
     if (at.path) {
       QvTStructArray<QvgProjPtOnCrv> feet;
-      at.path->ProjectPoint(at.path->GetInterval(), centre, nearestOnly, nullptr, tol,
-                            /*onExtension=*/false, feet);
+      at.path->ProjectPoint(at.path->GetInterval(), centre, nearestOnly, nullptr, tol, onExtension,
+                            feet);
       for (const QvgProjPtOnCrv& foot : feet) {
         consider(TouchPath(side, centre, foot, found), found);
       }
-    } else {
+    } else if (!onExtension) {
       QvTStructArray<QvgProjPtOnSurf> feet;
       m_support[side]->ProjectPoint(centre, nearestOnly, nearestOnly ? nullptr : &at.distance, tol,
                                     /*onExtension=*/true, feet);
@@ -145,11 +150,10 @@ static double stBetween(const QvgInterval& range, double a, double b, double t, 
                         double& way) {
   const double period = range.Length();
   way = b - a;
-  if (std::fabs(way) > period / 2.0 && isClosed()) way -= std::copysign(period, way);
+  if (!(std::fabs(way) > period / 2.0 && isClosed())) return a + t * way;
+  way -= std::copysign(period, way);
   const double x = a + t * way;
-  return x < range.Min() && a >= range.Min() ? x + period
-         : x > range.Max() && a <= range.Max() ? x - period
-                                               : x;
+  return x < range.Min() ? x + period : x > range.Max() ? x - period : x;
 }
 
 // The same for two places on a surface.

@@ -256,9 +256,9 @@ void QvgBlendXt::CalculateFromSpineParameters(const QvTStructArray<QvgProjPtOnCr
   }
 }
 
-// Where the radius changes, the normals don't lie on it.  Beyond the ends of the path, and where the
-// ball misses its contacts, the arcs don't stand upright on the path.  There the places found are
-// only near.
+// Where the radius changes, the normals don't lie on it.  Beyond the ends of the path, and where
+// the ball misses its contacts, the arcs don't stand upright on the path.  There the places found
+// are only near.
 void QvgBlendXt::ImproveFeet(const QvgDomain& adomain, const QvgVector3d& apoint, double halfTol,
                              double tol, bool onExtension,
                              QvTStructArray<QvgVector2d>& solutions) const {

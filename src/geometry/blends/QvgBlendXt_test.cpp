@@ -222,22 +222,44 @@ TEST(QvgBlendXt, TheRadiusMayChangeAlongTheArc) {
 }
 
 // Each ball touches the plane and the tube that the last one left, half way between both paths.
+// Each also rolls a little farther than the last one.
 TEST(QvgBlendXt, BallsRollBesideOneAnother) {
   const SurfacePtr plane = Plane({}, {0, 0, 1});
   SurfacePtr last = Plane({}, {0, 1, 0});
   for (int i = 0; i < 8; ++i) {
     SCOPED_TRACE(i);
-    const double y = 1 + 2 * i;
-    const FilletPtr fillet = Fillet(plane, last, Line({0, y, 1}, {8, y, 1}), 1, 1);
+    const double y = 1 + 2 * i, start = -0.5 * i, length = 8 + i;
+    const FilletPtr fillet =
+        Fillet(plane, last, Line({start, y, 1}, {start + length, y, 1}), 1, 1);
     ASSERT_TRUE(fillet);
-    EXPECT_LT(PointOf(*fillet, 0.25, 0).Distance({2, y, 0}), kTol);
-    EXPECT_LT(PointOf(*fillet, 0.25, 1).Distance({2, y - 1, 1}), kTol);
+    for (const double s : {0.0, 0.25, 1.0}) {
+      EXPECT_LT(PointOf(*fillet, s, 0).Distance({start + s * length, y, 0}), kTol);
+      EXPECT_LT(PointOf(*fillet, s, 1).Distance({start + s * length, y - 1, 1}), kTol);
+    }
     if (i % 2 == 0) {
       last = fillet.Value();
     } else {
       last = new QvgBlendXtLineairV(*fillet);
     }
   }
+}
+
+TEST(QvgBlendXt, MayStartFromRest) {
+  QvTStructArray<QvgVector3d> poles;
+  for (const double x : {1, 1, 4, 8}) poles.Add({x, 1, 1});
+  QvTArray<double> knots;
+  QvTArray<unsigned int> mults;
+  for (const int knot : {0, 1}) {
+    knots.Add(knot);
+    mults.Add(4u);
+  }
+  QvPtr<QvgBSplineCurve> path;
+  ASSERT_EQ(kStatusOk, QvgBSplineCurve::Create(poles, nullptr, knots, mults, 3, 3, nullptr,
+                                               QvOut(path)));
+  const FilletPtr fillet =
+      Fillet(NewPatch(0, 0), Plane({}, {0, 1, 0}), QvPtr<QvgCurve>(path), 1, 1);
+  ASSERT_TRUE(fillet);
+  EXPECT_LT(PointOf(*fillet, 0, 0).Distance({1, 1, 0}), 1e-8);
 }
 
 // A ball between two pipes: its path lies on larger ones, and knows both contacts by their (u, v).
