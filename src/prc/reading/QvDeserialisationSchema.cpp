@@ -156,14 +156,19 @@ int QvDeserialisationSchema::ExecuteRead(unsigned int token, unsigned int operan
     case QvgSchema::kReadBox:
       doubles = 6;
       break;
-    case QvgSchema::kReadPtrSurface:
-      value.SetByte(0);
-      isRead = m_reader.DeserializePtr(kPrcSurfaceFamily);
+    // What follows may depend on whether there is one.
+    case QvgSchema::kReadPtrSurface: {
+      QvPtr<QvgSurface> read;
+      isRead = m_reader.DeserializePtrSurface(read);
+      value.SetInteger(read ? 1 : 0);
       break;
-    case QvgSchema::kReadPtrCurve:
-      value.SetByte(0);
-      isRead = m_reader.DeserializePtr(kPrcCurveFamily);
+    }
+    case QvgSchema::kReadPtrCurve: {
+      QvPtr<QvgCurve> read;
+      isRead = m_reader.DeserializePtrCurve(read);
+      value.SetInteger(read ? 1 : 0);
       break;
+    }
     default:
       break;
   }

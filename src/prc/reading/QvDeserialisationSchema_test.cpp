@@ -121,6 +121,22 @@ TEST(QvDeserialisationSchema, ReadsPastWhatTheProgramDescribes) {
            WriteBits("1010100100000001011010110100000000000000000010100000", b);
          }
        }},
+      {"what depends on whether a curve or a surface is there",
+       {17, 14, 0, 18, 2, 17, 14, 0, 18, 2, 17, 13, 0, 18, 2},
+       [](PrcBits& b) {
+         b.Bit(false);
+         b.UInt(kPrcGeomCircle);
+         b.Bit(false);
+         b.UInt(0);
+         b.Bits(0b10, 2);  // in space, and not moved
+         b.Doubles({0, 1, 1, 0, 5});
+         b.Bit(true);
+         b.Bits(0, 2);  // none
+         b.Char('x');
+         b.Bit(false);
+         WriteBits("1010100100000001011010110100000000000000000010100000", b);
+         b.Bit(true);
+       }},
       {"what all curves begin with tells whether they are flat", {17, 6, kPrcCurveFamily, 3, 18, 2},
        [](PrcBits& b) {
          b.Bit(false);
