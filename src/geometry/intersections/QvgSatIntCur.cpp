@@ -51,6 +51,7 @@ const QvgBSplineCurve* QvgSatIntCur::GetCurve() const {
 void QvgSatIntCur::SetTolerance(double tolerance) {
   m_tolerance = tolerance;
   m_approximation = nullptr;
+  m_useApprox = false;  // there is none
   m_isTried = false;
 }
 

@@ -68,7 +68,7 @@ enum_QvStatus QvgSatOffIntCur::SetLaws(const QvCstPtr<QvgLawEvaluator>& offsetLa
       return QvReported(kStatusInvalidInput);
   m_offsetLaw = offsetLaw;
   m_twistLaw = twistLaw;
-  return kStatusOk;
+  return m_base ? Initialize(GetTolerance()) : kStatusOk;  // the approximation is of another shape
 }
 
 // A law has no box: 11 places tell its size well enough for a tolerance.

@@ -117,9 +117,11 @@ TEST(QvgSatOffIntCur, FollowsLaws) {
   QvPtr<QvgCircle> circle;
   ASSERT_EQ(kStatusOk, QvgCircle::CreateRad(QvgAxis2Placement(), 5, QvOut(circle)));
   const auto beside = Beside(circle, 2, {0, 0, 1});
+  EXPECT_TRUE(beside->SetUseApprox(true));  // of the curve as it was before
   EXPECT_EQ(kStatusNullPointer, beside->SetLaws(Line(2, 0.1), nullptr));
   ASSERT_EQ(kStatusOk, beside->SetLaws(Line(2, 0.1), Line(0, 0.2)));
-  ASSERT_EQ(kStatusOk, beside->Initialize(0));
+  QvgBoundingBox box;
+  ASSERT_EQ(kStatusOk, beside->GetAABox(beside->GetInterval(), box));
   for (const double t : {0.5, 2.0, 5.5}) {
     SCOPED_TRACE(t);
     const double h = 1e-3;
@@ -130,6 +132,7 @@ TEST(QvgSatOffIntCur, FollowsLaws) {
     const double r = 2 + t / 10, twist = t / 5;
     EXPECT_NEAR(5 + r * std::cos(twist), std::hypot(d[0].x, d[0].y), 1e-12);
     EXPECT_NEAR(-r * std::sin(twist), d[0].z, 1e-12);
+    EXPECT_TRUE(box.IsPointIn(d[0], 0, false));
     EXPECT_LT(d[1].Distance((after - before) / (2 * h)), 1e-5);
     EXPECT_LT(d[2].Distance((after - 2.0 * d[0] + before) / (h * h)), 1e-5);
   }
