@@ -57,7 +57,7 @@ enum_QvStatus QvgLaw::FindVariables(QvgLawList& variables) const {
   GetInLaws(inputs);
   QvPtr<QvgLaw> input;
   for (QvChainedListPosition<QvPtr<QvgLaw>> at(inputs); at.GetNext(input);)
-    QV_RETURN_IF_FAILED(input->FindVariables(variables));
+    if (input) QV_RETURN_IF_FAILED(input->FindVariables(variables));
   return kStatusOk;
 }
 
@@ -74,7 +74,7 @@ enum_QvStatus QvgLaw::ReplaceLaw(const QvPtr<QvgLaw>& target, const QvPtr<QvgLaw
   QvPtr<QvgLaw> input;
   for (QvChainedListPosition<QvPtr<QvgLaw>> at(inputs); at.GetNext(input);) {
     QvPtr<QvgLaw> copy;
-    QV_RETURN_IF_FAILED(input->ReplaceLaw(target, replacement, copy));
+    if (input) QV_RETURN_IF_FAILED(input->ReplaceLaw(target, replacement, copy));
     replaced.Add(copy);
   }
   out->SetInLaws(replaced);

@@ -35,6 +35,7 @@ class QvgLaw : public QvKindRoot<QvgLaw, QvgCountedObjectWithType, kTypeLaw> {
   /// Takes the inputs from the head of the list.  -1, and nothing changes, when one is missing or
   /// of the wrong kind, and for a law without inputs.
   virtual enum_QvStatus SetInLaws(QvgLawList& laws);
+  /// Adds the inputs to the list, null for each that was not set yet.
   virtual enum_QvStatus GetInLaws(QvgLawList& laws) const;
   /// A new node with the same inputs.
   virtual QvgLaw* Clone() const = 0;
@@ -127,11 +128,8 @@ class QvgLawOf : public Base {
     SetInputs(inputs);
     return kStatusOk;
   }
-  /// Inputs that are missing are left out.
   enum_QvStatus GetInLaws(QvgLawList& laws) const override {
-    ForEach(m_laws, [&](const auto& law) {
-      if (law) laws.Add(law);
-    });
+    ForEach(m_laws, [&](const auto& law) { laws.Add(law); });
     return kStatusOk;
   }
   enum_QvStatus GetGeometry(QvTArray<const QvgGeometry*>& geometry) const override {

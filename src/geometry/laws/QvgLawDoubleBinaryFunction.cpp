@@ -219,7 +219,7 @@ void QvgLawDoublePow::Printf(unsigned int* column) const {
   if (column) return QvgPrintLawPair(*Law1(), *Law2(), "Pow", column);
   const auto* exponent = QvCast<QvgLawDoubleConstant>(Law2().Value());
   const double value = exponent ? exponent->Value() : 0.5;
-  if (std::fabs(value) < 2147483648.0 && value == std::trunc(value)) {
+  if (value >= -2147483648.0 && value < 2147483648.0 && value == std::trunc(value)) {
     Law1()->Printf(nullptr);
     std::printf("^%d", static_cast<int>(value));
     return;

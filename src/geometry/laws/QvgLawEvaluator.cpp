@@ -61,7 +61,7 @@ enum_QvStatus QvgLawEvaluator::MakeDerivatives(unsigned int order) const {
 
 enum_QvStatus QvgLawEvaluator::Evaluate(const double* inputs, unsigned int nbInputs,
                                         unsigned int order, double* out) const {
-  if (nbInputs < m_nbParam) return QvReported(kStatusSevere);
+  if (!m_law || nbInputs < m_nbParam) return QvReported(kStatusSevere);
   for (auto* node = m_variables.First(); node; node = node->next)
     QvCast<QvgLawDoubleVariable>(node->value.Value())->SetValue(*inputs++);
 

@@ -1,9 +1,8 @@
 #include "geometry/laws/QvgLawParser.h"
 
-#include <charconv>
-#include <cmath>
+#include <clocale>
 #include <cstdio>
-#include <limits>
+#include <cstdlib>
 
 #include "foundation/QvLimits.h"
 #include "geometry/laws/QvgLawDouble.h"
@@ -59,17 +58,12 @@ static bool stIsLetter(char c) { return (c >= 'A' && c <= 'Z') || (c >= 'a' && c
 static bool stIsInName(char c) { return stIsLetter(c) || stIsDigit(c) || c == '_'; }
 static bool stIsBracket(char c) { return c == '(' || c == ')'; }
 
-// Reads as strtod does, but with a point in every locale.  A number beyond all doubles is infinite,
-// one below them 0.
+// With a point, whatever the host's locale.
 static double stReadNumber(const char*& text) {
-  const char* end = text + std::strlen(text);
-  double value = 0.0;
-  const std::from_chars_result read = std::from_chars(text, end, value);
-  if (read.ec == std::errc::result_out_of_range) {
-    const bool isTiny = std::memchr(text, '-', read.ptr - text);
-    value = isTiny ? 0.0 : std::numeric_limits<double>::infinity();
-  }
-  text = read.ptr;
+  static const locale_t plain = newlocale(LC_ALL_MASK, "C", nullptr);
+  char* end = nullptr;
+  const double value = strtod_l(text, &end, plain);
+  text = end;
   return value;
 }
 
@@ -166,8 +160,8 @@ enum_QvStatus QvgLawParser::BuildLists(Position& position, const QvPtr<QvgLawPar
 
 // --- Functions and constants --------------------------------------------------------------------
 
-// A name with a list in brackets behind it is a call, if it is no operator.  In POW(X,(X+1)) the two
-// are arguments, and no call.
+// A name with a list in brackets behind it is a call, if it is no operator.  In POW(X,(X+1)) the
+// two are arguments, and no call.
 enum_QvStatus QvgLawParser::IdentifyFunctions(QvgLawParserList& list, bool areArguments) const {
   QvgLawParserExpressions result;
   for (auto* node = list.Expressions().First(); node; node = node->next) {

@@ -26,6 +26,13 @@ enum_QvStatus QvgLawVector3dIfElse::SetInLaws(QvgLawList& laws) {
   return kStatusOk;
 }
 
+enum_QvStatus QvgLawVector3dIfElse::GetInLaws(QvgLawList& laws) const {
+  laws.Add(Law1());
+  laws.Add(Law2());
+  if (ElseLaw()) laws.Add(ElseLaw());
+  return kStatusOk;
+}
+
 enum_QvStatus QvgLawVector3dIfElse::Eval(QvgLawList& variables, QvgVector3d& out) const {
   bool isTrue = false;
   QV_RETURN_IF_FAILED(Law1()->Eval(variables, isTrue));

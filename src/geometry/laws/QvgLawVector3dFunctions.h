@@ -16,8 +16,9 @@ class QvgLawVector3dIfElse
   using QvgLawKind::QvgLawKind;
   const QvPtr<QvgLawVector3d>& ElseLaw() const { return std::get<2>(m_laws); }
 
-  // See QvgLaw.
+  // See QvgLaw.  Two inputs, or three with another vector.
   enum_QvStatus SetInLaws(QvgLawList& laws) override;
+  enum_QvStatus GetInLaws(QvgLawList& laws) const override;
   enum_QvStatus Eval(QvgLawList& variables, QvgVector3d& out) const override;
   enum_QvStatus ComputeDerivativeLaw(const QvPtr<QvgLaw>& variable,
                                      QvPtr<QvgLaw>& out) const override;

@@ -9,6 +9,7 @@
 
 #include "geometry/analytic/QvgCircle.h"
 #include "geometry/analytic/QvgHelix.h"
+#include "geometry/laws/QvgLawDoubleBinaryFunction.h"
 #include "geometry/laws/QvgLawEvaluator.h"
 #include "geometry/laws/QvgLawParser.h"
 
@@ -355,6 +356,7 @@ TEST(QvgLaw, HostileTextsEndSoon) {
   EXPECT_FALSE(Values("SIN(X)" + Repeated("*SIN(X)", 19), {1}, 3).empty());
   EXPECT_TRUE(Values("SIN(X)" + Repeated("*SIN(X)", 29), {1}, 3).empty());
   EXPECT_EQ(1001.0, Values("1" + Repeated("+X", 1000), {1}, 1)[0]);
+  EXPECT_EQ(0.0, Values("0." + Repeated("0", 400) + "1", {1}, 0)[0]);
 }
 
 TEST(QvgLaw, NodesAreReplacedAndListedOnce) {
@@ -369,6 +371,17 @@ TEST(QvgLaw, NodesAreReplacedAndListedOnce) {
   EXPECT_EQ(kStatusOk, law->ReplaceLaw(x, y, replaced));
   EXPECT_EQ("((Y*Y)+Y)", Text(replaced));
   EXPECT_EQ("((X*X)+Y)", Text(law));
+
+  // An IF without else has two inputs; a node that was not filled yet has empty ones.
+  QvPtr<QvgLaw> condition;
+  ASSERT_EQ(kStatusOk, Parse("IF(X>0,VEC(X,0,0))", condition, variables));
+  EXPECT_EQ(kStatusOk, condition->ReplaceLaw(variables.Last()->value, y, replaced));
+  EXPECT_EQ("IF((Y>0),VEC(Y,0,0))", Text(replaced));
+  const QvPtr<QvgLaw> sum = new QvgLawDoubleAdd;
+  QvgLawList inputs;
+  EXPECT_EQ(kStatusOk, sum->GetInLaws(inputs));
+  EXPECT_EQ(2, inputs.NbData());
+  EXPECT_EQ(kStatusOk, sum->ReplaceLaw(x, y, replaced));
 
   testing::internal::CaptureStdout();
   law->Printf(nullptr);
