@@ -195,18 +195,18 @@ class QvgBlendXt : public QvgShapeKind<QvgBlendXt, QvgSurface, kTypeGeomBlendXt>
     double distance = 0.0;    // from the centre to the contact
     QvCstPtr<QvgSurface> offset;  // where the centre lies; see SetProjectOnSupport
   };
-  // Where the sides are touched at some places of the path.  Searches start between them.
-  struct Sample {
-    double u = 0.0;
-    bool isKnown[2] = {false, false};
-    bool isTouched[2] = {false, false};
-    QvgVector2d at[2];
-  };
   struct Touch {
     QvgVector3d point;
     QvgVector2d at;           // on the support; on a path its parameter and 0
     double error = HUGE_VAL;  // of the distance; that much while nothing is found
     double reach = 0.0;       // how far the contact lies from the centre towards that path
+  };
+  // Where the sides are touched at some places of the path.  Searches start between them.
+  struct Sample {
+    double u = 0.0;
+    bool isKnown[2] = {false, false};
+    bool isTouched[2] = {false, false};
+    Touch touch[2];
   };
 
   struct Arc;
@@ -220,13 +220,13 @@ class QvgBlendXt : public QvgShapeKind<QvgBlendXt, QvgSurface, kTypeGeomBlendXt>
   bool TouchPath(int side, const QvgVector3d& centre, const QvgProjPtOnCrv& foot,
                  Touch& touch) const;
   bool TouchSupport(int side, const QvgProjPtOnSurf& foot, Touch& touch) const;
-  bool TouchFrom(int side, const QvgVector3d& centre, const QvgVector2d& start, double tol,
+  bool TouchFrom(int side, const QvgVector3d& centre, const Touch& start, double tol,
                  Touch& touch) const;
   bool TouchAnywhere(int side, const QvgVector3d& centre, double tol, Touch& touch) const;
   bool TouchFromSpine(int side, double u, const QvgVector3d& centre, double tol,
                       Touch& touch) const;
   bool TouchSample(int side, double tol, Sample& sample) const;
-  bool FindStart(int side, double u, double tol, QvgVector2d& start) const;
+  bool FindStart(int side, double u, double tol, Touch& start) const;
   bool MayBeOffBall(int side, double u) const;
   bool KeepsRadius() const { return IsTube() || m_sides[0].distance == m_sides[1].distance; }
   enum_QvStatus FindTouch(int side, double u, const QvgVector3d& centre, double tol,

@@ -63,19 +63,21 @@ bool QvgBlendXt::TouchSupport(int side, const QvgProjPtOnSurf& foot, Touch& touc
   return touch.error <= stSlack(m_sides[side].distance);
 }
 
-bool QvgBlendXt::TouchFrom(int side, const QvgVector3d& centre, const QvgVector2d& start,
-                           double tol, Touch& touch) const {
+// An edge that lies beside the ball does so at the places around too.
+bool QvgBlendXt::TouchFrom(int side, const QvgVector3d& centre, const Touch& start, double tol,
+                           Touch& touch) const {
   bool found = false;
   if (const QvgCurve* path = m_sides[side].path) {
     QvgProjPtOnCrv foot;
-    return !QvFailed(path->ProjectPointWithGuess(path->GetInterval(), centre, start.x,
+    return !QvFailed(path->ProjectPointWithGuess(path->GetInterval(), centre, start.at.x,
                                                  /*closestOnly=*/true, tol, /*onExtension=*/true,
                                                  found, foot)) &&
-           found && TouchPath(side, centre, foot, touch);
+           found &&
+           (TouchPath(side, centre, foot, touch) || touch.error <= 2.0 * start.error);
   }
   const QvgSurface& support = *m_support[side];
   QvgProjPtOnSurf foot;
-  return !QvFailed(support.ProjectPointWithGuess(support.GetDomain(), centre, start, tol,
+  return !QvFailed(support.ProjectPointWithGuess(support.GetDomain(), centre, start.at, tol,
                                                  /*withinTolOnly=*/false, /*onExtension=*/true,
                                                  found, foot, /*seamCrossing=*/true)) &&
          found && TouchSupport(side, foot, touch);
@@ -173,15 +175,15 @@ bool QvgBlendXt::TouchSample(int side, double tol, Sample& sample) const {
   if (sample.isKnown[side]) return sample.isTouched[side];
   sample.isKnown[side] = true;
   QvgVector3d centre;
-  Touch touch;
+  Touch& touch = sample.touch[side];
   sample.isTouched[side] =
       !QvFailed(m_spine->EvaluatePoint(sample.u, tol, /*onExtension=*/false, centre)) &&
-      TouchAnywhere(side, centre, tol, touch);
-  sample.at[side] = touch.at;
+      (TouchAnywhere(side, centre, tol, touch) ||
+       (m_sides[side].IsEdge() && touch.error < HUGE_VAL));
   return sample.isTouched[side];
 }
 
-bool QvgBlendXt::FindStart(int side, double u, double tol, QvgVector2d& start) const {
+bool QvgBlendXt::FindStart(int side, double u, double tol, Touch& start) const {
   Sample* const after = std::upper_bound(
       m_samples.begin() + 1, m_samples.end() - 1, u,
       [](double value, const Sample& sample) { return value < sample.u; });
@@ -191,13 +193,14 @@ bool QvgBlendXt::FindStart(int side, double u, double tol, QvgVector2d& start) c
   const QvgInterval range(before->u, after->u);
   const double t = range.Length() > 0.0 ? (range.ClosestPoint(u) - range.Min()) / range.Length()
                                         : 0.0;
-  const QvgVector2d &a = before->at[side], &b = after->at[side];
+  const QvgVector2d &a = before->touch[side].at, &b = after->touch[side].at;
+  start.error = std::max(before->touch[side].error, after->touch[side].error);
   QvgVector2d way;
   if (const QvgCurve* path = m_sides[side].path) {
     const auto isClosed = [&] { return path->IsClosed(); };
-    start.set(stBetween(path->GetInterval(), a.x, b.x, t, isClosed, way.x), 0.0);
+    start.at.set(stBetween(path->GetInterval(), a.x, b.x, t, isClosed, way.x), 0.0);
   } else {
-    start = stPlaceBetween(*m_support[side], a, b, t, way);
+    start.at = stPlaceBetween(*m_support[side], a, b, t, way);
   }
   return true;
 }
@@ -229,7 +232,7 @@ enum_QvStatus QvgBlendXt::FindTouch(int side, double u, const QvgVector3d& centr
   if (TouchFromSpine(side, u, centre, tol, touch)) return kStatusOk;
   constexpr unsigned int kLeastEffort = 5;
   if (!theSearchEffort.Spend(kLeastEffort)) return kStatusSevere;
-  QvgVector2d start;
+  Touch start;
   if (FindStart(side, u, tol, start) && TouchFrom(side, centre, start, tol, touch)) {
     return kStatusOk;
   }

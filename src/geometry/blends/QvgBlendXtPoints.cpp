@@ -92,10 +92,12 @@ enum_QvStatus QvgBlendXt::MakeArc(const Contacts& contacts, Arc& arc) const {
   const QvgNumberAlongPath sine = Dot(other, arc.y);
   const double c = cosine.d[0], s = std::fabs(sine.d[0]);
   arc.angle = {std::atan2(s, c), c * sine.d[1] - s * cosine.d[1], c * sine.d[2] - s * cosine.d[2]};
-  for (int side = 0; side < 2; ++side) arc.radius[side] = m_sides[side].distance;
-  if (contacts.areOffBall) {
-    arc.radius[0] = Dot(way, arc.x);
-    arc.radius[1] = Dot(otherWay, other);
+  const QvgNumberAlongPath reach[] = {Dot(way, arc.x), Dot(otherWay, other)};
+  for (int side = 0; side < 2; ++side) {
+    const double radius = m_sides[side].distance;
+    arc.radius[side] = radius;
+    // An edge that is far away is a fault of the file, and no reason for a large face.
+    if (contacts.areOffBall && reach[side].d[0] < 2.0 * radius) arc.radius[side] = reach[side];
   }
   arc.isTube = IsTube();
   return kStatusOk;
