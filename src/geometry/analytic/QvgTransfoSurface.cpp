@@ -9,6 +9,7 @@
 #include "geometry/core/QvgPeriodicParam1d.h"
 #include "geometry/core/QvgPolar.h"
 #include "geometry/nurbs/QvgApproxParameters.h"
+#include "geometry/nurbs/QvgApproximate.h"
 #include "geometry/nurbs/QvgBSplineSurface.h"
 #include "geometry/shape/QvgDerivatives.h"
 #include "geometry/shape/QvgShapeParts.h"
@@ -153,6 +154,28 @@ enum_QvStatus QvgTransfoSurface::AnalyticBoundingBox(const QvgDomain& adomain,
 
 // ---- B-splines -------------------------------------------------------------------------------
 
+// A base that is a B-spline serves as it is, with its own knots and weights, unless the settings
+// refuse these.
+static enum_QvStatus stMakeSplineOfBase(const QvgSurface& base, const QvgGeometry& mapped,
+                                        const QvgDomain& adomain,
+                                        const QvgApproxParameters& settings,
+                                        QvPtr<QvgBSplineSurface>& out, double& deviation) {
+  const auto* spline = QvCast<QvgBSplineSurface>(&base);
+  if (!spline || (settings.NonRational && spline->IsRational()) ||
+      (settings.PiecewiseBezier && !QvBSplineSurfaceIsPiecewiseBezier(*spline))) {
+    return base.MakeQvNurb(&adomain, settings, QvOut(out), &deviation);
+  }
+  const QvPtr<QvgBSplineSurface> part = new QvgBSplineSurface(*spline);
+  if (!part->GetDomain().IncludesTol(adomain, /*strict=*/false)) {
+    const EQvgExtendType type = mapped.GetExtendType();
+    QV_RETURN_IF_FAILED(part->ExtendTo(adomain, &type));
+  }
+  QV_RETURN_IF_FAILED(part->Trim(adomain));
+  out = part;
+  deviation = 0.0;
+  return kStatusOk;
+}
+
 // A linear map of the poles is one of the surface.
 enum_QvStatus QvgTransfoSurface::MakeAnalyticNurb(const QvgDomain& adomain,
                                                   const QvgApproxParameters& params,
@@ -166,7 +189,7 @@ enum_QvStatus QvgTransfoSurface::MakeAnalyticNurb(const QvgDomain& adomain,
   QvgApproxParameters settings = params;
   settings.Tolerance /= std::max(growth, 1e-12);
   QvPtr<QvgBSplineSurface> ofBase;
-  QV_RETURN_IF_FAILED(m_base->MakeQvNurb(&adomain, settings, QvOut(ofBase), &deviation));
+  QV_RETURN_IF_FAILED(stMakeSplineOfBase(*m_base, *this, adomain, settings, ofBase, deviation));
   deviation *= growth;
   QvTStructArray<QvgVector3d> poles;
   QvTArray<double> weights, uKnots, vKnots;

@@ -4,7 +4,11 @@
 
 #include "geometry/analytic/QvgPlane.h"
 #include "geometry/analytic/QvgSphere.h"
+#include "geometry/nurbs/QvgApproxParameters.h"
+#include "geometry/nurbs/QvgBSplineSurface.h"
 #include "geometry/shape/QvgProjectedPoint.h"
+#include "tests/support/PointOf.h"
+#include "tests/support/SplineReference.h"
 
 namespace {
 
@@ -46,6 +50,33 @@ TEST(QvgTransfoSurface, FeetLieOnTheMappedSurface) {
   ASSERT_EQ(kStatusOk, QvgTransfoSurface::Create(ball, Linear({10, 10, 1}), QvOut(lens)));
   ASSERT_EQ(kStatusOk, Project(*lens, {1, 0, 0.1}, foot));
   EXPECT_LT(foot.distance, 0.9 * std::sqrt(1 - 0.01));
+}
+
+// Also without a tolerance, and over a part of it.
+TEST(QvgTransfoSurface, SplinesKeepTheirKnotsAndWeights) {
+  Random random;
+  const QvgKnots u = RandomKnots(random, 3, 4), v = RandomKnots(random, 2, 3);
+  const QvgSplineNet net = RandomNet(random, u, &v, /*hasWeights=*/true);
+  QvPtr<QvgBSplineSurface> base, made;
+  QvPtr<QvgSurface> mapped;
+  ASSERT_EQ(kStatusOk, QvgBSplineSurface::Create(net.poles, &net.weights, u.knots, v.knots, u.mults,
+                                                 v.mults, 3, 2, nullptr, nullptr, QvOut(base)));
+  ASSERT_EQ(kStatusOk, QvgTransfoSurface::Create(QvPtr<QvgSurface>(base),
+                                                 Linear({1, 2, -3}, {4, 5, 6}), QvOut(mapped)));
+  const QvgDomain part({0.2, 0.3}, {0.7, 1});
+  for (const QvgDomain* domain : {static_cast<const QvgDomain*>(nullptr), &part}) {
+    double deviation = -1;
+    ASSERT_EQ(kStatusOk, mapped->MakeQvNurb(domain, {}, QvOut(made), &deviation));
+    EXPECT_EQ(0, deviation);
+    EXPECT_EQ(3u, made->GetDegree(true));
+    EXPECT_EQ(2u, made->GetDegree(false));
+    EXPECT_LE(made->NbCtrlPt(true) * made->NbCtrlPt(false), net.poles.GetSize());
+    for (int i = 0; i < 50; ++i) {
+      const double s = random(0, 1);
+      const QvgVector2d uv = made->GetDomain().PointAt(s, random(0, 1));
+      EXPECT_LT(PointOf(*mapped, uv).Distance(PointOf(*made, uv)), 1e-12);
+    }
+  }
 }
 
 TEST(QvgTransfoSurface, AnswersForMapsThatCannotBeTurnedBack) {
