@@ -240,24 +240,30 @@ enum_QvStatus QvgGenericFilletCatia::NormalWhereRailsMeet(const QvgVector2d& auv
   QV_RETURN_IF_FAILED(AnalyticEvaluatePoint(auv, tol, onExtension, point));
   QV_RETURN_IF_FAILED(m_spine->EvaluatePoint(auv.x, tol, onExtension, centre));
   normal = point - centre;
-  if (!QvFailed(normal.normalize())) {
-    // A little farther on the section has a width again, and tells which way the normal points.
-    const QvgInterval range = m_spine->GetInterval();
-    for (double part = 1e-5; part < 0.5; part *= 10.0) {
-      const double step = part * range.Length();
-      const double u = auv.x - step > range.Min() ? auv.x - step : auv.x + step;
-      if (!(u < range.Max())) continue;
-      QvgVector3d d[QvgDerivatives::Count(1, 1)];
-      QV_RETURN_IF_FAILED(AnalyticEvaluate({u, auv.y}, 1, 1, true, true, /*third=*/false, tol,
-                                           onExtension, d));
-      const QvgVector3d& v = d[QvgDerivatives::Index(0, 1, 1)];
-      if (!(v.length() > QvgMath::ZeroTol())) continue;
-      if ((d[QvgDerivatives::Index(1, 0, 1)] * v).dot(normal) < 0.0) normal = -normal;
-      return kStatusOk;
+  const bool isAway = !QvFailed(normal.normalize());
+  // A little farther on the section has a width again, and tells which way the normal points.
+  // Where the fillet runs out in its spine, it is the normal there.
+  const QvgInterval range = m_spine->GetInterval();
+  for (double part = 1e-5; part < 0.5; part *= 10.0) {
+    const double step = part * range.Length();
+    const double u = auv.x - step > range.Min() ? auv.x - step : auv.x + step;
+    if (!(u < range.Max())) continue;
+    QvgVector3d d[QvgDerivatives::Count(1, 1)];
+    QV_RETURN_IF_FAILED(AnalyticEvaluate({u, auv.y}, 1, 1, true, true, /*third=*/false, tol,
+                                         onExtension, d));
+    QvgVector3d v = d[QvgDerivatives::Index(0, 1, 1)];
+    if (QvFailed(v.normalize())) continue;
+    QvgVector3d beside = d[QvgDerivatives::Index(1, 0, 1)] * v;
+    if (QvFailed(beside.normalize())) continue;
+    if (!isAway) {
+      normal = beside;
+    } else if (beside.dot(normal) < 0.0) {
+      normal = -normal;
     }
+    return kStatusOk;
   }
   // A section without size: its two ends still move, or the spine bends.
-  const QvgInterval v = GetParam()->GetVParam(true)->GetInterval();
+  const QvgInterval v = AnalyticGetMaxUVDomain().Range(1);
   QvgVector3d ways[2], unused[2];
   for (const bool isMax : {false, true}) {
     QvgVector3d d[QvgDerivatives::Count(1, 0)];

@@ -94,6 +94,29 @@ TEST(QvgGenericFilletCatia, HasNormalsWhereRailsMeet) {
   EXPECT_LT(PointOf(*fillet, {0, 1}).Distance({11, 0, 0}), kTol);
 }
 
+// Both rails run into the spine, at an angle or without one.
+TEST(QvgGenericFilletCatia, HasNormalsWhereItRunsOut) {
+  using Number = FilletFormula::Number;
+  for (const bool isSmooth : {false, true}) {
+    SCOPED_TRACE(isSmooth);
+    const auto along = [=](double width, double angle) {
+      return [=](const Number& u) {
+        const Number left = FilletFormula::Constant(1) - u, size = isSmooth ? left * left : left;
+        const Number x = size * (width * std::cos(angle)), y = size * (width * std::sin(angle));
+        return FilletFormula::Vector::Each(
+            [&](int k) { return QvgVector3d(x.c[k], y.c[k], u.c[k]); });
+      };
+    };
+    const auto angle = [](const Number&) { return FilletFormula::Constant(1.5); };
+    const auto fillet =
+        Make(FilletFormula{along(0, 0), {along(1, 0), along(1, 1.5)}, angle}.Sample(5, 1));
+    QvgVector3d before, end;
+    ASSERT_EQ(kStatusOk, fillet->EvaluateNormal({0.99, 1}, kTol, /*onExtension=*/false, before));
+    ASSERT_EQ(kStatusOk, fillet->EvaluateNormal({1, 1}, kTol, /*onExtension=*/false, end));
+    EXPECT_LT(before.Distance(end), 0.1);
+  }
+}
+
 TEST(QvgGenericFilletCatia, TellsHowFarItsSplineLiesAway) {
   const struct {
     double turn, tolerance;
