@@ -53,6 +53,12 @@ enum_QvStatus QvgPlane::AnalyticEvaluateNormal(const QvgVector2d&, bool, bool, d
   return kStatusOk;
 }
 
+enum_QvStatus QvgPlane::AnalyticIsSingularity(const QvgVector2d&, double, bool&,
+                                              bool& singular) const {
+  singular = false;
+  return kStatusOk;
+}
+
 enum_QvStatus QvgPlane::AnalyticPointSolve(const QvgDomain& adomain, bool,
                                            const QvgVector3d& apoint, double, double,
                                            bool onExtension, QvTStructArray<QvgVector2d>& solutions,

@@ -47,6 +47,9 @@ class QvgPlane : public QvgShapeKind<QvgPlane, QvgSurface, kTypeGeomPlane> {
                                         const QvgDomain& adomain, double halfTol, double tol,
                                         bool onExtension, bool& found, QvgVector2d& result,
                                         bool seamCrossing) const override;
+  /// Nowhere, however large the tolerance is.
+  enum_QvStatus AnalyticIsSingularity(const QvgVector2d& auv, double tol, bool& direction,
+                                      bool& singular) const override;
   enum_QvStatus AnalyticBoundingBox(const QvgDomain& adomain, QvgOrientedBox& box) const override;
   enum_QvStatus AnalyticFindDependantLengthParameters(bool& u, bool& v) const override;
   enum_QvStatus CreateAnalyticIsoParametricCurve(bool isAnalyticU, double value, double tol,

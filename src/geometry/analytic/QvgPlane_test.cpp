@@ -85,3 +85,11 @@ TEST(QvgPlane, NumbersItsPointsAnewNearTheEndOfItsRange) {
   plane.RemoveQvgInfiniteIntervalOverflowNearLocation({100, 50, 7}, &factor, &offset);
   EXPECT_EQ(QvgVector2d(50, 12.5), offset);
 }
+
+// The tolerance of a ship may exceed 1, which is as fast as the parameters run.
+TEST(QvgPlane, HasNoPoleAtAnyTolerance) {
+  bool isAlongU = false, isSingular = true;
+  ASSERT_EQ(kStatusOk, QvgPlane({0, 0, 0}, {1, 0, 0}, {0, 1, 0})
+                           .IsSingularity({3, 4}, 2.0, isAlongU, isSingular));
+  EXPECT_FALSE(isSingular);
+}
