@@ -178,6 +178,8 @@ TEST(QvXKCurve, PacksNothingThatIsNoCurve) {
       {"an end that is no number", QvgLine::Create({1, 2, 3}, {1, 0, 0}, {0, 5}, 3), {none, 2, 3},
        kTolerance},
       {"in one point", Spline({{1, 2, 3}, {1, 2, 3}, {1, 2, 3}, {1, 2, 3}}), {1, 2, 3}, kTolerance},
+      {"with more points than a record counts", Helix(QvgAxis2Placement(), 5, 1, 1900),
+       {5, 0, 1900}, kTolerance},
       {"without a grid", QvgLine::Create({1, 2, 3}, {1, 0, 0}, {0, 5}, 3), {6, 2, 3}, 0.0},
   };
   for (const auto& c : cases) {

@@ -101,27 +101,21 @@ bool QvXKPackedBody::PackOther(const Work& work) {
 // The reader finds out by itself how loops run along edges that another face described: against
 // them, when both faces lie on the same side of their loops.
 static bool stAreSensesClear(const QvXKPacking& packing, const QvBrepData& body) {
+  QvSArray<QvPtr<QvFace>> faces;
+  QvTArray<QvSense> senses;
+  body.GetFaces(faces, &senses);
   std::unordered_map<const QvCoEdge*, bool> areLeft;
-  const auto visit = [&](auto check) {
-    for (unsigned int i = 0; i < body.FaceCount(); ++i) {
-      QvSense sense = QvSense::kSame;
-      const QvFace& face = *body.GetFace(i, &sense);
-      for (const QvPtr<QvLoop>& loop : face.Loops()) {
-        for (const QvPtr<QvCoEdge>& coedge : loop->CoEdges()) {
-          if (!check(*coedge, loop->OrientationWithSurface() == sense)) return false;
-        }
-      }
+  for (unsigned int i = 0; i < faces.GetSize(); ++i) {
+    for (const QvPtr<QvLoop>& loop : faces[i]->Loops()) {
+      const bool isLeft = loop->OrientationWithSurface() == senses[i];
+      for (const QvPtr<QvCoEdge>& coedge : loop->CoEdges()) areLeft[coedge] = isLeft;
     }
-    return true;
-  };
-  visit([&](const QvCoEdge& coedge, bool isLeft) {
-    areLeft[&coedge] = isLeft;
-    return true;
-  });
-  return visit([&](const QvCoEdge& coedge, bool isLeft) {
+  }
+  return std::all_of(areLeft.begin(), areLeft.end(), [&](const auto& use) {
+    const QvCoEdge& coedge = *use.first;
     const QvCoEdge* const creator = packing.XKGetTarget(coedge.Edge())->Creator();
     const bool runsAlong = coedge.OrientationWithLoop() == creator->OrientationWithLoop();
-    return &coedge == creator || coedge.IsPoint() || runsAlong == (isLeft != areLeft[creator]);
+    return &coedge == creator || coedge.IsPoint() || runsAlong == (use.second != areLeft[creator]);
   });
 }
 
@@ -155,14 +149,16 @@ bool QvXKPackedBody::PackFaces(const std::vector<Work>& works) {
       !std::all_of(works.begin(), works.end(), isSound)) {
     return false;
   }
-  // What iso faces bring along has the first numbers.
+  // What iso faces bring along has the first numbers.  A face that is listed twice has no record:
+  // each stands in one place.
   std::vector<const Work*> others;
   for (const Work& work : works) {
-    if (!XKGetTarget(&work.face) && !PackIso(work)) others.push_back(&work);
+    if (XKGetTarget(&work.face)) return false;
+    if (!PackIso(work)) others.push_back(&work);
   }
   m_nbIsoEdges = m_nextEdge;
   for (const Work* work : others) {
-    if (!XKGetTarget(&work->face) && !PackOther(*work)) return false;
+    if (XKGetTarget(&work->face) || !PackOther(*work)) return false;
   }
   for (const Work& work : works) {
     const QvXKFace* const record = XKGetTarget(&work.face);

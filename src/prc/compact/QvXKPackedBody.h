@@ -33,8 +33,8 @@ class QvXKPackedBody : public QvXKPacking {
 
   using QvXKPacking::QvXKPacking;
 
-  /// Makes the records.  1, or 0 when an edge lacks a curve or a vertex, a sense is unknown, or a
-  /// number is none; nothing is packed then.  Only once.
+  /// Makes the records.  1, or 0 when an edge lacks a curve or a vertex, a sense is unknown, a
+  /// number is none, or a face is listed twice; nothing is packed then.  Only once.
   int Pack(const QvBrepData& body);
 
   const std::vector<Connex>& Connexes() const { return m_connexes; }

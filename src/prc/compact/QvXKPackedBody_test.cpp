@@ -170,6 +170,9 @@ TEST(QvXKPackedBody, PacksNothingOfABodyThatLacksSomething) {
     EXPECT_EQ(0, packed.Pack(*body));
     EXPECT_TRUE(packed.Connexes().empty());
   }
+  const QvPtr<QvBrepData> twice = MakeStrip(1);
+  twice->Connexes()[0]->Shells()[0]->AddFace(twice->GetFace(0), QvSense::kOpposite);
+  EXPECT_EQ(0, QvXKPackedBody(kTolerance).Pack(*twice));
   EXPECT_EQ(0, QvXKPackedBody(0.0).Pack(*MakeBox()));
   EXPECT_EQ(0, QvXKPackedBody(kTolerance).Pack(QvBrepData()));
 }
