@@ -175,7 +175,9 @@ class BodyMaker {
   Ptr FaceOf(const TopoDS_Face& turned) {
     const TopoDS_Face face = TopoDS::Face(turned.Oriented(TopAbs_FORWARD));
     const TopoDS_Wire outer = BRepTools::OuterWire(face);
-    const int sense = !StoredOf(face).isTurned;
+    // What runs against the rule says so.
+    const bool isTurned = StoredOf(face).isTurned;
+    const int sense = isTurned ? 0 : m_wording.hasLoopSenses ? 1 : kNotKnown;
     std::vector<Ptr> loops;
     for (TopExp_Explorer at(face, TopAbs_WIRE); at.More(); at.Next()) {
       const TopoDS_Wire wire = TopoDS::Wire(at.Current());
@@ -191,7 +193,7 @@ class BodyMaker {
            m_way == kSeams ? std::vector<Uses>{uses} : WithoutSeams(uses, face)) {
         std::vector<PrcExact::Neighbours> coedges;
         for (const TopoDS_Edge& edge : loop) coedges.push_back(CoEdgeOf(edge, face));
-        ofWire.push_back(PrcExact::Loop(coedges, m_wording.hasLoopSenses ? sense : kNotKnown));
+        ofWire.push_back(PrcExact::Loop(coedges, sense));
       }
       loops.insert(wire.IsSame(outer) ? loops.begin() : loops.end(), ofWire.begin(), ofWire.end());
     }

@@ -16,6 +16,7 @@
 #include <BRepFilletAPI_MakeFillet.hxx>
 #include <BRepGProp.hxx>
 #include <BRepOffsetAPI_MakePipe.hxx>
+#include <BRepOffsetAPI_MakeThickSolid.hxx>
 #include <BRepOffsetAPI_ThruSections.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
@@ -44,6 +45,7 @@
 #include <TopExp_Explorer.hxx>
 #include <TopTools_IndexedDataMapOfShapeListOfShape.hxx>
 #include <TopTools_IndexedMapOfShape.hxx>
+#include <TopTools_ListOfShape.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Edge.hxx>
 #include <TopoDS_Face.hxx>
@@ -459,6 +461,33 @@ void CheckIsSolid(const TopoDS_Shape& shape) {
   }
 }
 
+// A wall of even thickness round the solid or inside it, open where a flat face was.  Where the
+// kernel can't, the solid stays.
+TopoDS_Shape Hollowed(const TopoDS_Shape& solid, Random& random, std::string& kind) {
+  std::vector<TopoDS_Shape> flat;
+  for (TopExp_Explorer face(solid, TopAbs_FACE); face.More(); face.Next()) {
+    if (BRepAdaptor_Surface(TopoDS::Face(face.Current())).GetType() == GeomAbs_Plane) {
+      flat.push_back(face.Current());
+    }
+  }
+  if (flat.empty()) return solid;
+  TopTools_ListOfShape open;
+  open.Append(flat[random.Whole(0, static_cast<int>(flat.size()) - 1)]);
+  const double thickness = random(0.05, 0.3);
+  try {
+    BRepOffsetAPI_MakeThickSolid wall;
+    wall.MakeThickSolidByJoin(solid, open, random.Whole(0, 1) ? thickness : -thickness,
+                              /*Tol=*/1e-4);
+    if (!wall.IsDone()) return solid;
+    CheckIsSolid(wall.Shape());
+    kind = "hollow " + kind;
+    return wall.Shape();
+  } catch (const Standard_Failure&) {
+  } catch (const std::runtime_error&) {
+  }
+  return solid;
+}
+
 const char* NameOf(const TopoDS_Face& face) {
   const char* const names[] = {"plane",  "cylinder",   "cone",      "sphere", "torus", "spline",
                                "spline", "revolution", "extrusion", "offset", "other"};
@@ -471,7 +500,10 @@ RandomPart::RandomPart(unsigned seed, unsigned telling) {
   Random random(seed);
   way = static_cast<PrcOfShape::Way>(seed % 3);
   try {
-    shape = Moved(ShapeMaker(random, kind).Make(), random);
+    shape = ShapeMaker(random, kind).Make();
+    Random rare(seed + 3);
+    if (telling & kRareKinds && rare.Whole(1, 4) == 1) shape = Hollowed(shape, rare, kind);
+    shape = Moved(shape, random);
     CheckIsSolid(shape);
     Judge(random);
     if (telling & kOtherWords) ChooseWords(seed);

@@ -92,7 +92,8 @@ bool Refine(const Surface (&surfaces)[2], const gp_Vec& along, double precision,
       off = std::max(off, step.Magnitude());
     }
     if (off < precision) {
-      if (at.tangent.Dot(along) < 0) at.tangent.Reverse();
+      at.runsAgainst = at.tangent.Dot(along) < 0;
+      if (at.runsAgainst) at.tangent.Reverse();
       return at.point.Distance(start) < 1e5 * precision;
     }
   }
@@ -113,13 +114,14 @@ gp_Pnt2d Unwrapped(const Geom_Surface& surface, gp_Pnt2d uv, const gp_Pnt2d& bef
 std::vector<PrcExact::ChartPoint> ChartOf(const std::vector<Crossing>& places,
                                           const StoredSurface& surface1,
                                           const StoredSurface& surface2) {
+  constexpr unsigned char kOnBothAndGiven = 7;
   std::vector<PrcExact::ChartPoint> chart;
   double length = 0;
   for (std::size_t i = 0; i < places.size(); ++i) {
     if (i > 0) length += places[i].point.Distance(places[i - 1].point);
     const gp_Pnt2d uv1 = surface1.place(places[i].uv[0]), uv2 = surface2.place(places[i].uv[1]);
     chart.push_back({PointOf(places[i].point), {uv1.X(), uv1.Y()}, {uv2.X(), uv2.Y()},
-                     PointOf(places[i].tangent), length, 1});
+                     PointOf(places[i].tangent), length, /*step=*/1, kOnBothAndGiven});
   }
   for (PrcExact::ChartPoint& point : chart) point.parameter /= length;
   for (std::size_t i = 0; i + 1 < chart.size(); ++i) chart[i].step = 1 / length;
@@ -344,6 +346,16 @@ RareKinds::Contact RareKinds::ContactOf(const Tube& tube, double across, const T
       return contact;
     }
   }
+  // Some fillets have slanted arcs, whose ends the ball passes a little before or after.
+  for (int i = 0; i <= 20; ++i) {
+    const double along = tube.start + (tube.end - tube.start) * i / 20;
+    gp_Pnt point;
+    gp_Vec tangent;
+    tube.Line(across)->D1(along, point, tangent);
+    if (std::fabs(tube.Arm(along, across).Dot(tangent.Normalized())) > 20 * m_precision) {
+      throw Standard_Failure("a ball touches elsewhere");
+    }
+  }
   contact.surface = nullptr;
   contact.edge = tube.LineRecord(across);
   return contact;
@@ -400,7 +412,10 @@ std::vector<Crossing> RareKinds::WayOf(const Tube& tube, const std::array<Contac
       at.uv[i] = {u, v};
       if (k > 0) at.uv[i] = Unwrapped(*contacts[i].surface, at.uv[i], chart.back().uv[i]);
     }
-    if (!Refine(moved, tangent, 1e-5 * m_precision, at)) return {};
+    if (!Refine(moved, tangent, 1e-5 * m_precision, at) ||
+        (k > 0 && at.runsAgainst != chart[0].runsAgainst)) {
+      return {};
+    }
     chart.push_back(at);
   }
   if (chart.front().point.Distance(chart.back().point) < m_precision) {
@@ -563,6 +578,11 @@ RareKinds::Stored RareKinds::AsSum(const Surface& surface, const Bounds& b) cons
 
 // The distance from a surface beside it.
 RareKinds::Stored RareKinds::AsOffset(const Surface& surface, const Bounds& b) {
+  const PrcExact::Domain domain{{b.u1, b.v1}, {b.u2, b.v2}};
+  if (const auto wall = Handle(Geom_OffsetSurface)::DownCast(surface)) {
+    return Unchanged(PrcExact::OffsetSurface(PrcOfShape::SurfaceOf(wall->BasisSurface(), b),
+                                             wall->Offset(), domain));
+  }
   const double distance = m_size * m_random(0.01, 0.1) * (m_random.Whole(0, 1) ? 1 : -1);
   const Handle(Geom_OffsetSurface) beside = new Geom_OffsetSurface(surface, -distance);
   Surface base = beside->Surface();
@@ -586,8 +606,7 @@ RareKinds::Stored RareKinds::AsOffset(const Surface& surface, const Bounds& b) {
       if (moved.Distance(surface->Value(u, v)) > 5 * m_precision) return {};
     }
   }
-  return Unchanged(PrcExact::OffsetSurface(PrcOfShape::SurfaceOf(base, b), distance,
-                                           {{b.u1, b.v1}, {b.u2, b.v2}}));
+  return Unchanged(PrcExact::OffsetSurface(PrcOfShape::SurfaceOf(base, b), distance, domain));
 }
 
 RareKinds::Stored RareKinds::SurfaceOf(const TopoDS_Face& face, const Bounds& b) {
@@ -672,7 +691,8 @@ Ptr RareKinds::CurveOf(const TopoDS_Edge& edge, const SurfaceOfFace& surfaceOf) 
       at.uv[i] = curves[i]->Value(t);
       places[i].push_back(sides[i].surface.place(at.uv[i]));
     }
-    crosses = crosses && Refine(surfaces, tangent, 1e-5 * m_precision, at);
+    crosses = crosses && Refine(surfaces, tangent, 1e-5 * m_precision, at) &&
+              (k == 0 || at.runsAgainst == chart[0].runsAgainst);
     chart.push_back(at);
   }
   for (int i = 0; i < 2; ++i) {

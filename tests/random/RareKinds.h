@@ -31,6 +31,7 @@ class RareKinds {
     gp_Pnt point;
     gp_Pnt2d uv[2];
     gp_Vec tangent;
+    bool runsAgainst = false;  // the product of both normals: it turns where surfaces touch
   };
 
  private:
