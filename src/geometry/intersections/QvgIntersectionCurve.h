@@ -223,7 +223,7 @@ class QvgIntersectionCurve
                                   QvgThreeSurfacePoint& found) const;
   QvgVector2d GuessUV(int surface, int segment, double s) const;
   bool IsSurfaceReversed(int surface, int segment) const;
-  double Reach(double chordLength) const;
+  double Reach(int segment) const;
   enum_QvStatus ChooseSamples(QvgInterval interval, bool isFine, QvTArray<double>& samples) const;
 
   // Feet.

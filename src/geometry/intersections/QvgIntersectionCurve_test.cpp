@@ -374,6 +374,23 @@ TEST(QvgIntersectionCurve, FindsItsWayBackFromWrongPlaces) {
   EXPECT_LT(0u, helped);
 }
 
+// Whatever its points are said to be: the plane across a chord meets the other side of the ring,
+// too.
+TEST(QvgIntersectionCurve, StaysOnItsSideOfARing) {
+  const Meeting meeting = Meetings()[1];
+  const QvPtr<QvgIntersectionCurve> curve = MakeCurve(meeting, 5);
+  for (QvgChartPoint& point : curve->ChartPoint()) {
+    point.uv[1].x += 180;
+    point.SetInitialPoint(false);
+  }
+  for (int i = 0; i < 40; ++i) {
+    QvgVector3d point;
+    ASSERT_EQ(kStatusOk, curve->EvaluatePoint((i + 0.5) / 40, 1e-9, /*onExtension=*/false, point));
+    const QvgChartPoint* const from = &curve->ChartPoint()[i / 10];
+    EXPECT_LT(point.Distance(from->point), 1.2 * from->point.Distance(from[1].point)) << i;
+  }
+}
+
 // Files may state anything about a chart.
 TEST(QvgIntersectionCurve, HoldsWhatIsStatedAgainstTheChart) {
   using Curve = QvgIntersectionCurve;

@@ -84,9 +84,12 @@ enum_QvStatus QvgIntersectionCurve::FindPoint(double s, double tol,
 // ---- On a segment -------------------------------------------------------------------------------
 
 // Farther from the chord, a point belongs to another branch.  A tenth of the chord is what an arc
-// of 45 degrees rises.
-double QvgIntersectionCurve::Reach(double chordLength) const {
-  return std::max(m_chordTolerance, chordLength / 10);
+// of 45 degrees rises.  Between points that were not given but found, the curve may bend more: half
+// a circle rises half its chord.
+double QvgIntersectionCurve::Reach(int segment) const {
+  const bool isGiven = m_chart[segment].InitialPoint() && m_chart[segment + 1].InitialPoint();
+  const double length = Chord(segment).length();
+  return std::max(m_chordTolerance, isGiven ? length / 10 : length / 2);
 }
 
 static void stSetSurfaces(const QvCstPtr<QvgSurface> (&surfaces)[2], QvgThreeSurfaces& what) {
@@ -129,7 +132,7 @@ enum_QvStatus QvgIntersectionCurve::SolveOnSegment(int segment, double s, double
   stSetSurfaces(m_surfaces, what);
   what.planePoint = from.point + ratio * chord;
   what.planeNormal = chord / length;
-  if (from.InitialPoint() && to.InitialPoint()) what.reach = Reach(length);
+  what.reach = Reach(segment);
   const QvgChartPoint& nearer = ratio < 0.5 ? from : to;
   what.linePoint = nearer.point;
   what.lineDirection = nearer.tangent;
@@ -151,7 +154,7 @@ enum_QvStatus QvgIntersectionCurve::SolveOnSegment(int segment, double s, double
   const QvgVector3d onTangent =
       from.point + ratio * chord.lengthSqr() / from.tangent.dot(chord) * from.tangent;
   found = start;
-  QV_RETURN_IF_FAILED(stSearchAnew(what, Reach(length), onTangent, tol, found));
+  QV_RETURN_IF_FAILED(stSearchAnew(what, what.reach, onTangent, tol, found));
   m_chart[segment].AddGuess({found.point, {found.uv[0], found.uv[1]}, s});
   return kStatusOk;
 }

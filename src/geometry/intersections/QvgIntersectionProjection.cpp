@@ -247,7 +247,7 @@ bool QvgIntersectionCurve::FindFoot(const QvgVector3d& point, double& s, double 
     const QvgVector3d chord = Chord(near), way = foot - m_chart[near].point;
     const double part = way.dot(chord) / chord.lengthSqr();
     if (!(std::fabs(part - 0.5) <= 0.5 + 1e-9) ||
-        (way - part * chord).length() > Reach(chord.length())) {
+        (way - part * chord).length() > Reach(near)) {
       continue;
     }
     const double found = m_chart[near].parameter +
