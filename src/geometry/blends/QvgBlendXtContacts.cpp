@@ -113,11 +113,13 @@ bool QvgBlendXt::TouchAnywhere(int side, const QvgVector3d& centre, double tol,
     isTouched = isTouched || touches;
     if (found.error < touch.error) touch = found;
   };
-  // Surfaces always count with their extension, paths and edges only where nothing else fits.
+  // Surfaces count with their extension first: but there a spline may curl up and come nearer than
+  // the edge that is touched.  Paths and edges go on only where nothing else fits.
   const struct {
     bool nearestOnly, onExtension;
-  } ways[] = {{false, false}, {false, true}, {true, false}};
-  for (const auto& [nearestOnly, onExtension] : ways) {
+  } ways[2][3] = {{{false, true}, {true, true}, {true, false}},
+                  {{false, false}, {false, true}, {true, false}}};
+  for (const auto& [nearestOnly, onExtension] : ways[at.path ? 1 : 0]) {
     Touch found;
     if (at.path) {
       QvTStructArray<QvgProjPtOnCrv> feet;
@@ -126,10 +128,10 @@ bool QvgBlendXt::TouchAnywhere(int side, const QvgVector3d& centre, double tol,
       for (const QvgProjPtOnCrv& foot : feet) {
         consider(TouchPath(side, centre, foot, found), found);
       }
-    } else if (!onExtension) {
+    } else {
       QvTStructArray<QvgProjPtOnSurf> feet;
       m_support[side]->ProjectPoint(centre, nearestOnly, nearestOnly ? nullptr : &at.distance, tol,
-                                    /*onExtension=*/true, feet);
+                                    onExtension, feet);
       for (QvgProjPtOnSurf& foot : feet) {
         if (QvFailed(m_support[side]->Evaluate(foot.uv, /*order=*/0, tol, /*onExtension=*/true,
                                                foot.derivatives))) {
