@@ -344,12 +344,8 @@ void FaceRefinement::Settle() {
     m_listed.pop_back();
     StateOf(t).isListed = false;
     for (const DlOrientedTriangle edge : {t, t.Next(), t.Prev()}) {
-      if (!MustFlip(edge)) continue;
+      if (!FlipIfBetter(edge) && !FlipBesidePole(edge)) continue;
       if (m_mesh.IsEndless(++flips, 10000)) throw QvDelaunayException();
-      const DlOrientedTriangle beyond = m_mesh.Opposite(edge);
-      m_mesh.FlipEdge(edge);
-      List(beyond);
-      List(t);
       break;
     }
   }
@@ -361,29 +357,91 @@ void FaceRefinement::Settle() {
   m_changed.clear();
 }
 
-// Whether the other diagonal of both triangles makes their smallest angle larger, as seen on their
-// common plane.  It must also lie between them in the parameter plane.
-bool FaceRefinement::MustFlip(DlOrientedTriangle edge) const {
+bool FaceRefinement::FlipIfBetter(DlOrientedTriangle edge) {
+  if (!CanFlip(edge) || !IsFlipBetter(edge)) return false;
+  const DlOrientedTriangle beyond = m_mesh.Opposite(edge);
+  m_mesh.FlipEdge(edge);
+  List(beyond);
+  List(edge);
+  return true;
+}
+
+// Round a pole lie triangles without area, each between two vertices that are one point.  They part
+// triangles that are neighbours in space:
+//
+//       y               y              Of the two edges from y to the pole, the right one can't be
+//     / | \           / \ \            flipped while the other is there.  So that one is flipped
+//    x  |  \    ->   x   \  z          first, which changes nothing in space; and back again if it
+//     \ |   \ z       \_  \ |          was in vain.
+//      p === p'       p === p'
+bool FaceRefinement::FlipBesidePole(DlOrientedTriangle edge) {
   const DlOrientedTriangle beyond = m_mesh.Opposite(edge);
   if (beyond.IsOuter() || !m_mesh.EdgeSubseg(edge).IsNone()) return false;
-  const DlCorner o = m_mesh.Origin(edge), d = m_mesh.Destination(edge), a = m_mesh.Apex(edge),
-                 f = m_mesh.Apex(beyond);
-  const QvgVector2d uvO = m_mesh.Point(o), uvD = m_mesh.Point(d), uvA = m_mesh.Point(a);
-  const QvgVector2d uvF = m_mesh.Point(f.Vertex(), d.Tag() + f.Tag() - m_mesh.Origin(beyond).Tag());
-  if (!(stCounterClockwise(uvO, uvF, uvA) > 0.0 && stCounterClockwise(uvF, uvD, uvA) > 0.0) ||
-      !stHasPeriodsToFlip(m_mesh, edge)) {
-    return false;
+  const auto isPole = [this](DlOrientedTriangle side) {
+    return AreSame(m_fit.Corner(m_mesh.Origin(side)), m_fit.Corner(m_mesh.Destination(side)));
+  };
+  // The free edge of the triangle without area, and this edge as the other triangle has it.
+  DlOrientedTriangle free, kept = edge;
+  if (isPole(beyond.Next())) {
+    free = beyond.Prev();
+  } else if (isPole(beyond.Prev())) {
+    free = beyond.Next();
+  } else {
+    kept = beyond;
+    if (isPole(edge.Next())) {
+      free = edge.Prev();
+    } else if (isPole(edge.Prev())) {
+      free = edge.Next();
+    } else {
+      return false;
+    }
   }
+  if (!CanFlip(free)) return false;
+  const DlOrientedTriangle third = m_mesh.Opposite(free);
+  m_mesh.FlipEdge(free);
+  if (FlipIfBetter(kept)) {
+    List(free);
+    List(third);
+    return true;
+  }
+  for (int i = 0; i < 3; ++i) m_mesh.FlipEdge(free);  // four make a full turn
+  return false;
+}
+
+bool FaceRefinement::AreSame(const QvgVector3d& a, const QvgVector3d& b) const {
+  return a.SquareDistance(b) < m_limits.tolerance * m_limits.tolerance;
+}
+
+// The far corner beyond an edge, in the frame of its triangle.
+QvgVector2d FaceRefinement::PlaceBeyond(DlOrientedTriangle edge) const {
+  const DlOrientedTriangle beyond = m_mesh.Opposite(edge);
+  const DlCorner far = m_mesh.Apex(beyond);
+  return m_mesh.Point(far.Vertex(), m_mesh.Destination(edge).Tag() + far.Tag() -
+                                        m_mesh.Origin(beyond).Tag());
+}
+
+// Whether the other diagonal lies between both triangles in the parameter plane.
+bool FaceRefinement::CanFlip(DlOrientedTriangle edge) const {
+  if (m_mesh.Opposite(edge).IsOuter() || !m_mesh.EdgeSubseg(edge).IsNone()) return false;
+  const QvgVector2d far = PlaceBeyond(edge), apex = m_mesh.Point(m_mesh.Apex(edge));
+  return stCounterClockwise(m_mesh.Point(m_mesh.Origin(edge)), far, apex) > 0.0 &&
+         stCounterClockwise(far, m_mesh.Point(m_mesh.Destination(edge)), apex) > 0.0 &&
+         stHasPeriodsToFlip(m_mesh, edge);
+}
+
+// Whether the other diagonal makes the smallest angle larger, as seen on the common plane of both
+// triangles.
+bool FaceRefinement::IsFlipBetter(DlOrientedTriangle edge) const {
+  const DlCorner o = m_mesh.Origin(edge), d = m_mesh.Destination(edge), a = m_mesh.Apex(edge),
+                 f = m_mesh.Apex(m_mesh.Opposite(edge));
   const QvgVector3d &pointO = m_fit.Corner(o), &pointD = m_fit.Corner(d);
   QvgVector3d pointA = m_fit.Corner(a), pointF = m_fit.Corner(f);
-  const double shortest = m_limits.tolerance * m_limits.tolerance;
   for (const QvgVector3d& end : {pointO, pointD}) {
-    if (std::min(pointA.SquareDistance(end), pointF.SquareDistance(end)) < shortest) return false;
+    if (AreSame(pointA, end) || AreSame(pointF, end)) return false;
   }
-  QvgVector3d normalA = (pointD - pointO) * (pointA - pointO);
-  QvgVector3d normalF = (pointF - pointO) * (pointD - pointO);
-  normalA.normalize();  // one without height has none
-  normalF.normalize();
+  // As long as the areas: a triangle without height has a normal of rounding alone.
+  const QvgVector3d normalA = (pointD - pointO) * (pointA - pointO);
+  const QvgVector3d normalF = (pointF - pointO) * (pointD - pointO);
   QvgVector3d normal = normalA + normalF;
   if (QvFailed(normal.normalize())) return false;
   pointA = pointA - normal * (pointA - pointO).dot(normal);
@@ -398,16 +456,19 @@ bool FaceRefinement::MustFlip(DlOrientedTriangle edge) const {
                                stSmallestAngleCosine(pointF, pointD, pointA));
   if (!(now - then > 1e-9)) return false;
   // Round a sharp bend the other diagonal may lead through the body.
-  if (normalA.dot(normalF) > kMostBend) return true;
-  const double off = m_fit.DistanceOfMiddle(a, uvA, f, uvF);
-  return off == 0.0 || off < m_fit.DistanceOfMiddle(o, uvO, d, uvD);
+  const double areaA = normalA.length(), areaF = normalF.length();
+  if (normalA.dot(normalF) > kMostBend * areaA * areaF ||
+      std::min(areaA, areaF) < 1e-6 * std::max(areaA, areaF)) {
+    return true;
+  }
+  const double off = m_fit.DistanceOfMiddle(a, m_mesh.Point(a), f, PlaceBeyond(edge));
+  return off == 0.0 || off < m_fit.DistanceOfMiddle(o, m_mesh.Point(o), d, m_mesh.Point(d));
 }
 
 void FaceRefinement::Judge(DlOrientedTriangle t) {
   const QvgVector3d &a = m_fit.Corner(m_mesh.Origin(t)), &b = m_fit.Corner(m_mesh.Destination(t)),
                     &c = m_fit.Corner(m_mesh.Apex(t));
-  const double shortest = std::min({a.SquareDistance(b), b.SquareDistance(c), c.SquareDistance(a)});
-  if (shortest < m_limits.tolerance * m_limits.tolerance) return;
+  if (AreSame(a, b) || AreSame(b, c) || AreSame(c, a)) return;
   const unsigned int version = StateOf(t).version;
   const double distance = m_fit.WidestGap(t).distance;
   if (distance > 0.0) m_far.push({distance, t.Triangle(), version});

@@ -95,7 +95,12 @@ class FaceRefinement {
   void List(DlOrientedTriangle t);
   void ListAbout(DlOrientedTriangle t);
   void Settle();
-  bool MustFlip(DlOrientedTriangle edge) const;
+  bool FlipIfBetter(DlOrientedTriangle edge);
+  bool FlipBesidePole(DlOrientedTriangle edge);
+  bool CanFlip(DlOrientedTriangle edge) const;
+  bool IsFlipBetter(DlOrientedTriangle edge) const;
+  QvgVector2d PlaceBeyond(DlOrientedTriangle edge) const;
+  bool AreSame(const QvgVector3d& a, const QvgVector3d& b) const;
   void Judge(DlOrientedTriangle t);
 
   FaceMesh& m_face;

@@ -1,6 +1,7 @@
 #include "tessellation/brep/QvRefinementMeshI.h"
 
 #include <algorithm>
+#include <array>
 #include <new>
 #include <set>
 
@@ -43,6 +44,11 @@ void QvRefinementMeshI::ReSet(const QvPtr<QvBrepData>& body, const QvPtr<QvPoolO
   if (body) BoundByDomain();
 }
 
+static bool stIsPole(const QvgSurface& surface, const QvgVector2d& uv) {
+  bool alongU = false, isPole = false;
+  return !QvFailed(surface.IsSingularity(uv, QvgMath::TolEvalPt(), alongU, isPole)) && isPole;
+}
+
 // ---- Edges --------------------------------------------------------------------------------------
 
 // A face that only its surface bounds has no edges to begin with.  One that closes on itself needs
@@ -55,12 +61,8 @@ void QvRefinementMeshI::BoundByDomain() {
   const double tolerance = m_body->GetTolerance();
   const bool closedU = TessClosedSurface(surface, domain, /*alongU=*/true, tolerance);
   const bool closedV = TessClosedSurface(surface, domain, /*alongU=*/false, tolerance);
-  const auto isPole = [&](const QvgVector2d& uv) {
-    bool alongU = false, singular = false;
-    return !QvFailed(surface.IsSingularity(uv, QvgMath::TolEvalPt(), alongU, singular)) && singular;
-  };
   if ((closedU && closedV) ||
-      (closedU != closedV && isPole(domain.Min()) && isPole(domain.Max()))) {
+      (closedU != closedV && stIsPole(surface, domain.Min()) && stIsPole(surface, domain.Max()))) {
     return;
   }
   QvPtr<QvBrepData> bounded;
@@ -208,10 +210,17 @@ enum_QvStatus QvRefinementMeshI::ComputeUV() {
 
 // ---- Triangles ----------------------------------------------------------------------------------
 
-// Whether the outline alone gives a mesh to begin with.  A whole ball has one meridian, and a whole
-// ring two circles: then all triangles would go round to their own corners.
+// Whether the outline alone gives no mesh to begin with.  A whole ball has one meridian, and a
+// whole ring two circles: then all triangles would go round to their own corners.  A pole may lie
+// inside the face, or be one vertex for all that lies round it.
 static bool stNeedsSeeds(const FaceMesh& face) {
-  if (face.domain.closedU && face.domain.closedV) return true;
+  const bool closedU = face.domain.closedU, closedV = face.domain.closedV;
+  if (closedU && closedV) return true;
+  const QvgDomain& domain = face.domain.domain;
+  if ((closedU || closedV) &&
+      (stIsPole(face.surface, domain.Min()) || stIsPole(face.surface, domain.Max()))) {
+    return true;
+  }
   const DlMeshState& mesh = face.mesh;
   for (DlOrientedTriangle t = mesh.FirstTriangle(); !t.IsOuter(); t = mesh.NextTriangle(t)) {
     const auto point = [&](DlCorner corner) { return mesh.Vertex(corner.Vertex()).pointIndex; };
@@ -295,15 +304,67 @@ void QvRefinementMeshI::Refine(OutlinePieces& pieces) {
   }
 }
 
+// The point of the curve, between two others, that is as far along their straight line as `point`.
+static QvTessellatedPoint stBesides(const QvgCurve& curve, const QvTessellatedPoint& from,
+                                    const QvTessellatedPoint& to, const QvgVector3d& point) {
+  const QvgVector3d way = to.Point3d() - from.Point3d();
+  QvTessellatedPoint on(from.Param(), from.Point3d());
+  double near = from.Param(), far = to.Param();
+  for (int i = 0; i < 40; ++i) {
+    const double middle = (near + far) / 2.0;
+    QvgVector3d place;
+    if (QvFailed(curve.EvaluatePoint(middle, QvgMath::TolEvalPt(), /*onExtension=*/false, place))) {
+      break;
+    }
+    on = QvTessellatedPoint(middle, place);
+    ((place - point).dot(way) < 0.0 ? near : far) = middle;
+  }
+  return on;
+}
+
+// Where an edge crosses the seam of a face, that has added a point to it, on the straight line
+// between two others.  It moves onto the curve, and the edge takes it in.
+static void stTakeSeamPoints(const QvgCurve& curve, QvPoolOfPoints& pool, STessInfos& edge) {
+  QvTStructArray<QvTessellatedPoint>& points = edge.GetTessPoints();
+  // By their places: at its ends an edge may have the points of others.
+  std::set<std::array<float, 3>> known;
+  const auto stored = [](const QvgVector3d& p) {
+    return std::array<float, 3>{static_cast<float>(p.x), static_cast<float>(p.y),
+                                static_cast<float>(p.z)};
+  };
+  for (const QvTessellatedPoint& point : points) known.insert(stored(point.Point3d()));
+  for (const QvPtr<QvStripe>& stripe : edge.stripes) {
+    for (const int index : stripe->GetPoint3dIndex()) {
+      const QvgVector3d added = pool.Point3d(index);
+      if (known.count(stored(added)) != 0) continue;
+      const auto detour = [&](unsigned int i) {
+        const QvgVector3d &a = points[i - 1].Point3d(), &b = points[i].Point3d();
+        return a.Distance(added) + added.Distance(b) - a.Distance(b);
+      };
+      unsigned int place = 1;
+      for (unsigned int i = 2; i < points.GetSize(); ++i) {
+        if (detour(i) < detour(place)) place = i;
+      }
+      QvTessellatedPoint point = stBesides(curve, points[place - 1], points[place], added);
+      point.SetIndexInPool(index);
+      for (int axis = 0; axis < 3; ++axis) {
+        pool.Coord()[index + axis] = static_cast<float>(point.Point3d()[axis]);
+      }
+      points.InsertAt(place, point);
+      known.insert(stored(point.Point3d()));
+    }
+  }
+}
+
 enum_QvStatus QvRefinementMeshI::ComputeDelaunayMesh(const QvPtr<QvArrayOfTessData>& array) {
   if (!array || !m_records) return kStatusSevere;
   OutlinePieces pieces(*m_records->PoolOfPoints(), m_context);
   for (const EdgeCurve& edge : m_edges) {
     bool isCurrent = false;
-    if (const STessInfos* const cut =
-            m_settings.GetEdgeTessellationMap()->GetEntry(edge.edge, isCurrent)) {
-      pieces.AddEdge(*edge.curve, cut->GetTessPoints());
-    }
+    STessInfos* const cut = m_settings.GetEdgeTessellationMap()->GetEntry(edge.edge, isCurrent);
+    if (!cut) continue;
+    if (isCurrent) stTakeSeamPoints(*edge.curve, *m_records->PoolOfPoints(), *cut);
+    pieces.AddEdge(*edge.curve, cut->GetTessPoints());
   }
   const unsigned int count = m_records->GetNumberOfTessData();
   m_faces.resize(count);
