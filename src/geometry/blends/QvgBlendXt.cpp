@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdint>
 
+#include "foundation/QvBudget.h"
 #include "geometry/blends/QvgBBoundary.h"
 #include "geometry/blends/QvgOffsetSurface.h"
 #include "geometry/core/QvgBoundingBox.h"
@@ -122,6 +124,13 @@ void QvgBlendXt::ForgetSides() {
   m_bSplineSurfFastApprox = nullptr;
 }
 
+// What a fillet keeps for each place of a chart takes room.  A small file may have thousands of
+// fillets along one chart that is long.
+static bool stHasRoomFor(const QvgIntersectionCurve& path) {
+  constexpr unsigned int kEffortForPlace = 50;
+  return theSearchEffort.Take(kEffortForPlace * std::uint64_t{path.ChartPoint().GetSize()});
+}
+
 enum_QvStatus QvgBlendXt::Prepare() const {
   if (m_samples.GetSize() > 0) return kStatusOk;
   if (!m_spine) return QvReported(kStatusNullPointer);
@@ -138,7 +147,7 @@ enum_QvStatus QvgBlendXt::Prepare() const {
     samples.Add(sample);
   };
   const auto* const chart = QvCast<QvgIntersectionCurve>(m_spine.Value());
-  if (chart && chart->ChartPoint().GetSize() > 1) {
+  if (chart && chart->ChartPoint().GetSize() > 1 && stHasRoomFor(*chart)) {
     for (const QvgChartPoint& known : chart->ChartPoint()) {
       add(chart->ConvAnalyticParamToParam(known.parameter));
     }
@@ -201,7 +210,8 @@ static enum_QvStatus stAdjustBlendRadiusToCylinder(const QvgSurface& support, co
 
 // Searches beyond the ends of an intersection curve make it longer, and this one belongs to others.
 static enum_QvStatus stMakeOwn(QvCstPtr<QvgCurve>& path) {
-  if (!path || !path->IsKindOf(kTypeGeomIntersectionCurve)) return kStatusOk;
+  const auto* const chart = QvCast<QvgIntersectionCurve>(path.Value());
+  if (!chart || !stHasRoomFor(*chart)) return kStatusOk;
   return QvgChangePart(path, [](QvgCurve&) { return kStatusOk; });
 }
 
