@@ -2,6 +2,8 @@
 
 #include <stdexcept>
 
+#include "geometry/analytic/QvgCircle.h"
+#include "geometry/analytic/QvgLine.h"
 #include "geometry/analytic/QvgSphere.h"
 #include "geometry/analytic/QvgSurfOfExtrusion.h"
 #include "geometry/analytic/QvgTorus.h"
@@ -29,9 +31,33 @@ static std::vector<double> Knots(const QvTArray<double>& knots,
   return list;
 }
 
+// One factor for all axes, and a mirror.
+static PrcPlacement OfTransform(const QvgTransform& transform) {
+  PrcPlacement placement;
+  placement.origin = Point(transform.GetLocation());
+  placement.xAxis = Point(transform.GetXDirection());
+  placement.yAxis = Point(transform.GetYDirection());
+  placement.scale = transform.GetScale().x;
+  placement.behaviour = 0x01 | 0x02 | 0x08 | (transform.GetScale().z < 0 ? 0x04 : 0);
+  return placement;
+}
+
 static Ptr OfProfile(const QvgCurve* curve) {
   const auto* const spline = QvCast<QvgBSplineCurve>(curve);
-  if (!spline) throw std::invalid_argument("only splines are swept");
+  if (!spline) {
+    const QvgParam1d& param = *curve->GetParam();
+    const Range range = {param.GetInterval().Min(), param.GetInterval().Max(), param.GetCoeffA(),
+                         param.GetCoeffB()};
+    const auto* const circle = QvCast<QvgCircle>(curve);
+    if (!circle && !QvCast<QvgLine>(curve)) throw std::invalid_argument("no record for a profile");
+    QvgAxis2Placement place;
+    QvgVector3d scale;
+    double radius = 0;
+    if (circle) circle->GetData(place, radius, scale);
+    const Ptr record = circle ? Circle(radius, range) : Line(range);
+    record->placement = OfTransform(curve->GetTransform());
+    return record;
+  }
   QvTStructArray<QvgVector3d> poles;
   QvTArray<double> weights, knots;
   QvTArray<unsigned int> multiplicities;
@@ -64,17 +90,6 @@ static Domain OfDomain(const QvgParam2d& param) {
           {a.x, a.y},
           {b.x, b.y},
           param.IsSwapUV()};
-}
-
-// One factor for all axes, and a mirror.
-static PrcPlacement OfTransform(const QvgTransform& transform) {
-  PrcPlacement placement;
-  placement.origin = Point(transform.GetLocation());
-  placement.xAxis = Point(transform.GetXDirection());
-  placement.yAxis = Point(transform.GetYDirection());
-  placement.scale = transform.GetScale().x;
-  placement.behaviour = 0x01 | 0x02 | 0x08 | (transform.GetScale().z < 0 ? 0x04 : 0);
-  return placement;
 }
 
 static Ptr InSimpleFrame(const QvgSurface& surface) {

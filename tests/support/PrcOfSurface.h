@@ -7,7 +7,8 @@ class QvgSurface;
 namespace PrcExact {
 
 /// The record of a surface that was read, for those that a compact body takes over whole: splines,
-/// also swept ones, offsets of these, and balls and rings without a border.  Throws for other kinds.
+/// what splines, lines and arcs sweep, offsets, and balls and rings without a border.  Throws for
+/// other kinds.
 Ptr OfSurface(const QvgSurface& surface);
 
 }  // namespace PrcExact

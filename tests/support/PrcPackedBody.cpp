@@ -28,8 +28,9 @@ unsigned CodeOf(const QvXKFace& record) {
 
 class PackedBodyWriter : public BodyWriter {
  public:
-  explicit PackedBodyWriter(const QvXKPackedBody& body)
-      : BodyWriter(body.XKTolForCompactData()), m_body(body) {}
+  /// What the file shares is known by its address: `surfaces` keeps that from being used again.
+  PackedBodyWriter(const QvXKPackedBody& body, std::vector<PrcExact::Ptr>& surfaces)
+      : BodyWriter(body.XKTolForCompactData()), m_body(body), m_surfaces(surfaces) {}
 
  private:
   using Face = QvXKPackedBody::Face;
@@ -151,7 +152,8 @@ class PackedBodyWriter : public BodyWriter {
     } else if (const auto* spline = dynamic_cast<const QvXKAnaBSplineSurface*>(face.record)) {
       WriteSpline(out, spline->Spline().GetRecord());
     } else if (const auto* whole = dynamic_cast<const QvXKAnaGenericFace*>(face.record)) {
-      PrcExact::OfSurface(*whole->Surface())->Write(out);
+      m_surfaces.push_back(PrcExact::OfSurface(*whole->Surface()));
+      m_surfaces.back()->Write(out);
     }
   }
 
@@ -181,6 +183,7 @@ class PackedBodyWriter : public BodyWriter {
   }
 
   const QvXKPackedBody& m_body;
+  std::vector<PrcExact::Ptr>& m_surfaces;
   bool m_isPatch = false;
   Counts m_counts = {};
 };
@@ -188,7 +191,9 @@ class PackedBodyWriter : public BodyWriter {
 }  // namespace
 
 PrcExact::Ptr Body(const QvXKPackedBody& packed) {
-  return BodyRecord([&packed](PrcWriter& out) { PackedBodyWriter(packed).Write(out); });
+  const auto surfaces = std::make_shared<std::vector<PrcExact::Ptr>>();
+  return BodyRecord(
+      [&packed, surfaces](PrcWriter& out) { PackedBodyWriter(packed, *surfaces).Write(out); });
 }
 
 }  // namespace PrcCompact
