@@ -53,7 +53,8 @@ struct Sight {
 using Residual = double (*)(const Sight& sight, const Numbers& numbers, Numbers* row);
 
 struct Shape {
-  unsigned int size;  // how many numbers it has
+  unsigned int size;     // how many numbers it has
+  unsigned int lengths;  // how many of its own are lengths; an angle comes behind them
   std::vector<Numbers> (*startValues)(const Points& points);
   void (*normalize)(Numbers& numbers);
   Residual residual;
@@ -152,14 +153,21 @@ void stDescend(const Shape& shape, const Points& points, int limit, Fit& fit) {
 // none of 2,000 cones of half a turn and more was missed.
 constexpr int kStartSteps = 10;
 
+// A sum of squares below 1e-12 ends the search, which says little of a part given in metres.  So
+// points that lie closer together than this are enlarged.
+constexpr double kLeastSize = 1000.0;
+
 // The points are seen from their centre: far from the origin, rounding would hide small steps.
 enum_QvStatus stRegressionWithLevenbergMarquardt(const Shape& shape, const Points& points,
                                                  Fit& best) {
   if (points.GetSize() < shape.size) return kStatusInvalidInput;
   QvgVector3d middle;
   for (const QvgVector3d& point : points) middle += point / points.GetSize();
+  double size = 0.0;
+  for (const QvgVector3d& point : points) size = std::max(size, point.Distance(middle));
+  const double factor = size > 0.0 ? std::max(1.0, kLeastSize / size) : 1.0;
   Points local = points;
-  for (QvgVector3d& point : local) point -= middle;
+  for (QvgVector3d& point : local) point = factor * (point - middle);
 
   for (const Numbers& start : shape.startValues(local)) {
     Fit fit;
@@ -171,7 +179,9 @@ enum_QvStatus stRegressionWithLevenbergMarquardt(const Shape& shape, const Point
   if (best.sumOfSquares == DBL_MAX) return QvReported(kStatusSevere);
   stDescend(shape, local, /*limit=*/50, best);
   shape.normalize(best.numbers);
-  best.numbers.Set(0, best.numbers.Centre() + middle);
+  best.numbers.Set(0, best.numbers.Centre() / factor + middle);
+  for (unsigned int i = 0; i < shape.lengths; ++i) best.numbers[6 + i] /= factor;
+  best.largest /= factor;
   return kStatusOk;
 }
 
@@ -322,9 +332,9 @@ double stTorusResidual(const Sight& p, const Numbers& numbers, Numbers* row) {
   return toTube - numbers[7];
 }
 
-constexpr Shape kCylinder = {7, stCylinderStartValues, stCylinderNormalize, stCylinderResidual};
-constexpr Shape kCone = {8, stConeStartValues, stConeNormalize, stConeResidual};
-constexpr Shape kTorus = {8, stTorusStartValues, stNormalizeAxis, stTorusResidual};
+constexpr Shape kCylinder = {7, 1, stCylinderStartValues, stCylinderNormalize, stCylinderResidual};
+constexpr Shape kCone = {8, 1, stConeStartValues, stConeNormalize, stConeResidual};
+constexpr Shape kTorus = {8, 2, stTorusStartValues, stNormalizeAxis, stTorusResidual};
 
 enum_QvStatus stFitShape(const Shape& shape, const Points& points, QvgVector3d& center,
                          QvgVector3d& axis, double& first, double* second, double* maxResidual) {

@@ -191,6 +191,11 @@ TEST(QvgRegressionTools, FindsSurfacesInAnyPosition) {
       EXPECT_TRUE(QvgRegressionTools::IsNearAll(points, 1e-5, *surface));
 
       if (random.Whole(0, 9) > 0) continue;  // to refuse takes longest
+      Points inMetres = points;
+      for (QvgVector3d& point : inMetres) point /= 1000;
+      QvgRegressionTools::SurfaceRegression(inMetres, 1e-8, QvOut(surface));
+      ASSERT_TRUE(surface);
+      EXPECT_EQ(kind.type, surface->GetType());
       const auto change = [&](double u, double v) {
         return kind.at(0.5 + u, 0.5 + v) - kind.at(0.5 - u, 0.5 - v);
       };
