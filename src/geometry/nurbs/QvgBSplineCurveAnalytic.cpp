@@ -109,6 +109,17 @@ bool stRecogniseCircle(const Samples& samples, double tol, bool evenly, Arc& arc
   return true;
 }
 
+// The part of the arc's circle along which the samples run.  To fit a circle anew would fail for a
+// short part, which is all but straight.
+enum_QvStatus stCutArc(const Samples& samples, Arc& arc) {
+  const QvgVector3d centre = arc.placement.GetLocation(), normal = arc.placement.GetZDirection();
+  QV_RETURN_IF_FAILED(
+      arc.placement.Init(centre, samples.points[0] - centre, normal, /*fromZ=*/true));
+  const double way = stWaysRound(samples, arc.placement, arc.radius).back();
+  arc.sweep = std::max(0.0, way) / (QvgMath::Pi2() * arc.radius) * 360.0;
+  return kStatusOk;
+}
+
 enum_QvStatus stMakeArc(const Arc& arc, QvPtr<QvgCurve>& out) {
   QvPtr<QvgCircle> circle;
   QV_RETURN_IF_FAILED(QvgCircle::CreateDeg(arc.placement, arc.radius, QvOut(circle)));
@@ -146,9 +157,7 @@ enum_QvStatus QvgBSplineCurve::CreateAnalytic(const QvgInterval& range, bool uni
       QV_RETURN_IF_FAILED(piece->Trim(range));
       Samples ofPiece;
       QV_RETURN_IF_FAILED(stSample(*QvCast<QvgBSplineCurve>(piece.Value()), ofPiece));
-      if (!stRecogniseCircle(ofPiece, tolerance, /*evenly=*/false, arc)) {
-        return QvReported(kStatusSevere);
-      }
+      QV_RETURN_IF_FAILED(stCutArc(ofPiece, arc));
     }
     QV_RETURN_IF_FAILED(stMakeArc(arc, made));
   }

@@ -104,6 +104,9 @@ TEST(QvgBSplineCurve, ArcsAreRecognised) {
         const QvPtr<QvgCurve> half = Recognise(*curve, {0.5, 1});
         ExpectFollows(half, *curve, {0.5, 1});
         EXPECT_NEAR(sweep / 2, half->GetInterval().Max(), 1e-7);
+        const QvPtr<QvgCurve> bit = Recognise(*curve, {0.3, 0.3001});
+        ExpectFollows(bit, *curve, {0.3, 0.3001});
+        EXPECT_TRUE(QvCast<QvgCircle>(bit.Value()));
         // Quadratics with weights count as even.
         EXPECT_EQ(degree == 2, bool(Recognise(*curve, {0, 1}, /*uniformOnly=*/true)));
       }
