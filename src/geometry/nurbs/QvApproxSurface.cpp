@@ -26,13 +26,13 @@ constexpr double kMargin = 0.8;
 
 class Knots {
  public:
-  Knots(const QvgInterval& range, const QvTArray<double>* breaks) : m_values{range.Min()} {
-    if (breaks) {
-      for (const double value : *breaks) {
-        if (range.IsPointIn(value, /*strict=*/false)) Insert(value);
-      }
+  // Both ends come first: a break next to one must not take its place.
+  Knots(const QvgInterval& range, const QvTArray<double>* breaks)
+      : m_values{range.Min(), range.Max()} {
+    if (!breaks) return;
+    for (const double value : *breaks) {
+      if (range.IsPointIn(value, /*strict=*/false)) Insert(value);
     }
-    Insert(range.Max());
   }
 
   bool Has(double value) const {

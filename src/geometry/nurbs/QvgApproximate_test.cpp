@@ -121,6 +121,19 @@ TEST(QvApproxSurface, KeepsItsToleranceOnWaves) {
   }
 }
 
+TEST(QvApproxSurface, HasKnotsAtBreaksAndAtBothEnds) {
+  const QvPtr<QvgSurface> plane = Cloth(0, 0, 0);
+  QvTArray<double> breaks, knots;
+  for (const double t : {1 - 5e-9, 0.3, -1.0, 0.3 + 5e-9}) breaks.Add(t);
+  QvPtr<QvgBSplineSurface> spline;
+  ASSERT_EQ(kStatusOk, QvApproxSurface(*plane, plane->GetDomain(), 1e-3, &breaks, nullptr, nullptr,
+                                       QvOut(spline)));
+  ASSERT_EQ(kStatusOk, spline->GetKnots(/*inU=*/true, knots, nullptr));
+  ASSERT_EQ(3u, knots.GetSize());
+  EXPECT_EQ(0.3, knots[1]);
+  EXPECT_EQ(1, knots[2]) << "not the break beside it";
+}
+
 TEST(QvApproxSurface, TellsWhatItsBudgetLeaves) {
   const QvPtr<QvgSurface> cloth = Cloth(5, 5, 0.1);
   const unsigned int budget = 200;
