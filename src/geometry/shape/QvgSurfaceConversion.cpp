@@ -232,8 +232,10 @@ enum_QvStatus QvgSurface::CreateUnscaledCanonique(QvgSurface*& out, bool& change
     if (!isLength[i]) continue;
     changed = true;
     factors[i] = scale.x;
-    if (min[i] != -QvgMath::Infinite()) min[i] *= scale.x;
-    if (max[i] != QvgMath::Infinite()) max[i] *= scale.x;
+    // What has no end keeps none, though perhaps on the other side.
+    const double side = std::copysign(1.0, scale.x);
+    min[i] *= min[i] == -QvgMath::Infinite() ? side : scale.x;
+    max[i] *= max[i] == QvgMath::Infinite() ? side : scale.x;
   }
   for (int i = 0; i < 2; ++i) {
     if (min[i] > max[i]) std::swap(min[i], max[i]);  // under a negative scale

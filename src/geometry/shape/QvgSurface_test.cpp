@@ -367,6 +367,15 @@ TEST(QvgSurface, TakesUpACommonScale) {
   surface.EvaluatePoint({0.5, 2}, old);
   unscaled->EvaluatePoint({0.5, 4}, same);
   EXPECT_LT(Apart(old, same), 1e-12);
+
+  // Endless downwards, and mirrored: then endless upwards.
+  const QvgVector3d mirrored(-2, -2, -2);
+  Cylinder shaft({-QvgMath::Infinite(), 3});
+  shaft.SetTransform(QvgTransform(QvgAxis2Placement(), &mirrored));
+  ASSERT_EQ(kStatusOk, shaft.CreateUnscaledCanonique(QvOut(unscaled), changed, u, v));
+  ASSERT_TRUE(unscaled);
+  EXPECT_EQ(-6, unscaled->GetDomain().Min().y);
+  EXPECT_EQ(QvgMath::Infinite(), unscaled->GetDomain().Max().y);
 }
 
 TEST(QvgSurface, BadInputGetsAStatus) {
