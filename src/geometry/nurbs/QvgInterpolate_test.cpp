@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
 #include <cmath>
 
 #include <GeomAPI_Interpolate.hxx>
@@ -389,37 +390,100 @@ TEST(QvgInterpolate, BicubicsGiveTheirPolynomialBack) {
   }
 }
 
-// A ring: periodic in u, in v, and in both.
+// Random values at knots whose spans differ up to a thousand times.
+TEST(QvgInterpolate, BicubicsHaveTheirData) {
+  const auto before = [](const QvTArray<double>& knots, unsigned i) {
+    return i ? knots[i] - knots[i - 1] : knots[1] - knots[0];
+  };
+  const unsigned sizes[][2] = {{2, 2}, {3, 40}, {40, 5}};
+  for (const auto& size : sizes) {
+    SCOPED_TRACE(size[0]);
+    const QvTArray<double> u = RandomData(size[0]).knots, v = RandomData(size[1]).knots;
+    Random random;
+    const auto list = [&](unsigned count) {
+      QvTStructArray<QvgVector3d> vectors;
+      for (unsigned i = 0; i < count; ++i) vectors.Add(random.Vector());
+      return vectors;
+    };
+    const unsigned count = size[0] * size[1];
+    const auto points = list(count), alongU = list(count), alongV = list(count);
+    const auto mixed = list(count), uEnds = list(2 * size[1]), vEnds = list(2 * size[0]);
+    const auto corners = list(4);
+    QvPtr<QvgBSplineSurface> hermite, smooth;
+    ASSERT_EQ(kStatusOk, QvgMakeCubicSplineSurfInterpolation(3, u, v, points, alongU, alongV, mixed,
+                                                             QvOut(hermite)));
+    ASSERT_EQ(kStatusOk, QvgProeBiCubicSplineSurfInterpolation(u, v, points, &uEnds, &vEnds,
+                                                               &corners, false, false,
+                                                               QvOut(smooth)));
+    // `order` holds the one in u and the one in v.
+    const auto expect = [&](const QvgBSplineSurface& surface, unsigned i, unsigned j,
+                            const std::array<int, 2>& order, const QvgVector3d& expected) {
+      QvgVector3d d[9];
+      ASSERT_EQ(kStatusOk, surface.Evaluate({u[i], v[j]}, 2, kTol, false, d));
+      const double step = std::pow(before(u, i), order[0]) * std::pow(before(v, j), order[1]);
+      EXPECT_LT(step * d[QvgDerivatives::Index(order[0], order[1], 2)].Distance(expected),
+                1e-9 * LargestPole(surface)) << i << " " << j << " " << order[0] << order[1];
+    };
+    for (unsigned i = 0; i < size[0]; ++i) {
+      for (unsigned j = 0; j < size[1]; ++j) {
+        const unsigned at = j * size[0] + i;
+        const bool isUEnd = i == 0 || i + 1 == size[0], isVEnd = j == 0 || j + 1 == size[1];
+        expect(*hermite, i, j, {0, 0}, points[at]);
+        expect(*hermite, i, j, {1, 0}, alongU[at]);
+        expect(*hermite, i, j, {0, 1}, alongV[at]);
+        expect(*hermite, i, j, {1, 1}, mixed[at]);
+        expect(*smooth, i, j, {0, 0}, points[i * size[1] + j]);
+        if (isUEnd) expect(*smooth, i, j, {1, 0}, uEnds[(i ? size[1] : 0) + j]);
+        if (isVEnd) expect(*smooth, i, j, {0, 1}, vEnds[(j ? size[0] : 0) + i]);
+        if (isUEnd && isVEnd) expect(*smooth, i, j, {1, 1}, corners[(i ? 2 : 0) + (j ? 1 : 0)]);
+      }
+    }
+  }
+}
+
+// A ring, whose tangents stand in where a direction is not periodic.
 TEST(QvgInterpolate, BicubicsCloseWherePeriodic) {
   const auto ring = [](double u, double v) {
     const double r = 5 + std::cos(v);
     return QvgVector3d(r * std::cos(u), r * std::sin(u), std::sin(v));
   };
-  const double turn = QvgMath::Pi_2() * 4;
+  const double turn = QvgMath::Pi2();
   const QvTArray<double> uKnots = EvenKnots(12, turn), vKnots = EvenKnots(7, turn);
-  QvTStructArray<QvgVector3d> grid;
+  QvTStructArray<QvgVector3d> grid, uTangents, vTangents;
   for (unsigned i = 0; i < uKnots.GetSize(); ++i)
     for (unsigned j = 0; j < vKnots.GetSize(); ++j)
       grid.Add(ring(uKnots[i % 12], vKnots[j % 7]));
-  QvPtr<QvgBSplineSurface> surface;
-  ASSERT_EQ(kStatusOk, QvgProeBiCubicSplineSurfInterpolation(uKnots, vKnots, grid, nullptr, nullptr,
-                                                             nullptr, true, true, QvOut(surface)));
-  for (int i = 0; i <= 40; ++i) {
-    const double at = i * turn / 40;
-    QvgVector3d a[9], b[9];
-    for (const bool isU : {false, true}) {
-      const QvgVector2d start = isU ? QvgVector2d(0, at) : QvgVector2d(at, 0);
-      const QvgVector2d end = isU ? QvgVector2d(turn, at) : QvgVector2d(at, turn);
-      ASSERT_EQ(kStatusOk, surface->Evaluate(start, 2, kTol, false, a, !isU, isU));
-      ASSERT_EQ(kStatusOk, surface->Evaluate(end, 2, kTol, false, b));
-      for (const int k : {QvgDerivatives::Index(0, 0, 2), QvgDerivatives::Index(1, 0, 2),
-                          QvgDerivatives::Index(0, 1, 2), QvgDerivatives::Index(2, 0, 2),
-                          QvgDerivatives::Index(0, 2, 2)})
-        EXPECT_LT(a[k].Distance(b[k]), 1e-9) << at << " " << k;
-    }
-    EXPECT_LT(a[0].Distance(ring(0, at)), 0.01);
+  for (int end = 0; end < 2; ++end) {
+    for (const double v : vKnots) uTangents.Add({0, 5 + std::cos(v), 0});
+    for (unsigned i = 0; i < uKnots.GetSize(); ++i) vTangents.Add({0, 0, 1});
   }
-  EXPECT_EQ(kStatusSevere, QvgProeBiCubicSplineSurfInterpolation(uKnots, vKnots, grid, nullptr,
-                                                                 nullptr, nullptr, true, false,
-                                                                 QvOut(surface)));
+  QvPtr<QvgBSplineSurface> surface;
+  const auto make = [&](bool periodicU, bool periodicV, bool hasTangents) {
+    return QvgProeBiCubicSplineSurfInterpolation(
+        uKnots, vKnots, grid, periodicU || !hasTangents ? nullptr : &uTangents,
+        periodicV || !hasTangents ? nullptr : &vTangents, nullptr, periodicU, periodicV,
+        QvOut(surface));
+  };
+  for (const auto& [periodicU, periodicV] :
+       {std::pair(true, true), std::pair(true, false), std::pair(false, true)}) {
+    SCOPED_TRACE(testing::Message() << periodicU << periodicV);
+    ASSERT_EQ(kStatusOk, make(periodicU, periodicV, /*hasTangents=*/true));
+    for (int i = 0; i <= 40; ++i) {
+      const double at = i * turn / 40;
+      QvgVector3d a[9], b[9];
+      for (const bool isU : {false, true}) {
+        const QvgVector2d start = isU ? QvgVector2d(0, at) : QvgVector2d(at, 0);
+        const QvgVector2d end = isU ? QvgVector2d(turn, at) : QvgVector2d(at, turn);
+        ASSERT_EQ(kStatusOk, surface->Evaluate(start, 2, kTol, false, a, !isU, isU));
+        ASSERT_EQ(kStatusOk, surface->Evaluate(end, 2, kTol, false, b));
+        EXPECT_LT(a[0].Distance(isU ? ring(0, at) : ring(at, 0)), 0.01);
+        if (!(isU ? periodicU : periodicV)) continue;
+        for (const int k : {QvgDerivatives::Index(0, 0, 2), QvgDerivatives::Index(1, 0, 2),
+                            QvgDerivatives::Index(0, 1, 2), QvgDerivatives::Index(2, 0, 2),
+                            QvgDerivatives::Index(0, 2, 2)})
+          EXPECT_LT(a[k].Distance(b[k]), 1e-9) << at << " " << k;
+      }
+    }
+  }
+  EXPECT_EQ(kStatusSevere, make(true, false, /*hasTangents=*/false));
 }
