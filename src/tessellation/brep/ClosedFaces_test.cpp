@@ -206,6 +206,26 @@ TEST(ClosedFaces, ZonesFillTheirSide) {
   }
 }
 
+// Their rim passes both poles, and jumps there by half a turn.
+TEST(ClosedFaces, HalfBallsStandOnTheirAxis) {
+  const BodyTruth truth = Solid(75.0 * kPi, 250.0 / 3.0 * kPi, {0, 0, -1.875});
+  Random random;
+  for (int i = 0; i < 60; ++i) {
+    const double start = random(0, 2.0 * kPi), turn = random(0, 2.0 * kPi);
+    SCOPED_TRACE(testing::Message() << "rim from " << start << ", ball turned by " << turn);
+    QvPtr<QvgSphere> ball;
+    ASSERT_EQ(kStatusOk, QvgSphere::CreateRad({{}, {1, 0, 0}, {0, std::cos(turn), std::sin(turn)}},
+                                              5.0, QvOut(ball)));
+    RingedBody body;
+    const int rim = body.AddCircle({0, 0, 0}, 5.0, start);
+    body.AddFace(ball, {{rim, false}});
+    body.AddLid({0, 0, 0}, rim, /*up=*/true);
+    const MeshedBody mesh(*body.Make(i % 2), MeshSettings(0.02));
+    EXPECT_EQ(0, mesh.failures);
+    EXPECT_EQ("", MeshFault(truth, mesh.triangles, 0.02));
+  }
+}
+
 // A surface in two faces: one with holes, and the pieces that fit into them.
 TEST(ClosedFaces, HolesLieAnywhere) {
   QvPtr<QvgTorus> torus;
