@@ -8,8 +8,10 @@
 #include <vector>
 
 #include <GeomAPI_Interpolate.hxx>
+#include <GeomAPI_PointsToBSplineSurface.hxx>
 #include <Geom_BSplineCurve.hxx>
 #include <TColStd_HArray1OfReal.hxx>
+#include <TColgp_Array2OfPnt.hxx>
 #include <TColgp_HArray1OfPnt.hxx>
 
 #include "bench/InTurns.h"
@@ -290,3 +292,15 @@ static void BM_InterpolateNineTimesTheGrid(benchmark::State& state) {
   InTurns(state, [] { InterpolateGrid(300); }, [] { InterpolateGrid(100); });
 }
 BENCHMARK(BM_InterpolateNineTimesTheGrid);
+
+static void BM_InterpolateGridBesideOpenCascade(benchmark::State& state) {
+  const int size = 100;
+  TColgp_Array2OfPnt points(1, size, 1, size);
+  for (int i = 0; i < size; ++i)
+    for (int j = 0; j < size; ++j) points(i + 1, j + 1) = gp_Pnt(i, j, std::sin(i * 0.3 + j));
+  InTurns(state, [] { InterpolateGrid(size); }, [&] {
+    GeomAPI_PointsToBSplineSurface interpolate;
+    interpolate.Interpolate(points);
+  });
+}
+BENCHMARK(BM_InterpolateGridBesideOpenCascade);

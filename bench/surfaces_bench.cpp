@@ -26,6 +26,7 @@
 #include "geometry/analytic/QvgCylindricalSurface.h"
 #include "geometry/analytic/QvgLine.h"
 #include "geometry/analytic/QvgPlane.h"
+#include "geometry/analytic/QvgRegressionTools.h"
 #include "geometry/analytic/QvgSphere.h"
 #include "geometry/analytic/QvgSurfFromCurves.h"
 #include "geometry/analytic/QvgSurfOfExtrusion.h"
@@ -469,3 +470,26 @@ static void BM_MakeLineOnCylinder(benchmark::State& state) {
       state, [&] { make(false); }, [&] { make(true); });
 }
 BENCHMARK(BM_MakeLineOnCylinder);
+
+// The simple surface on which points lie: a thousand times as many.  They are a little off, so that
+// no search ends early.
+static void BM_FindAThousandTimesThePoints(benchmark::State& state) {
+  QvTStructArray<QvgVector3d> few, many;
+  const auto fill = [&](int side, QvTStructArray<QvgVector3d>& points) {
+    for (int i = 0; i < side * side; ++i) {
+      const double u = 4.0 * (i / side) / side, v = 4.0 * (i % side) / side;
+      const double r = 10 + (2 + 1e-6 * std::sin(i)) * std::cos(v);
+      points.Add({r * std::cos(u), r * std::sin(u), 2 * std::sin(v)});
+    }
+  };
+  fill(7, few);
+  fill(221, many);
+  const auto find = [](const QvTStructArray<QvgVector3d>& points) {
+    QvPtr<QvgSurface> surface;
+    QvgRegressionTools::SurfaceRegression(points, 1e-3, QvOut(surface));
+    return surface && surface->GetType() == kTypeGeomTorus;
+  };
+  InTurns(state, [&] { find(many); }, [&] { find(few); });
+  state.counters["found"] = find(few) + find(many);
+}
+BENCHMARK(BM_FindAThousandTimesThePoints);
