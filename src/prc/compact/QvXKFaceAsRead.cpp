@@ -63,6 +63,14 @@ bool QvXKIsSameSurface(const QvXKPacking& packing, const QvFace& face, const QvF
   return sameness != 0.0;
 }
 
+// Whether the curve leads from one vertex to the other: it may also hold the edge and go on.
+static bool stEndsAtVertices(const QvgCurve& curve, const QvCoEdge& coedge, double tol) {
+  QvgVector3d start, end;
+  return !QvFailed(curve.GetEnds(start, end)) &&
+         start.Distance(coedge.Start()->Point3d()) <= tol &&
+         end.Distance(coedge.End()->Point3d()) <= tol;
+}
+
 bool QvXKAreSameEdges(const QvXKPacking& packing, const QvFace& face, const QvFace& read) {
   static constexpr unsigned int kSamples = 8;
   const double tol = packing.XKTolForCompactData();
@@ -73,7 +81,7 @@ bool QvXKAreSameEdges(const QvXKPacking& packing, const QvFace& face, const QvFa
     if (coedges[i]->IsPoint()) continue;
     const QvPtr<QvgCurve> curve = QvXKCurveAlongLoop(face, *coedges[i]);
     const QvPtr<QvgCurve> back = readCoedges[i]->Curve3d();
-    if (!curve || !back ||
+    if (!curve || !back || !stEndsAtVertices(*back, *readCoedges[i], tol) ||
         !XKGeomUtils::CompareTwoCurves(kSamples, false, false, tol, *curve, *back)) {
       return false;
     }
