@@ -11,7 +11,7 @@
 class STess3dClosedLoop {
  public:
   STess3dClosedLoop(const CoEdgeCutting& how, QvPoolOfPoints& pool);
-  /// -1 for a loop without coedges, and for a coedge without curves.
+  /// -1 for a loop without coedges, and for a coedge without curves that is no point.
   enum_QvStatus GetTessellation(QvArrayOfStripes& stripes);
 
  private:
@@ -25,7 +25,7 @@ class STess3dClosedLoop {
   double ToleranceAtStart(const QvCoEdge& coEdge) const;
 
   const CoEdgeCutting& m_how;
-  const QvSArray<QvPtr<QvCoEdge>>& m_coEdges;
+  const QvSArray<QvPtr<QvCoEdge>> m_coEdges;  // all that have a length, or a curve that tells
   SurfaceSeams m_seams;
   double m_tolerance;  // for projections
   QvPoolOfPoints& m_pool;
