@@ -8,6 +8,7 @@
 #include "geometry/shape/QvgProjectedPoint.h"
 #include "geometry/shape/QvgSurface.h"
 #include "prc/compact/QvXKPackedBody.h"
+#include "tests/random/RandomPart.h"
 #include "tests/support/BodyTruths.h"
 #include "tests/support/MeshedBody.h"
 #include "tests/support/PrcCompact.h"
@@ -180,4 +181,24 @@ TEST(PackedBodies, MayBePiecesOfRings) {
   ASSERT_TRUE(after.bodies.at(0));
   ExpectSameOutline(*before.bodies[0], *after.bodies[0]);
   ExpectSamePoints(truth, *before.bodies[0], *after.bodies[0]);
+}
+
+// Parts that nobody chose.  Each of them once came back with a hole.
+TEST(PackedBodies, AreShownWhole) {
+  const struct {
+    unsigned seed;
+    const char* what;
+  } cases[] = {{133, "planes, with a tolerance of a whole length"},
+               {219, "a ball whose seam lies elsewhere"},
+               {247, "a face that ends before its spline surface does"},
+               {474, "a spline surface that ends in a point"}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    RandomPart part(c.seed);
+    const ReadBodies plain(part.file);
+    QvXKPackedBody packed(2e-5 * part.size);
+    ASSERT_TRUE(packed.Pack(*plain.bodies.at(0)));
+    part.file = PrcExact::FileOf({PrcCompact::Body(packed)}, 8137, packed.XKTolForCompactData());
+    EXPECT_EQ("", part.Loss());
+  }
 }
