@@ -277,6 +277,22 @@ TEST(ShapeRecords, NamesAndIdentifiersStayWithTheirShapes) {
   EXPECT_FALSE(qvstep_GetSourceAsAdditionalData(*read.Curve(1)));
 }
 
+// A quarter of a pipe of radius 2; v = 1 on the second rail.
+static Ptr QuarterPipe(const PrcExact::Domain& domain) {
+  PrcExact::SampledFillet fillet;
+  for (const double u : {0.0, 1.0, 2.0}) {
+    PrcExact::SampledFillet::Section section;
+    section.parameter = u;
+    section.number = u == 1 ? 3 : 6;
+    section.points = {{{{{2, 0, u}, {0, 2, u}, {0, 0, u}}}, {{{0, 0, 1}, {0, 0, 1}, {0, 0, 1}}}}};
+    section.angle = {PrcExact::kTurn / 4};
+    fillet.sections.push_back(section);
+  }
+  fillet.reference = 1;
+  fillet.domain = domain;
+  return fillet.Make();
+}
+
 // Whichever way u and v run in the file.
 TEST(ShapeRecords, FacesShowTheSameWithOtherParameters) {
   using namespace PrcExact;
@@ -285,14 +301,17 @@ TEST(ShapeRecords, FacesShowTheSameWithOtherParameters) {
       case 0: return FromCurves({1, 2, 3}, Circle(5), Polyline({{0, 0, 0}, {0, 1, 3}}), d);
       case 1: return BlendOfCurves(Circle(10), Circle(13), {}, d);
       case 2: return CylindricalCoordinates(Plane({{0, 0}, {7, 7}}), 0, d);
+      case 3: return OffsetSurface(Cylinder(2, {{0, 0}, {6, 3}}), 1, d);
+      case 4: return QuarterPipe(d);
       default:
         return TransformedSurface(Sphere(2, {{0, -1}, {6, 1}}),
                                   LinearMapping({1, 0, 0, 0, 3, 1, 0, 0, 2}), d);
     }
   };
   const Domain own[] = {
-      {{0.5, 0}, {2, 1}}, {{0, 1}, {kTurn, 2}}, {{3, 0}, {5, 2}}, {{1, -1}, {4, 1}}};
-  for (int kind = 0; kind < 4; ++kind) {
+      {{0.5, 0}, {2, 1}}, {{0, 1}, {kTurn, 2}}, {{3, 0}, {5, 2}},
+      {{1, 0}, {4, 2}},   {{0, 0}, {2, 1}},     {{1, -1}, {4, 1}}};
+  for (int kind = 0; kind < 6; ++kind) {
     SCOPED_TRACE(kind);
     const Domain& d = own[kind];
     Domain reversed = d, swapped = d;
