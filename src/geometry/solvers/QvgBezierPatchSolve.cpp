@@ -91,15 +91,17 @@ void stMove(QvgVector2d& uv, const QvgVector2d& step, bool uBlocked, bool vBlock
 bool stSolveOnPatch(const Geom_BezierSurface& patch, const QvgVector3d& point, double tol,
                     const QvgVector2d& perUnit, QvgProjPtOnSurf& result) {
   QvgVector2d uv(0.5, 0.5);
-  bool wasBlocked = false;  // then the next step does without second derivatives
+  // The step after one that an edge has blocked does without second derivatives.  A single one:
+  // far from a bent patch such steps lead to and fro for ever.
+  bool isPlain = false;
   for (int i = 0; i < kMaxIterations; ++i) {
     const Derivatives own = stEvaluate(patch, uv);
     Derivatives d = own;
     d.su *= perUnit.x;
     d.sv *= perUnit.y;
-    d.suu *= wasBlocked ? 0.0 : perUnit.x * perUnit.x;
-    d.svv *= wasBlocked ? 0.0 : perUnit.y * perUnit.y;
-    d.suv *= wasBlocked ? 0.0 : perUnit.x * perUnit.y;
+    d.suu *= isPlain ? 0.0 : perUnit.x * perUnit.x;
+    d.svv *= isPlain ? 0.0 : perUnit.y * perUnit.y;
+    d.suv *= isPlain ? 0.0 : perUnit.x * perUnit.y;
 
     const QvgVector3d way = point - d.point;
     QvgVector3d normal;
@@ -116,10 +118,14 @@ bool stSolveOnPatch(const Geom_BezierSurface& patch, const QvgVector3d& point, d
     QvgVector2d step;
     if (!stFindStep(d, way, step)) return false;
     step.set(perUnit.x * step.x, perUnit.y * step.y);
-    if (stIsStopped(uv.x, step.x, step.y) || stIsStopped(uv.y, step.y, step.x)) return false;
+    if (stIsStopped(uv.x, step.x, step.y) || stIsStopped(uv.y, step.y, step.x)) {
+      if (!isPlain) return false;
+      isPlain = false;
+      continue;
+    }
     const bool uBlocked = stLeaves(uv.x, step.x);
     const bool vBlocked = stLeaves(uv.y, step.y);
-    wasBlocked = uBlocked || vBlocked;
+    isPlain = !isPlain && (uBlocked || vBlocked);
     stMove(uv, step, uBlocked, vBlocked);
     if (!(uv.x == uv.x && uv.y == uv.y)) return false;
   }

@@ -220,6 +220,31 @@ TEST(QvgProjectPointOnBSurface, FindsTheNearestPointAlsoOnEdgesAndCreases) {
 }
 
 // Shapes don't change when their knots are drawn together, and neither do distances.
+// There always is a nearest one.  Where parameters run aslant, searches far from the surface used to
+// go to and fro between the edges of the patch that has it.
+TEST(QvgProjectPointOnBSurface, FindsOneForEveryPoint) {
+  Random random;
+  for (int round = 0; round < 10; ++round) {
+    const Handle(Geom_BSplineSurface) cloth = RandomSurface(random, 4, 3, 1);
+    for (int i = 1; i <= cloth->NbUPoles(); ++i) {
+      for (int j = 1; j <= cloth->NbVPoles(); ++j) {
+        const gp_Pnt pole = cloth->Pole(i, j);
+        cloth->SetPole(i, j, gp_Pnt(pole.X() + pole.Y(), 0.5 * pole.Y(), 2 * pole.Z()));
+      }
+    }
+    QvPtr<QvgProjectPointOnBSurface> projector;
+    ASSERT_EQ(kStatusOk, QvgProjectPointOnBSurface::Create(cloth, QvOut(projector)));
+    for (int i = 0; i < 1000; ++i) {
+      const double u = random(0, 4), v = random(0, 4);
+      const QvgVector3d point = QvgFromOcc(cloth->Value(u, v)) + random.Vector();
+      QvTStructArray<QvgProjPtOnSurf> found;
+      ASSERT_EQ(kStatusOk,
+                projector->ComputeMinima(point, kTol, nullptr, nullptr, nullptr, found));
+      EXPECT_GT(found.GetSize(), 0u) << "surface " << round << ", point " << i;
+    }
+  }
+}
+
 TEST(QvgProjectPoint, MindsPiecesOfShortSpans) {
   const auto distance = [](auto made, auto found, const auto& shape, const QvgVector3d& point) {
     EXPECT_EQ(kStatusOk, made->Create(shape, made));
