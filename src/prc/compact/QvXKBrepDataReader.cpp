@@ -342,20 +342,28 @@ bool QvXKBrepDataReader::CreateCurves() {
   return true;
 }
 
-// Where the surface shrinks to a point, an edge that stays in its vertex is no short line: it
-// covers a whole side of the parameter plane.
+// Where a surface that goes round shrinks to a point, an edge that stays in its vertex is no short
+// line: the loop turns there.
 static void stTakeCurvesFromTips(const QvFace& face, double tolerance) {
+  const QvgSurface& surface = *face.Surface();
+  const auto goesRound = [&] {
+    return surface.IsClosed(/*inU=*/true, &tolerance) ||
+           surface.IsClosed(/*inU=*/false, &tolerance);
+  };
   QvSArray<QvPtr<QvCoEdge>> coedges;
   face.GetCoEdges(coedges);
   for (const QvPtr<QvCoEdge>& coedge : coedges) {
     const QvPtr<QvgCurve> curve = coedge->Curve3d();
-    if (!curve || coedge->Start() != coedge->End() || curve->GetInterval().Length() > 0.0) continue;
+    if (!curve || coedge->Start() != coedge->End() || curve->GetInterval().Length() > 0.0 ||
+        !goesRound()) {
+      continue;
+    }
     QvTStructArray<QvgProjPtOnSurf> feet;
     bool isAlongU = false, isSingular = false;
-    if (!QvFailed(face.Surface()->ProjectPoint(coedge->Start()->Point3d(), /*nearestOnly=*/true,
-                                               nullptr, tolerance, /*onExtension=*/false, feet)) &&
+    if (!QvFailed(surface.ProjectPoint(coedge->Start()->Point3d(), /*nearestOnly=*/true, nullptr,
+                                       tolerance, /*onExtension=*/false, feet)) &&
         feet.GetSize() > 0 &&
-        !QvFailed(face.Surface()->IsSingularity(feet[0].uv, tolerance, isAlongU, isSingular)) &&
+        !QvFailed(surface.IsSingularity(feet[0].uv, tolerance, isAlongU, isSingular)) &&
         isSingular) {
       coedge->Edge()->SetCurve(nullptr);
     }
