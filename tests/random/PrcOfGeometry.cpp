@@ -251,6 +251,9 @@ Ptr SurfaceOf(const Handle(Geom_Surface) & surface, const Bounds& b, double star
     return PrcExact::Extrusion(CurveOf(swept->BasisCurve(), b.u1, b.u2),
                                PointOf(swept->Direction().XYZ()), domain);
   }
+  if (const auto wall = Handle(Geom_OffsetSurface)::DownCast(surface)) {
+    return PrcExact::OffsetSurface(SurfaceOf(wall->BasisSurface(), b), wall->Offset(), domain);
+  }
   const auto spline = Handle(Geom_BSplineSurface)::DownCast(surface);
   if (spline && !spline->IsUPeriodic() && !spline->IsVPeriodic()) return SplineSurfaceOf(spline);
   return SplineSurfaceOf(GeomConvert::SurfaceToBSplineSurface(

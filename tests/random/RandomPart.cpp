@@ -38,7 +38,9 @@
 #include <Geom_BSplineCurve.hxx>
 #include <Geom_Plane.hxx>
 #include <Geom_RectangularTrimmedSurface.hxx>
+#include <ShapeAnalysis.hxx>
 #include <ShapeAnalysis_ShapeTolerance.hxx>
+#include <ShapeExtend_WireData.hxx>
 #include <Standard_Failure.hxx>
 #include <TColgp_Array1OfPnt.hxx>
 #include <TopExp.hxx>
@@ -461,6 +463,19 @@ void CheckIsSolid(const TopoDS_Shape& shape) {
   }
 }
 
+// Some walls come with outlines that run the wrong way round: the kernel does not mind.
+bool RunsBackwards(const TopoDS_Face& given) {
+  const TopoDS_Face face = TopoDS::Face(given.Oriented(TopAbs_FORWARD));
+  const TopoDS_Wire outer = BRepTools::OuterWire(face);
+  for (TopExp_Explorer at(face, TopAbs_WIRE); at.More(); at.Next()) {
+    const Handle(ShapeExtend_WireData)
+        outline = new ShapeExtend_WireData(TopoDS::Wire(at.Current()));
+    const bool isLeft = ShapeAnalysis::TotCross2D(outline, face) > 0;
+    if (isLeft != static_cast<bool>(at.Current().IsSame(outer))) return true;
+  }
+  return false;
+}
+
 // A wall of even thickness round the solid or inside it, open where a flat face was.  Where the
 // kernel can't, the solid stays.
 TopoDS_Shape Hollowed(const TopoDS_Shape& solid, Random& random, std::string& kind) {
@@ -480,6 +495,9 @@ TopoDS_Shape Hollowed(const TopoDS_Shape& solid, Random& random, std::string& ki
                               /*Tol=*/1e-4);
     if (!wall.IsDone()) return solid;
     CheckIsSolid(wall.Shape());
+    for (TopExp_Explorer face(wall.Shape(), TopAbs_FACE); face.More(); face.Next()) {
+      if (RunsBackwards(TopoDS::Face(face.Current()))) return solid;
+    }
     kind = "hollow " + kind;
     return wall.Shape();
   } catch (const Standard_Failure&) {

@@ -293,19 +293,33 @@ struct RareKinds::Contact {
   double radius = 0;
 };
 
+// Some fillets of the kernel are no rounder than that, and no ball leaves them.
+static constexpr double kEvenness = 3e-4;
+
 // A neighbour along that side if the ball touches it all along, the plane that touches a straight
 // side, or the side itself.
 RareKinds::Contact RareKinds::ContactOf(const Tube& tube, double across, const TopoDS_Face& face) {
   Contact contact;
   contact.radius = tube.Arm(tube.start, across).Magnitude();
+  // A ball that lies beside a wall does not pass through it elsewhere.
+  const auto isCut = [&](const Surface& surface, const Bounds& b, const gp_Pnt& centre) {
+    for (int i = 0; i < 100; ++i) {
+      const gp_Pnt p = surface->Value(b.u1 + (b.u2 - b.u1) * (i % 10) / 9,
+                                      b.v1 + (b.v2 - b.v1) * (i / 10) / 9);
+      if (p.Distance(centre) < 0.99 * std::fabs(contact.radius)) return true;
+    }
+    return false;
+  };
   const auto touch = [&](const Surface& surface) {
-    for (int i = 0; i <= 4; ++i) {
-      const double along = tube.start + (tube.end - tube.start) * i / 4;
+    constexpr int kPlaces = 20;
+    for (int i = 0; i <= kPlaces; ++i) {
+      const double along = tube.start + (tube.end - tube.start) * i / kPlaces;
       const gp_Pnt point = tube.At(along, across), centre = tube.way->Value(along);
       const GeomAPI_ProjectPointOnSurf feet(centre, surface);
       bool touches = false;
       for (int k = 1; k <= feet.NbPoints() && !touches; ++k) {
-        touches = feet.Point(k).Distance(point) < 20 * m_precision;
+        touches = feet.Point(k).Distance(point) < 20 * m_precision &&
+                  std::fabs(feet.Distance(k) / std::fabs(contact.radius) - 1) < kEvenness;
         if (!touches) continue;
         double u = 0, v = 0;
         feet.Parameters(k, u, v);
@@ -333,8 +347,10 @@ RareKinds::Contact RareKinds::ContactOf(const Tube& tube, double across, const T
       if (other.IsSame(face)) continue;
       const TopoDS_Face neighbour = TopoDS::Face(other.Oriented(TopAbs_FORWARD));
       const Surface surface = PrcOfShape::Basis(BRep_Tool::Surface(neighbour));
-      if (!touch(surface)) continue;
-      contact.support = Unchanged(PrcOfShape::SurfaceOf(surface, PrcOfShape::BoundsOf(neighbour)));
+      const Bounds bounds = PrcOfShape::BoundsOf(neighbour);
+      const gp_Pnt centre = tube.way->Value((tube.start + tube.end) / 2);
+      if (isCut(surface, bounds, centre) || !touch(surface)) continue;
+      contact.support = Unchanged(PrcOfShape::SurfaceOf(surface, bounds));
       return contact;
     }
   }
@@ -352,7 +368,9 @@ RareKinds::Contact RareKinds::ContactOf(const Tube& tube, double across, const T
     gp_Pnt point;
     gp_Vec tangent;
     tube.Line(across)->D1(along, point, tangent);
-    if (std::fabs(tube.Arm(along, across).Dot(tangent.Normalized())) > 20 * m_precision) {
+    const gp_Vec arm = tube.Arm(along, across);
+    if (std::fabs(arm.Dot(tangent.Normalized())) > 20 * m_precision ||
+        std::fabs(arm.Magnitude() / std::fabs(contact.radius) - 1) > kEvenness) {
       throw Standard_Failure("a ball touches elsewhere");
     }
   }
@@ -578,10 +596,8 @@ RareKinds::Stored RareKinds::AsSum(const Surface& surface, const Bounds& b) cons
 
 // The distance from a surface beside it.
 RareKinds::Stored RareKinds::AsOffset(const Surface& surface, const Bounds& b) {
-  const PrcExact::Domain domain{{b.u1, b.v1}, {b.u2, b.v2}};
-  if (const auto wall = Handle(Geom_OffsetSurface)::DownCast(surface)) {
-    return Unchanged(PrcExact::OffsetSurface(PrcOfShape::SurfaceOf(wall->BasisSurface(), b),
-                                             wall->Offset(), domain));
+  if (surface->IsKind(STANDARD_TYPE(Geom_OffsetSurface))) {
+    return Unchanged(PrcOfShape::SurfaceOf(surface, b));
   }
   const double distance = m_size * m_random(0.01, 0.1) * (m_random.Whole(0, 1) ? 1 : -1);
   const Handle(Geom_OffsetSurface) beside = new Geom_OffsetSurface(surface, -distance);
@@ -606,7 +622,8 @@ RareKinds::Stored RareKinds::AsOffset(const Surface& surface, const Bounds& b) {
       if (moved.Distance(surface->Value(u, v)) > 5 * m_precision) return {};
     }
   }
-  return Unchanged(PrcExact::OffsetSurface(PrcOfShape::SurfaceOf(base, b), distance, domain));
+  return Unchanged(PrcExact::OffsetSurface(PrcOfShape::SurfaceOf(base, b), distance,
+                                           {{b.u1, b.v1}, {b.u2, b.v2}}));
 }
 
 RareKinds::Stored RareKinds::SurfaceOf(const TopoDS_Face& face, const Bounds& b) {
