@@ -142,6 +142,33 @@ TEST(QvXKPackedBody, TheTipOfAConeComesBackWithoutACurve) {
   EXPECT_EQ(1, tips);
 }
 
+// Its outline has no other way to the point and back.
+TEST(QvXKPackedBody, APatchThatEndsInAPointKeepsACurveThere) {
+  QvTStructArray<QvgVector3d> poles;
+  for (const QvgVector2d& pole : {QvgVector2d(), QvgVector2d(), {4, 0}, {4, 4}}) {
+    poles.Add(QvgVector3d(pole));
+  }
+  QvTArray<double> knots;
+  QvTArray<unsigned int> mults;
+  for (const double knot : {0.0, 1.0}) {
+    knots.Add(knot);
+    mults.Add(2);
+  }
+  QvPtr<QvgBSplineSurface> patch;
+  ASSERT_EQ(kStatusOk, QvgBSplineSurface::Create(poles, nullptr, knots, knots, mults, mults, 1, 1,
+                                                 nullptr, nullptr, QvOut(patch)));
+  const QvCstPtr<QvgSurface> surface = patch;
+  const QvPtr<QvBrepData> body =
+      Sheet(surface, {Drawn(surface, {{0, 0}, {1, 0}, {1, 1}, {0, 1}})});
+  QvXKPackedBody packed(kTolerance);
+  ASSERT_EQ(1, packed.Pack(*body));
+  const ReadBodies after(PrcExact::FileOf({PrcCompact::Body(packed)}));
+  QvSArray<QvPtr<QvCoEdge>> coedges;
+  after.bodies.at(0)->GetCoEdges(coedges);
+  ASSERT_EQ(4u, coedges.GetSize());
+  for (const QvPtr<QvCoEdge>& coedge : coedges) EXPECT_TRUE(coedge->Curve3d());
+}
+
 TEST(QvXKPackedBody, PacksNothingOfABodyThatLacksSomething) {
   const double none = std::nan("");
   const struct {
