@@ -25,6 +25,7 @@ static double stSmallestAngleCosine(const QvgVector3d& a, const QvgVector3d& b,
 }
 
 void FaceRefinement::Start() {
+  m_isStarted = true;
   for (DlOrientedTriangle t = m_mesh.FirstTriangle(); !t.IsOuter(); t = m_mesh.NextTriangle(t)) {
     List(t);
   }
@@ -278,9 +279,13 @@ DlOrientedSubseg FaceRefinement::InsertOnPiece(DlOrientedSubseg piece, int point
   DlOrientedTriangle t = m_mesh.SubsegTriangle(split);
   const unsigned int vertex =
       m_mesh.AddVertex(m_fit.PlaceOnEdge(t, point), point, pointIndex);
-  stSplitEdge(m_mesh, vertex, t, &split);
+  if (m_isStarted) {
+    stSplitEdge(m_mesh, vertex, t, &split);
+    ListAbout(t);
+  } else {
+    stInsertVertex(m_mesh, vertex, t, &split);  // as an import does it
+  }
   const DlOrientedSubseg rest = m_mesh.AdjoiningSubseg(split.Reverse());
-  ListAbout(t);
   Settle();
   return rest;
 }

@@ -115,5 +115,6 @@ class FaceRefinement {
   std::vector<unsigned int> m_listed;
   std::vector<unsigned int> m_changed;
   unsigned int m_added = 0;
+  bool m_isStarted = false;
   bool m_hasFailed = false;
 };

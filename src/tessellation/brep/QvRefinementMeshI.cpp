@@ -44,6 +44,19 @@ void QvRefinementMeshI::ReSet(const QvPtr<QvBrepData>& body, const QvPtr<QvPoolO
   if (body) BoundByDomain();
 }
 
+// Whatever goes wrong costs one face; only without memory no other could do better.
+template <class Step>
+static bool stSucceeds(Step step) {
+  try {
+    step();
+  } catch (const std::bad_alloc&) {
+    throw;
+  } catch (...) {
+    return false;
+  }
+  return true;
+}
+
 static bool stIsPole(const QvgSurface& surface, const QvgVector2d& uv) {
   bool alongU = false, isPole = false;
   return !QvFailed(surface.IsSingularity(uv, QvgMath::TolEvalPt(), alongU, isPole)) && isPole;
@@ -230,27 +243,34 @@ static bool stNeedsSeeds(const FaceMesh& face) {
   return true;
 }
 
-// With points inside, as an import has them, where they are needed.
-enum_QvStatus QvRefinementMeshI::Fill(const QvgSurface& surface, QvSolidFaceTessData& record,
-                                      std::unique_ptr<FaceMesh>& face) {
-  const auto fill = [&](const FaceDomain& domain, const MeshScales& scales) {
-    face.reset(new FaceMesh{surface, record, domain, scales, {}, {}, {}, {}, false});
-    return stFillOutline(*face) ? kStatusOk : kStatusSevere;
-  };
-  const bool hasSeeds = record.Inner().GetSize() != 0;
-  if (!QvFailed(stWithScales(surface, record, fill)) && (hasSeeds || !stNeedsSeeds(*face))) {
-    return kStatusOk;
-  }
-  if (hasSeeds) return kStatusSevere;
-  // A few are enough: rows of an import's would crowd round a pole.
+// Points inside the face, as an import has them, or fewer: `coarsest` is the least that they may be
+// off, as a part of the face's size.
+enum_QvStatus QvRefinementMeshI::Seed(const QvgSurface& surface, double coarsest,
+                                      QvSolidFaceTessData& record) {
   QvgBoundingBox box;
   QV_RETURN_IF_FAILED(record.EvaluateBox(box, /*matrix=*/nullptr));
   QvGraphicParameters settings = m_settings;
   settings.SetAngleToleranceDeg(45.0);
-  settings.SetChordHeight(std::max(settings.ChordHeight(), 0.05 * box.Diagonal().length()));
+  const double height = coarsest * box.Diagonal().length();
+  settings.SetChordHeight(std::max(settings.ChordHeight(), height));
   const QvScopedValue state(theTessState, PrecisionOf(*m_body, settings));
-  QV_RETURN_IF_FAILED(SeedDelaunay(surface, settings, record));
-  return stWithScales(surface, record, fill);
+  record.Inner() = {};
+  return SeedDelaunay(surface, settings, record);
+}
+
+enum_QvStatus QvRefinementMeshI::Fill(const QvgSurface& surface, bool isPlain,
+                                      QvSolidFaceTessData& record,
+                                      std::unique_ptr<FaceMesh>& face) {
+  const auto fill = [&] {
+    return stWithScales(surface, record, [&](const FaceDomain& domain, const MeshScales& scales) {
+      face.reset(new FaceMesh{surface, record, domain, scales, {}, {}, {}, {}, false});
+      return stFillOutline(*face) ? kStatusOk : kStatusSevere;
+    });
+  };
+  if (!isPlain && !QvFailed(fill()) && !stNeedsSeeds(*face)) return kStatusOk;
+  // A few are enough to refine: the rows of an import would crowd round a pole.
+  QV_RETURN_IF_FAILED(Seed(surface, isPlain ? 0.001 : 0.05, record));
+  return fill();
 }
 
 // A plain mesh is what an import would make of the same outline.  It takes part only in what
@@ -258,32 +278,24 @@ enum_QvStatus QvRefinementMeshI::Fill(const QvgSurface& surface, QvSolidFaceTess
 void QvRefinementMeshI::Start(unsigned int i, bool isPlain, OutlinePieces& pieces) {
   const QvPtr<QvSolidFaceTessData>& record = (*m_records)[i];
   Face face;
-  if (QvFailed(Fill(*m_body->GetFace(i)->Surface(), *record, face.mesh))) return;
-  if (isPlain) stRefine(*face.mesh);
+  const auto fill = [&] {
+    enum_QvStatus status = kStatusSevere;
+    const auto step = [&] {
+      status = Fill(*m_body->GetFace(i)->Surface(), isPlain, *record, face.mesh);
+    };
+    return stSucceeds(step) && !QvFailed(status);
+  };
+  if (!fill()) return;
+  if (isPlain && !stSucceeds([&] { stRefine(*face.mesh); }) && !fill()) return;
   const double tolerance = m_body->GetTolerance();
   const RefinementLimits limits = {m_settings.ChordHeight(), m_smallestAngle, tolerance};
-  face.refinement = std::make_unique<FaceRefinement>(
-      *face.mesh, isPlain ? RefinementLimits{HUGE_VAL, 0.0, tolerance} : limits, pieces);
+  face.refinement = std::make_unique<FaceRefinement>(*face.mesh, limits, pieces);
   pieces.AddFace(*face.refinement);
+  if (!isPlain && !stSucceeds([&] { face.refinement->Start(); })) face.refinement->GiveUp();
   m_faces[i] = std::move(face);
 }
 
-// What goes wrong costs the face its finer mesh; only without memory no other could do better.
-template <class Step>
-static void stTry(FaceRefinement& face, Step step) {
-  try {
-    step();
-  } catch (const std::bad_alloc&) {
-    throw;
-  } catch (...) {
-    face.GiveUp();
-  }
-}
-
 void QvRefinementMeshI::Refine(OutlinePieces& pieces) {
-  for (Face& face : m_faces) {
-    if (face.refinement) stTry(*face.refinement, [&] { face.refinement->Start(); });
-  }
   for (bool isAny = true; isAny;) {
     isAny = false;
     for (unsigned int i = 0; i < m_faces.size(); ++i) {
@@ -298,7 +310,7 @@ void QvRefinementMeshI::Refine(OutlinePieces& pieces) {
         Start(i, /*isPlain=*/true, pieces);
       } else if (refinement->HasWork()) {
         isAny = true;
-        stTry(*refinement, [&] { refinement->Run(); });
+        if (!stSucceeds([&] { refinement->Run(); })) refinement->GiveUp();
       }
     }
   }
@@ -366,19 +378,25 @@ enum_QvStatus QvRefinementMeshI::ComputeDelaunayMesh(const QvPtr<QvArrayOfTessDa
     if (isCurrent) stTakeSeamPoints(*edge.curve, *m_records->PoolOfPoints(), *cut);
     pieces.AddEdge(*edge.curve, cut->GetTessPoints());
   }
+  enum_QvStatus result = kStatusOk;
   const unsigned int count = m_records->GetNumberOfTessData();
   m_faces.resize(count);
   for (unsigned int i = 0; i < count; ++i) {
-    if ((*m_records)[i]) Start(i, /*isPlain=*/false, pieces);
+    if (!(*m_records)[i]) continue;
+    Start(i, /*isPlain=*/false, pieces);
+    if (m_faces[i].mesh) continue;
+    result = kStatusSevere;
+    Start(i, /*isPlain=*/true, pieces);
   }
   Refine(pieces);
-
-  enum_QvStatus result = m_failed.empty() ? kStatusOk : kStatusSevere;
+  if (!m_failed.empty()) result = kStatusSevere;
   for (unsigned int i = 0; i < count; ++i) {
     const QvPtr<QvSolidFaceTessData>& record = (*m_records)[i];
     if (!record) continue;
     pieces.CompleteStripes(*m_body->GetFace(i)->Surface(), m_body->GetTolerance(), *record);
-    if (!m_faces[i].mesh || QvFailed(stOutputTriangles(*m_faces[i].mesh))) result = kStatusSevere;
+    enum_QvStatus status = kStatusSevere;
+    const auto output = [&] { status = stOutputTriangles(*m_faces[i].mesh); };
+    if (!m_faces[i].mesh || !stSucceeds(output) || QvFailed(status)) result = kStatusSevere;
   }
   HandOver(*array);
   m_faces.clear();

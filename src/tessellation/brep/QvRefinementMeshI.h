@@ -61,7 +61,8 @@ class QvRefinementMeshI {
   void BoundByDomain();
   bool AreSensesKnown() const;
   enum_QvStatus CutEdge(const QvCoEdge& coEdge);
-  enum_QvStatus Fill(const QvgSurface& surface, QvSolidFaceTessData& record,
+  enum_QvStatus Seed(const QvgSurface& surface, double coarsest, QvSolidFaceTessData& record);
+  enum_QvStatus Fill(const QvgSurface& surface, bool isPlain, QvSolidFaceTessData& record,
                      std::unique_ptr<FaceMesh>& face);
   void Start(unsigned int i, bool isPlain, OutlinePieces& pieces);
   void Refine(OutlinePieces& pieces);

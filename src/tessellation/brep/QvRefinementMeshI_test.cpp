@@ -9,6 +9,7 @@
 #include <Geom_SurfaceOfRevolution.hxx>
 #include <map>
 #include <set>
+#include <stdexcept>
 
 #include "geometry/analytic/QvgPlane.h"
 #include "geometry/analytic/QvgSurfOfRevolution.h"
@@ -19,6 +20,7 @@
 #include "tests/support/BodyTruths.h"
 #include "tests/support/MeshTruth.h"
 #include "tests/support/ReadBodies.h"
+#include "tests/support/RingedBody.h"
 
 namespace {
 
@@ -204,4 +206,208 @@ TEST(QvRefinementMeshI, KeepsToHeightAndAngle) {
       areaOff = area;
     }
   }
+}
+
+namespace {
+
+// A plane that can't be evaluated at one time, as when a solver throws.
+class FailingPlane : public QvgPlane {
+ public:
+  using QvgPlane::QvgPlane;
+  enum_QvStatus AnalyticEvaluate(const QvgVector2d& uv, int uOrder, int vOrder, bool uSide,
+                                 bool vSide, bool third, double tol, bool onExtension,
+                                 QvgVector3d* out) const override {
+    if (--callsLeft == 0) throw std::runtime_error("no point");
+    return QvgPlane::AnalyticEvaluate(uv, uOrder, vOrder, uSide, vSide, third, tol, onExtension,
+                                      out);
+  }
+  using QvgPlane::AnalyticEvaluate;
+  static inline int callsLeft = 0;
+};
+
+// The two sides of a sheet without thickness.  Its rim is one closed curve.
+QvPtr<QvBrepData> TwoSides(QvgCurve* rim) {
+  RingedBody body;
+  const int edge = body.AddEdge(rim);
+  body.AddFace(new QvgPlane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}), {{edge, true}});
+  body.AddFace(new FailingPlane({0, 0, 0}, {1, 0, 0}, {0, -1, 0}), {{edge, false}});
+  return body.Make();
+}
+
+QvPtr<QvgCurve> Spline(const std::vector<QvgVector2d>& points, unsigned int degree) {
+  QvTStructArray<QvgVector3d> poles;
+  QvTArray<double> knots;
+  QvTArray<unsigned int> mults;
+  const unsigned int pieces = static_cast<unsigned int>(points.size()) - degree;
+  for (const QvgVector2d& point : points) poles.Add(QvgVector3d(point));
+  for (unsigned int i = 0; i <= pieces; ++i) {
+    knots.Add(i);
+    mults.Add(i == 0 || i == pieces ? degree + 1 : 1);
+  }
+  QvPtr<QvgBSplineCurve> curve;
+  EXPECT_EQ(kStatusOk, QvgBSplineCurve::Create(poles, nullptr, knots, mults, degree, 3, nullptr,
+                                               QvOut(curve)));
+  return curve;
+}
+
+// The different points of a face's outline.
+std::vector<QvgVector3d> OutlineOf(const QvSolidFaceTessData& record) {
+  std::vector<QvgVector3d> points;
+  for (const QvArrayOfStripes& loop : record.Loops()) {
+    for (const QvPtr<QvStripe>& stripe : loop.Stripes()) {
+      for (const int index : stripe->GetPoint3dIndex()) {
+        const QvgVector3d point = record.PoolOfPoints()->Point3d(index);
+        if (std::find(points.begin(), points.end(), point) == points.end()) points.push_back(point);
+      }
+    }
+  }
+  return points;
+}
+
+// The edges that lack a triangle on one side.
+int GapsIn(const Triangles& triangles) {
+  std::map<std::array<double, 6>, int> uses;
+  for (const auto& t : triangles) {
+    for (int k = 0; k < 3; ++k) {
+      const QvgVector3d &a = t[k], &b = t[(k + 1) % 3];
+      ++uses[{a.x, a.y, a.z, b.x, b.y, b.z}];
+      --uses[{b.x, b.y, b.z, a.x, a.y, a.z}];
+    }
+  }
+  return static_cast<int>(std::count_if(uses.begin(), uses.end(),
+                                        [](const auto& use) { return use.second != 0; }));
+}
+
+}  // namespace
+
+TEST(QvRefinementMeshI, EdgesAreCutOnce) {
+  // Only edges that need them get points between their ends.
+  const Limits noAngle = {0.05, 0.0};
+  const ReadBodies box(BodyTruths("box").File());
+  const RefinedBody straight(box.bodies[0], noAngle);
+  EXPECT_EQ(12u, straight.All().size());
+
+  const QvPtr<QvgCurve> corners = Spline({{0, 0}, {9, 0}, {9, 9}, {0, 9}, {0, 0}}, 1);
+  EXPECT_EQ(4u, OutlineOf(*(*RefinedBody(TwoSides(corners.Value()), noAngle).array)[0]).size());
+
+  // Two whole waves: the middle of each piece lies on the straight line between their ends.
+  const QvPtr<QvgCurve> waves = Spline({{0, 0}, {2.5, 2}, {5, 0}, {7.5, -2}, {10, 0}, {12.5, 2},
+                                        {15, 0}, {17.5, -2}, {20, 0}, {20, 20}, {0, 20}, {0, 0}}, 3);
+  const RefinedBody bent(TwoSides(waves.Value()), noAngle);
+  double enclosed = 0.0;
+  for (double t = 0.0; t < 9.0; t += 1e-4) {
+    QvgVector3d a, b;
+    ASSERT_EQ(kStatusOk, waves->EvaluatePoint(t, 1e-9, /*onExtension=*/true, a));
+    ASSERT_EQ(kStatusOk, waves->EvaluatePoint(t + 1e-4, 1e-9, /*onExtension=*/true, b));
+    enclosed += (a.x * b.y - a.y * b.x) / 2;
+  }
+  EXPECT_NEAR(2.0 * enclosed, AreaOf(bent.All()), 0.05 * 80);
+  EXPECT_EQ(0, GapsIn(bent.All()));
+}
+
+// A pin whose lids need further points on its wall's rims.
+TEST(QvRefinementMeshI, BothFacesGetAPointThatOneAdds) {
+  const ReadBodies read(BodyTruths("cylinder").File());
+  const RefinedBody plain(read.bodies[0], {0.5, 0.0}), refined(read.bodies[0], {0.5, 30.0});
+  const auto outline = [](const RefinedBody& body, bool ofLids) {
+    std::vector<QvgVector3d> points;
+    for (unsigned int i = 0; i < 3; ++i) {
+      const bool isLid = (*body.array)[i]->Loops()[0].Stripes().GetSize() == 1;
+      if (isLid != ofLids) continue;
+      for (const QvgVector3d& point : OutlineOf(*(*body.array)[i])) points.push_back(point);
+    }
+    return points;
+  };
+  const std::vector<QvgVector3d> onLids = outline(refined, true), onWall = outline(refined, false);
+  EXPECT_GT(onLids.size(), outline(plain, true).size());
+  QvSArray<QvPtr<QvEdge>> edges;
+  read.bodies[0]->TopoContext()->GetEdges(edges);
+  for (const QvgVector3d& point : onLids) {
+    EXPECT_EQ(1, std::count(onWall.begin(), onWall.end(), point));
+    double distance = HUGE_VAL;
+    for (const QvPtr<QvEdge>& edge : edges) {
+      QvTStructArray<QvgProjPtOnCrv> feet;
+      ASSERT_EQ(kStatusOk, edge->Curve()->ProjectPoint(edge->GetInterval(), point, true, nullptr,
+                                                       1e-9, /*onExtension=*/false, feet));
+      distance = std::min(distance, feet[0].distance);
+    }
+    EXPECT_LT(distance, 1e-5);
+  }
+  // Triangles and normals look the same way.
+  for (const QvPtr<QvSolidFaceTessData>& record : refined.array->TessData()) {
+    for (const QvTriangle& t : record->SingleTriangles()) {
+      QvgVector3d facet;
+      ASSERT_EQ(kStatusOk, t.GetNormal(*refined.pool, facet));
+      for (int k = 0; k < 3; ++k) {
+        const float* n = t.Normal(k, *refined.pool);
+        EXPECT_GT(facet.dot({n[0], n[1], n[2]}), 0.8);
+      }
+    }
+  }
+}
+
+TEST(QvRefinementMeshI, AFaceThatFailsKeepsAPlainMesh) {
+  QvgAxis2Placement place;
+  QvPtr<QvgCircle> circle;
+  ASSERT_EQ(kStatusOk, QvgCircle::CreateRad(place, 10.0, QvOut(circle)));
+  const QvPtr<QvBrepData> body = TwoSides(circle.Value());
+  for (const int call : {1, 100}) {
+    SCOPED_TRACE(call);
+    QvRefinementMeshI mesh(1000);
+    const QvPtr<QvNormalizedPoolOfPoints> pool = new QvNormalizedPoolOfPoints;
+    const QvPtr<QvArrayOfTessData> array = new QvArrayOfTessData;
+    mesh.ReSet(body, pool, 0.05, 0.5, 20.0, QvGraphicParameters());
+    ASSERT_EQ(kStatusOk, mesh.ComputeWire());
+    ASSERT_EQ(kStatusOk, mesh.ComputeUV());
+    FailingPlane::callsLeft = call;
+    EXPECT_EQ(kStatusSevere, mesh.ComputeDelaunayMesh(array));
+    Triangles all;
+    ASSERT_EQ(2u, array->GetNumberOfTessData());
+    for (const QvPtr<QvSolidFaceTessData>& record : array->TessData()) {
+      for (const QvTriangle& t : record->SingleTriangles()) {
+        all.push_back({pool->Point3d(t.PointIndex(0)), pool->Point3d(t.PointIndex(1)),
+                       pool->Point3d(t.PointIndex(2))});
+      }
+    }
+    EXPECT_EQ(0, GapsIn(all));
+    EXPECT_NEAR(200.0 * QvgMath::Pi(), AreaOf(all), 5.0);
+  }
+}
+
+TEST(QvRefinementMeshI, BeginsAnewForEachBody) {
+  const ReadBodies read(BodyTruths("two-bodies").File());
+  QvRefinementMeshI mesh(16);
+  RefinedBody(read.bodies[0], {0.05, 20.0}, mesh);
+  const Triangles again = RefinedBody(read.bodies[1], {0.05, 20.0}, mesh).All();
+  const Triangles anew = RefinedBody(read.bodies[1], {0.05, 20.0}).All();
+  EXPECT_GT(anew.size(), 12u);
+  EXPECT_TRUE(again == anew);
+}
+
+// What can't be had costs precision, and never the body.
+TEST(QvRefinementMeshI, AsksForTooMuchInVain) {
+  const BodyTruths truths("cone");
+  const ReadBodies read(truths.File());
+  const struct {
+    const char* what;
+    Limits limits;
+    enum_QvStatus wire, faces;
+  } cases[] = {
+      {"no angle", {0.5, 0.0}, kStatusOk, kStatusOk},
+      {"an angle that no triangle has", {0.5, 90.0}, kStatusOk, kStatusSevere},
+      {"no height", {0.0, 20.0}, kStatusSevere, kStatusSevere},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    const RefinedBody refined(read.bodies[0], c.limits);
+    EXPECT_EQ(c.wire, refined.wire);
+    EXPECT_EQ(c.faces, refined.faces);
+    EXPECT_EQ("", MeshFault(truths.bodies[0], refined.All(), 0.5));
+  }
+
+  read.bodies[0]->GetFace(1)->Loops()[0]->SetOrientationWithSurface(QvSense::kUnknown);
+  const RefinedBody unknown(read.bodies[0], Limits());
+  EXPECT_EQ(kStatusSevere, unknown.wire);
+  EXPECT_EQ(kStatusSevere, unknown.uv);
+  EXPECT_EQ(0u, unknown.pool->GetNumberOfPoints());
 }
