@@ -16,6 +16,7 @@
 #include "geometry/shape/QvgDerivatives.h"
 #include "geometry/shape/QvgGeom.h"
 #include "geometry/shape/QvgProjectedPoint.h"
+#include "geometry/shape/QvgShapeParts.h"
 
 using VectorSeries = QvgSeries<QvgVector3d>;
 using NumberSeries = QvgSeries<double>;
@@ -302,6 +303,20 @@ enum_QvStatus QvgGenericFilletCatia::StartNear(double u, const QvgVector3d& apoi
   return kStatusOk;
 }
 
+// Seen from near the spine all of a section is almost equally far, and may have several feet.
+static QvTStructArray<QvgProjPtOnSurf> stAllAcross(const QvTStructArray<QvgProjPtOnCrv>& feet,
+                                                   double rail) {
+  QvTStructArray<QvgProjPtOnSurf> starts;
+  for (const QvgProjPtOnCrv& foot : feet) {
+    for (const double part : {0.0, 0.5, 1.0}) {
+      QvgProjPtOnSurf start;
+      start.uv.set(foot.parameter, part * rail);
+      starts.Add(start);
+    }
+  }
+  return starts;
+}
+
 enum_QvStatus QvgGenericFilletCatia::AnalyticPointSolve(
     const QvgDomain& adomain, bool nearestOnly, const QvgVector3d& apoint, double halfTol,
     double tol, bool onExtension, QvTStructArray<QvgVector2d>& solutions, const double* expected,
@@ -325,9 +340,12 @@ enum_QvStatus QvgGenericFilletCatia::AnalyticPointSolve(
   for (const QvgVector2d& start : starts) {
     bool found = false;
     QvgVector2d foot;
-    QV_RETURN_IF_FAILED(AnalyticLocalPointSolve(apoint, start, adomain, halfTol, tol,
-                                                nearestOnly || onExtension, found, foot,
-                                                /*seamCrossing=*/true));
+    // One that fails costs its start alone.
+    if (QvFailed(AnalyticLocalPointSolve(apoint, start, adomain, halfTol, tol,
+                                         nearestOnly || onExtension, found, foot,
+                                         /*seamCrossing=*/true))) {
+      found = false;
+    }
     if (!found && !nearestOnly) continue;
     if (!found) foot = start;
     if (nearestOnly && !onExtension) foot = adomain.ClosestPoint(foot);
@@ -339,9 +357,11 @@ enum_QvStatus QvgGenericFilletCatia::AnalyticPointSolve(
     if (!(std::fabs(miss) <= limit)) continue;
     solutions.ReSet();
     solutions.Add(foot);
-    break;
+    return kStatusOk;
   }
-  return kStatusOk;
+  if (!nearestOnly || QvgIsFootAt(*this, apoint, tol, solutions)) return kStatusOk;
+  return QvgSolveFromStarts(*this, stAllAcross(feet, m_samples.railParameter), adomain, nearestOnly,
+                            apoint, halfTol, tol, onExtension, solutions);
 }
 
 // ---- Extent ----------------------------------------------------------------------------------

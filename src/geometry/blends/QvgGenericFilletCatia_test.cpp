@@ -117,6 +117,35 @@ TEST(QvgGenericFilletCatia, HasNormalsWhereItRunsOut) {
   }
 }
 
+// There each section is almost equally far all along; and the spine rises, so that none is square to
+// it.
+TEST(QvgGenericFilletCatia, FindsNearestPointsFromBesideItsSpine) {
+  using Number = FilletFormula::Number;
+  const auto rising = [](double radius, double angle) {
+    return [=](const Number& u) {
+      return FilletFormula::Ring(u, FilletFormula::Constant(9 + radius * std::cos(angle)),
+                                 FilletFormula::Constant(radius * std::sin(angle)) + u * 3);
+    };
+  };
+  const auto angle = [](const Number&) { return FilletFormula::Constant(1.5); };
+  const auto fillet =
+      Make(FilletFormula{rising(0, 0), {rising(2, 0), rising(2, 1.5)}, angle}.Sample(9, 2));
+  Random random;
+  for (int i = 0; i < 200; ++i) {
+    const QvgVector3d beside = random.Vector(-0.2, 0.2);
+    const QvgVector3d point = PointOf(*fillet->GetSpineCurve(), random(0.3, 1.7)) + beside;
+    double nearest = HUGE_VAL;
+    for (int k = 0; k < 900; ++k) {
+      const QvgVector3d sample = PointOf(*fillet, {k / 30 / 14.5, k % 30 / 14.5});
+      nearest = std::min(nearest, sample.Distance(point));
+    }
+    QvTStructArray<QvgProjPtOnSurf> feet;
+    ASSERT_EQ(kStatusOk, fillet->ProjectPoint(point, true, nullptr, kTol, false, feet));
+    ASSERT_GT(feet.GetSize(), 0u);
+    EXPECT_LT(feet[0].distance, nearest + 1e-9) << i;
+  }
+}
+
 TEST(QvgGenericFilletCatia, TellsHowFarItsSplineLiesAway) {
   const struct {
     double turn, tolerance;

@@ -250,12 +250,11 @@ class Descent {
 
 }  // namespace
 
-// From any places, given by their parameters alone.
-static enum_QvStatus stSolveFromStarts(const QvgSurface& surface,
-                                       const QvTStructArray<QvgProjPtOnSurf>& starts,
-                                       const QvgDomain& adomain, bool nearestOnly,
-                                       const QvgVector3d& apoint, double halfTol, double tol,
-                                       bool onExtension, QvTStructArray<QvgVector2d>& solutions) {
+enum_QvStatus QvgSolveFromStarts(const QvgSurface& surface,
+                                 const QvTStructArray<QvgProjPtOnSurf>& starts,
+                                 const QvgDomain& adomain, bool nearestOnly,
+                                 const QvgVector3d& apoint, double halfTol, double tol,
+                                 bool onExtension, QvTStructArray<QvgVector2d>& solutions) {
   const double same = 1e-9 * adomain.Diagonal().length();
   for (const QvgProjPtOnSurf& start : starts) {
     QvgVector2d foot = start.uv;
@@ -285,8 +284,8 @@ enum_QvStatus QvgSolveFromSpline(const QvgSurface& surface, const QvgBSplineSurf
   QvTStructArray<QvgProjPtOnSurf> starts;
   QV_RETURN_IF_FAILED(spline.ProjectPoint(apoint, nearestOnly, nullptr, halfTol,
                                           /*onExtension=*/false, starts));
-  return stSolveFromStarts(surface, starts, adomain, nearestOnly, apoint, halfTol, tol,
-                           onExtension, solutions);
+  return QvgSolveFromStarts(surface, starts, adomain, nearestOnly, apoint, halfTol, tol,
+                            onExtension, solutions);
 }
 
 enum_QvStatus QvgSolveFromBase(const QvgSurface& surface, const QvgSurface& base,
@@ -301,6 +300,6 @@ enum_QvStatus QvgSolveFromBase(const QvgSurface& surface, const QvgSurface& base
                                           /*onExtension=*/false, feet));
     for (const QvgProjPtOnSurf& foot : feet) starts.Add(foot);
   }
-  return stSolveFromStarts(surface, starts, adomain, nearestOnly, apoint, halfTol, tol,
-                           onExtension, solutions);
+  return QvgSolveFromStarts(surface, starts, adomain, nearestOnly, apoint, halfTol, tol,
+                            onExtension, solutions);
 }

@@ -101,6 +101,12 @@ enum_QvStatus QvgSolveFromSpline(const QvgSurface& surface, const QvgBSplineSurf
                                  const QvgDomain& adomain, bool nearestOnly,
                                  const QvgVector3d& apoint, double halfTol, double tol,
                                  bool onExtension, QvTStructArray<QvgVector2d>& solutions);
+/// The same from any places, given by their parameters alone.
+enum_QvStatus QvgSolveFromStarts(const QvgSurface& surface,
+                                 const QvTStructArray<QvgProjPtOnSurf>& starts,
+                                 const QvgDomain& adomain, bool nearestOnly,
+                                 const QvgVector3d& apoint, double halfTol, double tol,
+                                 bool onExtension, QvTStructArray<QvgVector2d>& solutions);
 /// The same from the nearest points of `base`, which has the same parameters, to `sources`: what
 /// becomes `apoint` when the base becomes the surface.
 enum_QvStatus QvgSolveFromBase(const QvgSurface& surface, const QvgSurface& base,
