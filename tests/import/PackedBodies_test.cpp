@@ -191,7 +191,8 @@ TEST(PackedBodies, AreShownWhole) {
   } cases[] = {{133, "planes, with a tolerance of a whole length"},
                {219, "a ball whose seam lies elsewhere"},
                {247, "a face that ends before its spline surface does"},
-               {474, "a spline surface that ends in a point"}};
+               {474, "a spline surface that ends in a point"},
+               {830, "a cone whose seam begins in the middle of the face"}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
     RandomPart part(c.seed);

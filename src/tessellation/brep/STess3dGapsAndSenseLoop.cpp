@@ -130,6 +130,17 @@ enum_QvStatus STess3dGapsAndSenseLoop::PointAt(const QvgVector2d& uv, QvgVector3
   return m_surface.EvaluatePoint(m_surface.GetDomain().ClosestPoint(uv), point);
 }
 
+// Whether the loop stays at a pole while it passes the seam.
+bool STess3dGapsAndSenseLoop::IsTurnAboutPole(const SeamCrossing& crossing,
+                                              const QvgVector2d& current) const {
+  const int axis = crossing.axis, other = 1 - axis;
+  bool isAlongU = false, isPole = false;
+  return std::fabs(current[other] - m_previous[other]) <= m_tolUV &&
+         std::fabs(current[axis] - crossing.Return(m_bounds)[axis]) > m_tolUV &&
+         !QvFailed(m_surface.IsSingularity(current, m_how.tolerance, isAlongU, isPole)) && isPole &&
+         isAlongU == (axis == 0);
+}
+
 // A point of the loop that lies near enough becomes the point on the seam.  It only moves in the
 // parameter plane: in space its neighbours know it where it is.
 void STess3dGapsAndSenseLoop::ClampOrInsertSeamPoints(const SeamCrossing& crossing, Points& points,
@@ -141,6 +152,15 @@ void STess3dGapsAndSenseLoop::ClampOrInsertSeamPoints(const SeamCrossing& crossi
   QvgVector3d seam;
   if (QvFailed(PointAt(crossing.place, seam))) return;
   const QvgVector2d current = points[index].Point2dTess();
+  if (IsTurnAboutPole(crossing, current)) {
+    // All of that way is one point, and both its ends stay where they are.
+    for (const QvgVector2d& place : {crossing.place, crossing.Return(m_bounds)}) {
+      QvTessellatedPoint point = points[index];
+      point.SetPoint2d(place);
+      points.InsertAt(index++, point);
+    }
+    return;
+  }
   const double toPrevious = distance(m_previous, seam), toCurrent = distance(current, seam);
   const QvTessellatedPoint& before = points[index > 0 ? index - 1 : 0];
   // Both become one, so two points of an edge may not: on a thin wire both are near.

@@ -28,6 +28,7 @@ class STess3dGapsAndSenseLoop {
                                     const double* chordHeight);
   bool IsAboutPole(int axis, const QvgVector2d& current, const QvgVector2d& next,
                    bool& forward) const;
+  bool IsTurnAboutPole(const SeamCrossing& crossing, const QvgVector2d& current) const;
   bool IsOverSeam(int axis, const QvgVector2d& current, const QvgVector2d* next,
                   bool& overMaximum) const;
   bool FindCrossing(const QvgVector2d& current, const QvgVector2d* next, const double* chordHeight,
