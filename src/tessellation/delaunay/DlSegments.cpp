@@ -130,7 +130,12 @@ static void stSnapToSegmentChord(DlMeshState& mesh, unsigned int vertex, QvPoolO
   const QvgVector3d d = mesh.Vertex(mesh.currentSegmentEnd).point3d - start;
   if (QvgMath::IsZero(d.x) && QvgMath::IsZero(d.y) && QvgMath::IsZero(d.z)) return;
   DlVertex& moved = mesh.Vertex(vertex);
-  moved.point3d = start + d * ((moved.point3d - start).dot(d) / d.dot(d));
+  const QvgVector3d foot = start + d * ((moved.point3d - start).dot(d) / d.dot(d));
+  // Where outlines are tangled, segments run through vertices that are nowhere near them in space.
+  // These belong to the neighbours, too.
+  constexpr double kMostOfLength = 0.25;
+  if (foot.SquareDistance(moved.point3d) > kMostOfLength * kMostOfLength * d.dot(d)) return;
+  moved.point3d = foot;
   for (int axis = 0; axis < 3; ++axis) {
     pool.Coord()[moved.pointIndex + axis] = static_cast<float>(moved.point3d[axis]);
   }

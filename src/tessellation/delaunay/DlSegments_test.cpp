@@ -141,6 +141,17 @@ TEST(DlSegments, PointsOnASegmentMoveToItsStraightLineInSpace) {
   EXPECT_EQ(8u, face.mesh.VertexCount());
 }
 
+// Their places in the parameter plane are wrong, and the neighbouring faces have them as well.
+TEST(DlSegments, PointsFarFromTheSegmentInSpaceStay) {
+  Face face;
+  face.mesh.snapCollinearVertices = true;
+  face.Add({{0, 0}, {1, 0}, {0.4, 0}, {0, 1}});
+  face.mesh.Vertex(3).point3d.y = 5;
+  ASSERT_EQ(kStatusOk, stDelaunay(face.mesh));
+  ASSERT_EQ(kStatusOk, stInsertSegmentByNumbers(face.mesh, 1, 2, face.pool));
+  EXPECT_EQ(5, face.mesh.Vertex(3).point3d.y);
+}
+
 // Both ways round are equally long, and whichever is taken must be taken to its end.
 TEST(DlSegments, SegmentsOfHalfAPeriodArrive) {
   Random random;
