@@ -1,5 +1,7 @@
 #pragma once
 
+#include <map>
+#include <utility>
 #include <vector>
 
 #include "tessellation/data/QvSolidFaceTessData.h"
@@ -49,6 +51,10 @@ struct FaceMesh {
   /// Lines inside the face that divide it, with -1 between two.
   QvTArray<int> stripeVertexNumbers;
   bool divideByStripes = false;
+
+  /// Steps of the loops from one vertex to another that lead half round the surface, as over a pole:
+  /// there both ways are equally long, and only the loop tells which one it takes.
+  std::map<std::pair<int, int>, QvgVector2d> halfTurns;
 };
 
 // DelaunayMesh.cpp: all triangles between the points that are given, and none outside.  False for a

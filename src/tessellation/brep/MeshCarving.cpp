@@ -12,7 +12,9 @@ void stInsertLoopSegments(FaceMesh& face) {
   face.mesh.vertexTolerance = 2.0 * face.record.MaxVertexTol();
   QvPoolOfPoints& pool = *face.record.PoolOfPoints();
   const auto insert = [&](int from, int to) {
-    stInsertSegmentByNumbers(face.mesh, from, to, pool);
+    const auto half = face.halfTurns.find({from, to});
+    const QvgVector2d* const step = half == face.halfTurns.end() ? nullptr : &half->second;
+    stInsertSegmentByNumbers(face.mesh, from, to, pool, step);
   };
 
   const QvTArray<int>& loops = face.loopVertexNumbers;

@@ -247,16 +247,34 @@ static bool stIsCollapsed(const QvArrayOfStripes& loop) {
   return points.Size() == 2 && points[0] == points[1];
 }
 
+static void stNoteHalfTurn(int from, int to, const QvgVector2d& step, FaceMesh& face) {
+  const QvgVector2d period = face.domain.domain.Diagonal();
+  const auto isHalf = [&](int axis) {
+    return std::fabs(std::fabs(step[axis]) / period[axis] - 0.5) < 1e-6;  // of floats
+  };
+  if ((face.domain.closedU && isHalf(0)) || (face.domain.closedV && isHalf(1))) {
+    const QvgVector2d scaled(step.x * face.scales.u, step.y * face.scales.v);
+    face.halfTurns[{from, to}] = scaled;
+    face.halfTurns[{to, from}] = -scaled;
+  }
+}
+
 static void stAddLoop(const QvArrayOfStripes& loop, bool orientation, VertexMaker& vertices,
-                      QvTArray<int>& numbers) {
+                      FaceMesh& face) {
+  QvTArray<int>& numbers = face.loopVertexNumbers;
   if (numbers.Size() != 0) numbers.Add(-1);
   numbers.Add(orientation ? 0 : 1);
-  int first = 0;
+  int first = 0, last = 0;
+  QvgVector2d before;
   for (const QvPtr<QvStripe>& stripe : loop.Stripes()) {
     for (unsigned int i = 0; i < stripe->GetNumberOfPoints(); ++i) {
       const int number = vertices.Add(*stripe, i);
       numbers.Add(number);
       if (first == 0) first = number;
+      const QvgVector2d uv = stripe->Points2d()[i];
+      if (last != 0) stNoteHalfTurn(last, number, uv - before, face);
+      last = number;
+      before = uv;
     }
   }
   numbers.Add(first);
@@ -307,7 +325,7 @@ void stAddVertices(FaceMesh& face) {
   VertexMaker vertices(face, count);
   for (unsigned int i = 0; i < loops.Size(); ++i) {
     if (stIsCollapsed(loops[i])) continue;
-    stAddLoop(loops[i], face.record.LoopsOrientations()[i], vertices, face.loopVertexNumbers);
+    stAddLoop(loops[i], face.record.LoopsOrientations()[i], vertices, face);
   }
   face.mesh.lastOfOutline = face.mesh.VertexCount();
   if (face.divideByStripes && face.record.Inner().Size() != 0) {

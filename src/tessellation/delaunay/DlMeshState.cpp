@@ -99,13 +99,9 @@ QvgVector2d DlMeshState::Wrapped(QvgVector2d uv) const {
   return uv;
 }
 
-// A way of half a period, as over a pole, stays on its side of the seam, however it is rounded: it
-// leads back there, too.
 static double stNearestCopy(double value, double other, double period) {
-  constexpr double kRounding = 1e-6;
-  const double half = (0.5 + kRounding) * period;
-  if (other - value > half) value += period;
-  return other - value < -half ? value - period : value;
+  if (other - value > period / 2) value += period;
+  return other - value < -period / 2 ? value - period : value;
 }
 
 QvgVector2d DlMeshState::NearestCopy(QvgVector2d uv, const QvgVector2d& other) const {

@@ -118,9 +118,9 @@ static DlShift stShiftBetween(const QvgVector2d& own, const QvgVector2d& copy) {
   return {sign(copy.x - own.x), sign(copy.y - own.y)};
 }
 
-static Target stNearestCopy(const DlMeshState& mesh, unsigned int vertex, unsigned int from) {
+static Target stNearestCopy(const DlMeshState& mesh, unsigned int vertex, const QvgVector2d& to) {
   const QvgVector2d& uv = mesh.Point(vertex);
-  return {vertex, stShiftBetween(uv, mesh.NearestCopy(uv, mesh.Point(from)))};
+  return {vertex, stShiftBetween(uv, mesh.NearestCopy(uv, to))};
 }
 
 // Moves a vertex that the segment runs through onto the segment's straight line in space.
@@ -388,14 +388,16 @@ static void stInsertSegment(DlMeshState& mesh, unsigned int start, Target end, Q
 }
 
 enum_QvStatus stInsertSegmentByNumbers(DlMeshState& mesh, unsigned int first, unsigned int second,
-                                       QvPoolOfPoints& pool) {
+                                       QvPoolOfPoints& pool, const QvgVector2d* step) {
   if (first == 0 || second == 0) return kStatusSevere;
   if (first == second) return kStatusOk;
   mesh.currentSegmentStart = first;
   mesh.currentSegmentEnd = second;
   mesh.scoutStepCount = 0;
   std::vector<unsigned int> changed;
-  stInsertSegment(mesh, first, stNearestCopy(mesh, second, first), pool, changed);
+  const QvgVector2d start = mesh.Point(first);
+  stInsertSegment(mesh, first, stNearestCopy(mesh, second, step ? start + *step : start), pool,
+                  changed);
   stRestoreDelaunay(mesh, changed);
   return kStatusOk;
 }

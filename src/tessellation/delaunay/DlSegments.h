@@ -19,8 +19,9 @@ class QvPoolOfPoints;
 /// Throws a QvDelaunayException, and leaves the mesh broken, where the segments are too tangled.
 
 /// The vertices by their numbers.  Answers -1 when one of them is 0; equal ones need no segment.
+/// In closed directions a segment takes the shorter way, or the one nearest to `step`.
 enum_QvStatus stInsertSegmentByNumbers(DlMeshState& mesh, unsigned int first, unsigned int second,
-                                       QvPoolOfPoints& pool);
+                                       QvPoolOfPoints& pool, const QvgVector2d* step = nullptr);
 
 /// Sets boundaryTangled where the segments at a vertex do not run to it and from it in turn, as
 /// those of loops do.  Uses up the marks of the vertices.
