@@ -1,6 +1,7 @@
 #include "geometry/blends/QvgGenericFilletCatia.h"
 
 #include <algorithm>
+#include <cfloat>
 #include <cmath>
 
 #include "geometry/analytic/QvgEllipse.h"
@@ -323,17 +324,24 @@ enum_QvStatus QvgGenericFilletCatia::AnalyticPointSolve(
     const double* maxDistance) const {
   solutions.ReSet();
   if (!m_spine) return QvReported(kStatusNullPointer);
-  // Beside an end of the fillet the spine has no foot, but its end is a start all the same.
   QvTStructArray<QvgProjPtOnCrv> feet;
-  for (const bool closestOnly : {false, true}) {
-    if (feet.GetSize() != 0) break;
-    QV_RETURN_IF_FAILED(m_spine->ProjectPoint(m_spine->GetInterval(), apoint, closestOnly, nullptr,
-                                              halfTol / 100.0, /*onExtension=*/false, feet));
+  const QvgInterval whole = m_spine->GetInterval();
+  QV_RETURN_IF_FAILED(m_spine->ProjectPoint(whole, apoint, /*closestOnly=*/false, nullptr,
+                                            halfTol / 100.0, /*onExtension=*/false, feet));
+  QvTArray<double> near;
+  double nearest = DBL_MAX;
+  for (const QvgProjPtOnCrv& foot : feet) {
+    near.Add(foot.parameter);
+    nearest = std::min(nearest, foot.distance);
+  }
+  // Beside an end of the fillet the spine has no foot, or a far one alone: then its end is a start.
+  for (const double end : {whole.Min(), whole.Max()}) {
+    QvgVector3d point;
+    QV_RETURN_IF_FAILED(m_spine->EvaluatePoint(end, halfTol, /*onExtension=*/false, point));
+    if (apoint.Distance(point) < nearest) near.Add(end);
   }
   QvTStructArray<QvgVector2d> starts;
-  for (const QvgProjPtOnCrv& foot : feet) {
-    QV_RETURN_IF_FAILED(StartNear(foot.parameter, apoint, halfTol, starts));
-  }
+  for (const double u : near) QV_RETURN_IF_FAILED(StartNear(u, apoint, halfTol, starts));
 
   const double toCanonical = GetTransform().GetCanonicalLengthFactor();
   const double limit = maxDistance ? *maxDistance * toCanonical : tol;
