@@ -192,14 +192,18 @@ TEST(PackedBodies, AreShownWhole) {
                {219, "a ball whose seam lies elsewhere"},
                {247, "a face that ends before its spline surface does"},
                {474, "a spline surface that ends in a point"},
-               {830, "a cone whose seam begins in the middle of the face"}};
+               {830, "a cone whose seam begins in the middle of the face"},
+               {1023, "holes in a plane far away from its first corner"}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
     RandomPart part(c.seed);
     const ReadBodies plain(part.file);
     QvXKPackedBody packed(2e-5 * part.size);
     ASSERT_TRUE(packed.Pack(*plain.bodies.at(0)));
-    part.file = PrcExact::FileOf({PrcCompact::Body(packed)}, 8137, packed.XKTolForCompactData());
+    PrcExact::Context context;
+    context.granularity = context.tolerance = packed.XKTolForCompactData();
+    context.bodies = {PrcCompact::Body(packed)};
+    part.file = PrcExact::FileOf(context, 8137, part.fineness);
     EXPECT_EQ("", part.Loss());
   }
 }

@@ -1,5 +1,7 @@
 #include "prc/compact/QvXKBrepDataReader.h"
 
+#include <algorithm>
+
 #include "geometry/nurbs/QvgBSplineSurface.h"
 #include "prc/compact/QvXKIsoBSplineSurface.h"
 #include "prc/compact/QvXKUnstoredEdges.h"
@@ -370,6 +372,51 @@ static void stTakeCurvesFromTips(const QvFace& face, double tolerance) {
   }
 }
 
+// Surfaces without an end stop at QvgMath::Infinite, and a ship in millimetres is longer.
+static bool stMayPassTheEnd(const QvSArray<QvPtr<QvCoEdge>>& coedges, const QvgSurface& surface) {
+  const QvgVector3d origin = surface.GetTransform().GetLocation();
+  return surface.IsInfinite() &&
+         std::any_of(coedges.begin(), coedges.end(), [&](const QvPtr<QvCoEdge>& coedge) {
+           return coedge->Start()->Point3d().Distance(origin) > QvgMath::Infinite() / 2.0;
+         });
+}
+
+// Gives the face a surface that reaches its edges.
+static enum_QvStatus stReachEdges(QvFace& face, double tolerance) {
+  const QvgSurface& surface = *face.Surface();
+  QvSArray<QvPtr<QvCoEdge>> coedges;
+  face.GetCoEdges(coedges);
+  if (!stMayPassTheEnd(coedges, surface)) return kStatusOk;
+
+  const bool isClosed[] = {surface.IsClosed(/*inU=*/true), surface.IsClosed(/*inU=*/false)};
+  QvgDomain domain = surface.GetDomain();
+  for (const QvPtr<QvCoEdge>& coedge : coedges) {
+    const QvPtr<QvgCurve> curve = coedge->Curve3d();
+    for (const double place : {0.0, 0.25, 0.5, 0.75}) {
+      QvgVector3d point = coedge->Start()->Point3d();
+      QvTStructArray<QvgProjPtOnSurf> feet;
+      if (curve) {
+        QV_RETURN_IF_FAILED(curve->EvaluatePoint(curve->GetInterval().ParameterAt(place), tolerance,
+                                                 /*onExtension=*/false, point));
+      }
+      QV_RETURN_IF_FAILED(surface.ProjectPoint(point, /*nearestOnly=*/true, nullptr, tolerance,
+                                               /*onExtension=*/true, feet));
+      if (feet.GetSize() == 0) continue;
+      QvgVector2d uv = feet[0].uv;
+      for (int axis = 0; axis < 2; ++axis) {
+        // Between those places an arc may reach farther.  What goes round has no more than a turn.
+        uv[axis] = isClosed[axis] ? domain.Range(axis).Mid() : 1.1 * uv[axis];
+      }
+      domain.Set(uv, /*extend=*/true);
+    }
+  }
+  QvPtr<QvgSurface> longer;
+  QV_RETURN_IF_FAILED(surface.Copy(QvOut(longer)));
+  QV_RETURN_IF_FAILED(longer->TrimOrExtend(domain));
+  face.SetSurface(longer);
+  return kStatusOk;
+}
+
 bool QvXKBrepDataReader::CreateFaces() {
   const QvPtr<QvTopoContext> context = new QvTopoContext;
   const auto create = [&](const Face& face) {
@@ -380,6 +427,7 @@ bool QvXKBrepDataReader::CreateFaces() {
     if (face.hasUnstoredEdges) {
       QV_RETURN_IF_FAILED(QvXKCreateUnstoredEdges(*face.face, face.isNew, face.corner));
     }
+    stReachEdges(*face.face, m_reader.XKTolForCompactData());
     face.face->ShrinkGeometry(*context, /*exact=*/false);  // or it keeps the whole surface
     return kStatusOk;
   };
