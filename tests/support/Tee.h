@@ -9,14 +9,15 @@
 
 /// A pipe that stands on another one, with a fillet between them.  Its edges have no parameter
 /// curves, and the path of its ball is known at `chartPoints` places: a closed curve about z.
-/// `isKnown` tells that the faces are those that the fillet's edges know, and not copies.
+/// `isKnown` tells that the faces are those that the fillet's edges know, and not copies, and
+/// `isBackwards` that the path runs clockwise.
 ///
 ///     const MeshedBody mesh(*Tee(61).body.Make(), MeshSettings(0.03));
 ///     EXPECT_EQ("", MeshFault(Tee::Truth(), mesh.triangles, 0.03));
 struct Tee {
   static constexpr double kBall = 2, kStanding = 5, kLying = 10, kLength = 25;
 
-  explicit Tee(int chartPoints, bool isKnown = true) {
+  explicit Tee(int chartPoints, bool isKnown = true, bool isBackwards = false) {
     const QvgVector3d x(1, 0, 0), z(0, 0, 1);
     lying = Pipe(x, kLying);
     standing = Pipe(z, kStanding);
@@ -28,15 +29,20 @@ struct Tee {
       centres.push_back({i + 1 == chartPoints ? around : around * std::cos(angle), y,
                          std::sqrt(above * above - y * y)});
     }
-    path = QvPtr<QvgCurve>(IntersectionThrough(Pipe(z, around), Pipe(x, above), centres));
+    const QvPtr<QvgCurve> way = IntersectionThrough(Pipe(z, around), Pipe(x, above), centres);
+    if (isBackwards) way->Reverse();
+    path = way;
+    // Seen along the path, the fillet's normal points out of the material.
+    const QvCstPtr<QvgSurface>&right = isBackwards ? standing : lying,
+                              &left = isBackwards ? lying : standing;
     QvPtr<QvgBlendXt> made;
-    QvgBlendXt::Create(lying, standing, path, kBall, kBall, QvOut(made));
+    QvgBlendXt::Create(right, left, path, kBall, kBall, QvOut(made));
     fillet = QvCstPtr<QvgBlendXt>(made);
 
     int edges[2], ends[2];
     for (int side = 0; side < 2; ++side) {
       QvPtr<QvgBBoundary> edge;
-      QvgBBoundary::Create(fillet, side, QvOut(edge));
+      QvgBBoundary::Create(fillet, isBackwards ? 1 - side : side, QvOut(edge));
       edges[side] = body.AddEdge(edge);
       const double at = side == 0 ? -kLength : kLength;
       QvPtr<QvgCircle> circle;
@@ -52,9 +58,9 @@ struct Tee {
       surface.Copy(QvOut(copy));
       return isKnown ? QvCstPtr<QvgSurface>(&surface) : QvCstPtr<QvgSurface>(copy);
     };
-    body.AddFace(face(*lying), {{ends[0], true}, {ends[1], false}, {edges[0], false}});
-    body.AddFace(face(*standing), {{edges[1], true}, {top, false}});
-    body.AddFace(face(*fillet), {{edges[0], true}, {edges[1], false}});
+    body.AddFace(face(*lying), {{ends[0], true}, {ends[1], false}, {edges[0], isBackwards}});
+    body.AddFace(face(*standing), {{edges[1], !isBackwards}, {top, false}});
+    body.AddFace(face(*fillet), {{edges[0], !isBackwards}, {edges[1], isBackwards}});
   }
   static constexpr int kFillet = 5;  // its face
 

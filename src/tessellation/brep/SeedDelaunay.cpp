@@ -429,6 +429,7 @@ enum_QvStatus BlendXtWalk::TakeSamples(QvTStructArray<sIntersect>& samples) cons
     QvgVector3d point, tangent;
     m_path.GetTransform().TransformAnalyticPoint(known.point, point);
     m_path.GetTransform().TransformAnalyticVector(known.tangent, tangent);
+    if (m_path.IsReversed()) tangent = -tangent;  // as derivatives are
     samples.Add(Placed(u, point, tangent));
   }
   if (samples.GetSize() == 1) {  // a wave may come back to its direction at both ends

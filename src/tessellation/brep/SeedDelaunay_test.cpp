@@ -20,13 +20,13 @@ static double ErrorOfFillet(const Tee& tee, const Triangles& triangles) {
   return error;
 }
 
-// Neither the number of triangles nor their error.
+// Neither the number of triangles nor their error, whichever way it runs.
 TEST(SeedDelaunay, FilletsDontDependOnHowTheirPathIsSampled) {
   constexpr double kHeight = 0.03;
   for (const bool isPrecise : {false, true}) {
     for (const int chartPoints : {9, 61, 400, 3000}) {
       SCOPED_TRACE(testing::Message() << chartPoints << " points, precise " << isPrecise);
-      const Tee tee(chartPoints);
+      const Tee tee(chartPoints, /*isKnown=*/true, /*isBackwards=*/chartPoints == 61);
       QvGraphicParameters settings = MeshSettings(kHeight);
       settings.SetPreciseBlendXtTessellation(isPrecise);
       const MeshedBody mesh(*tee.body.Make(), settings);
