@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstddef>
 #include <memory>
 
 #include "foundation/QvMatrix.h"
@@ -9,6 +10,10 @@
 #include "geometry/core/QvgAxis2Placement.h"
 
 class QvDeserialization;
+
+/// Grows with each change of a transformation, or of what stands in which frame.  Who keeps the
+/// product of several asks again then.
+inline std::size_t theChangesOfPlaces = 0;
 
 /// Places a product occurrence, a coordinate system or a texture in the space around it.  Files
 /// have two kinds: a frame with a scale and a mirror (cartesian), and any 4 x 4 matrix (general).
@@ -48,8 +53,11 @@ class QvTransformation3d : public QvMemoryManageableObject {
   QvTransformation3d(const QvTransformation3d& other) : QvMemoryManageableObject(other) {}
   QvTransformation3d& operator=(const QvTransformation3d& other);
 
-  /// Whoever changes the transformation drops the inverse.
-  void Changed() { m_inverse = nullptr; }
+  /// Whoever changes the transformation drops what was made of it.
+  void Changed() {
+    m_inverse = nullptr;
+    ++theChangesOfPlaces;
+  }
 
  private:
   mutable std::unique_ptr<QvMatrix> m_inverse;  // null until somebody asks

@@ -7,6 +7,11 @@
 #include "prc/model/QvStepSession.h"
 #include "prc/reading/QvDeserialization.h"
 
+struct QvCoordinateSystem::GlobalPlace {
+  QvMatrix matrix;
+  std::size_t changes;  // holds as long as theChangesOfPlaces is the same
+};
+
 QvCoordinateSystem::QvCoordinateSystem() = default;
 QvCoordinateSystem::QvCoordinateSystem(const QvPtr<QvTransformation3d>& axisSet)
     : m_axisSet(axisSet) {}
@@ -17,18 +22,19 @@ QvCoordinateSystem::~QvCoordinateSystem() = default;
 enum_QvStatus QvCoordinateSystem::GetGlobalMatrix(QvMatrix& matrix) const {
   // A file may put a million frames into each other, and a million items into the last one: so the
   // frames are walked in a loop, and each only once.
+  const auto isKnown = [](const QvCoordinateSystem& frame) {
+    return frame.m_globalPlace && frame.m_globalPlace->changes == theChangesOfPlaces;
+  };
   std::vector<const QvCoordinateSystem*> unknown;
   const QvCoordinateSystem* frame = this;
-  for (; frame && !frame->m_globalMatrix; frame = frame->CoordinateSystem()) {
-    unknown.push_back(frame);
-  }
-  matrix = frame ? *frame->m_globalMatrix : QvMatrix();
+  for (; frame && !isKnown(*frame); frame = frame->CoordinateSystem()) unknown.push_back(frame);
+  matrix = frame ? frame->m_globalPlace->matrix : QvMatrix();
   for (; !unknown.empty(); unknown.pop_back()) {
     const QvCoordinateSystem& inner = *unknown.back();
     QvMatrix place;
     if (inner.m_axisSet) QV_RETURN_IF_FAILED(inner.m_axisSet->GetMatrix(place));
     matrix *= place;
-    inner.m_globalMatrix = std::make_unique<QvMatrix>(matrix);
+    inner.m_globalPlace.reset(new GlobalPlace{matrix, theChangesOfPlaces});
   }
   return kStatusOk;
 }
@@ -45,7 +51,7 @@ enum_QvStatus QvCoordinateSystem::MovePlace(const QvCoordinateSystem*& place,
 }
 
 enum_QvStatus QvCoordinateSystem::Transform(const QvTransformation3d& transformation) {
-  m_globalMatrix = nullptr;
+  if (m_globalPlace) ++theChangesOfPlaces;  // otherwise nobody knows a place in this one either
   m_axisSet = m_axisSet ? m_axisSet->CreateByMultiply(transformation)
                         : QvPtr<QvTransformation3d>(transformation.Clone());
   return m_axisSet ? kStatusOk : kStatusSevere;

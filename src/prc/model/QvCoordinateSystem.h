@@ -20,8 +20,7 @@ class QvCoordinateSystem : public QvKind<QvCoordinateSystem, QvRepresentationIte
   /// Its place in the frame around it; null is that very frame.
   const QvPtr<QvTransformation3d>& AxisSet() const { return m_axisSet; }
 
-  /// Its place in the part, through all frames around it, which must stay from then on.  0, or a
-  /// status.
+  /// Its place in the part, through all frames around it.  0, or a status.
   enum_QvStatus GetGlobalMatrix(QvMatrix& matrix) const;
 
   /// Moves what stands in `place`, an entry of the session's table or null: it gets an entry of its
@@ -37,6 +36,8 @@ class QvCoordinateSystem : public QvKind<QvCoordinateSystem, QvRepresentationIte
   int Deserialize2(QvDeserialization* reader) override;
 
  private:
+  struct GlobalPlace;
+
   QvPtr<QvTransformation3d> m_axisSet;
-  mutable std::unique_ptr<QvMatrix> m_globalMatrix;  // null until somebody asks
+  mutable std::unique_ptr<GlobalPlace> m_globalPlace;  // null until somebody asks
 };

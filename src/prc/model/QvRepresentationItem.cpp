@@ -1,5 +1,6 @@
 #include "prc/model/QvRepresentationItem.h"
 
+#include "prc/graphics/QvTransformation3d.h"
 #include "prc/model/QvCoordinateSystem.h"
 #include "prc/model/QvStepSession.h"
 #include "prc/reading/QvDeserialization.h"
@@ -16,13 +17,23 @@ QvRepresentationItem::QvRepresentationItem(const QvRepresentationItem& other)
   if (Source()) Source()->Graphics().SetReserved1(false);
 }
 
+void QvRepresentationItem::SetCoordinateSystemPointer(const QvCoordinateSystem* system) {
+  m_coordinateSystem = system;
+  ++theChangesOfPlaces;
+}
+
+// A ring of frames has no place.
+static bool stStandsIn(const QvCoordinateSystem* frame, const QvRepresentationItem* item) {
+  while (frame && frame != item) frame = frame->CoordinateSystem();
+  return frame != nullptr;
+}
+
 const QvCoordinateSystem* QvRepresentationItem::AddCoordinateSystem(
     const QvPtr<QvCoordinateSystem>& system) {
-  for (const QvCoordinateSystem* frame = system; frame; frame = frame->CoordinateSystem()) {
-    if (frame == this) return m_coordinateSystem;
-  }
+  if (stStandsIn(system, this)) return m_coordinateSystem;
   thepStepSession->InsertCoordSystem(system);
-  return m_coordinateSystem = system;
+  SetCoordinateSystemPointer(system);
+  return system;
 }
 
 void QvRepresentationItem::ShallowDataCopy(const QvRepresentationItem& other) {
@@ -30,7 +41,9 @@ void QvRepresentationItem::ShallowDataCopy(const QvRepresentationItem& other) {
   if (const QvgArrayOfAdditionalData* data = other.ArrayOfAdditionalData()) {
     SetArrayOfAdditionalData(data->MakeCopy(), /*keepOld=*/false);
   }
-  m_coordinateSystem = other.m_coordinateSystem;
+  if (!stStandsIn(other.m_coordinateSystem, this)) {
+    SetCoordinateSystemPointer(other.m_coordinateSystem);
+  }
 }
 
 enum_QvStatus QvRepresentationItem::Transform(const QvTransformation3d& transformation) {

@@ -20,12 +20,12 @@ class QvRepresentationItem : public QvKind<QvRepresentationItem, QvStep, kTypeRe
 
   /// The item's placement, or null.  It is an entry of the session's table, which keeps it alive.
   const QvCoordinateSystem* CoordinateSystem() const { return m_coordinateSystem; }
-  void SetCoordinateSystemPointer(const QvCoordinateSystem* system) { m_coordinateSystem = system; }
+  void SetCoordinateSystemPointer(const QvCoordinateSystem* system);
   /// Enters `system` into the session's table, and places the item there; null takes the placement
   /// away.  Nothing changes for one that stands in this very item.  The placement from now on.
   const QvCoordinateSystem* AddCoordinateSystem(const QvPtr<QvCoordinateSystem>& system);
   /// Takes over copies of the source and the additional data of `other`, as far as it has them, and
-  /// its placement.
+  /// its placement, unless that stands in this very item.
   void ShallowDataCopy(const QvRepresentationItem& other);
 
   /// Moves the item by `transformation`; items that share its placement stay where they are.

@@ -210,8 +210,15 @@ TEST(QvRepresentationItem, MovesWithoutThoseThatShareItsPlace) {
   EXPECT_EQ(frame, thepStepSession->CoordSystems()[thepStepSession->CoordSystems().GetSize() - 1]);
   EXPECT_EQ(1, xOf(*second));
   const QvPtr<QvCoordinateSystem> inner = new QvCoordinateSystem;
+  EXPECT_EQ(inner, second->AddCoordinateSystem(inner));
+  EXPECT_EQ(0, xOf(*second));
   EXPECT_EQ(frame, inner->AddCoordinateSystem(frame));
+  EXPECT_EQ(1, xOf(*second)) << "the frames around it count as they are now";
+  EXPECT_EQ(kStatusOk, frame->Transform(step));
+  EXPECT_EQ(2, xOf(*second));
   EXPECT_EQ(nullptr, frame->AddCoordinateSystem(inner)) << "a ring has no place";
+  frame->ShallowDataCopy(*inner);
+  EXPECT_EQ(nullptr, frame->CoordinateSystem());
   EXPECT_EQ(nullptr, second->AddCoordinateSystem(nullptr));
 }
 
