@@ -126,6 +126,8 @@ TEST_F(FontLibTest, KeysShareWhatIsSet) {
   EXPECT_FLOAT_EQ(2 * key.GetTextBox(L"a").width, length);
   EXPECT_EQ(2, key.GetFontScale());
   EXPECT_NE(2, bold.GetFontScale());
+  key.SetFontScale(0);
+  EXPECT_NE(0, key.GetFontScale()) << "the font's own again";
 }
 
 TEST_F(FontLibTest, AKeyThatNobodyFoundDrawsNothing) {

@@ -70,7 +70,7 @@ class QvFontKey {
   /// In units of the font's own size.  Nothing for a key with which no text was ever measured.
   QvFontBox GetTextBox(const QvString& text) const;
   /// What makes a capital 1 high; 0 for a key that is not valid.  Setting it changes all keys of
-  /// this size, but none of a font of strokes.
+  /// this size, but none of a font of strokes; setting 0 brings the font's own back.
   float GetFontScale() const;
   void SetFontScale(float scale) const;
 

@@ -201,13 +201,17 @@ const QvFontSizes* QvFontMgr::FindSize(const QvFontKey& key) const {
 
 const QvFontSizes* QvFontMgr::OpenFont(const QvFontKey& key) {
   auto* const size = const_cast<QvFontSizes*>(FindSize(key));
-  if (!size || size->isOpened) return size;
-  size->isOpened = true;
-  size->font = yx_GetVectorFont(m_families[key.FontFamilyIndex()].Face(key.FontStyleIndex()), size->size);
-  size->ascent = yx_GetAscent(size->font);
-  size->descent = yx_GetDescent(size->font);
-  const float height = yx_GetReferenceHeight(size->font);
-  if (size->scale == 0) size->scale = height != 0 ? 1 / height : 1;
+  if (size && !size->isOpened) {
+    size->isOpened = true;
+    const QvString& face = m_families[key.FontFamilyIndex()].Face(key.FontStyleIndex());
+    size->font = yx_GetVectorFont(face, size->size);
+    size->ascent = yx_GetAscent(size->font);
+    size->descent = yx_GetDescent(size->font);
+  }
+  if (size && size->scale == 0) {  // nobody has set one
+    const float height = yx_GetReferenceHeight(size->font);
+    size->scale = height != 0 ? 1 / height : 1;
+  }
   return size;
 }
 
