@@ -82,8 +82,8 @@ void QvSingleModellerAttribute::Set(double value) {
   m_real = value;
 }
 
-void QvSingleModellerAttribute::SetTime(unsigned int seconds) {
-  Set(static_cast<int>(seconds));
+void QvSingleModellerAttribute::Set(long time) {
+  Set(static_cast<int>(time));
   m_type = kAttributeTime;
 }
 
@@ -115,7 +115,7 @@ int QvSingleModellerAttribute::Deserialize2(QvDeserialization* reader) {
     case kAttributeTime: {
       unsigned int seconds = 0;
       if (!reader->Read(seconds)) return 0;
-      SetTime(seconds);
+      Set(static_cast<long>(seconds));
       break;
     }
     case kAttributeText: {

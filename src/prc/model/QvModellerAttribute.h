@@ -48,12 +48,13 @@ class QvSingleModellerAttribute : public QvAttributeEntry {
   QvSingleModellerAttribute() = default;
   explicit QvSingleModellerAttribute(int value) { Set(value); }
   explicit QvSingleModellerAttribute(double value) { Set(value); }
+  explicit QvSingleModellerAttribute(long time) { Set(time); }
   explicit QvSingleModellerAttribute(const char* text) { Set(text); }
 
   void Set(int value);
   void Set(double value);
-  void SetTime(unsigned int seconds);  // since 1970-01-01 UTC
-  void Set(const char* text);          // UTF-8, or null
+  void Set(long time);         // in seconds since 1970-01-01 UTC, of which 32 bits are kept
+  void Set(const char* text);  // UTF-8, or null
 
   /// Tells which of the values below counts.
   EPRCModellerAttributeType AttributeType() const { return m_type; }
@@ -85,7 +86,8 @@ class QvSingleModellerAttribute : public QvAttributeEntry {
 class QvModellerAttribute : public QvAttributeEntry {
  public:
   QvModellerAttribute() = default;
-  /// Without a title; the value is an int, a double or a UTF-8 text, as for a single attribute.
+  /// Without a title; the value is an int, a double, a long for a time, or a UTF-8 text, as for a
+  /// single attribute.
   template <class Value, class = decltype(QvSingleModellerAttribute(std::declval<Value>()))>
   explicit QvModellerAttribute(Value value) {
     AddSingle(value);

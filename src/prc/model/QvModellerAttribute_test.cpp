@@ -96,6 +96,9 @@ TEST(QvModellerAttribute, IsMadeFromAValue) {
   size.Set(size.SingleModellerAttributes()[1].Text());
   ASSERT_EQ(1u, size.SingleModellerAttributes().GetSize());
   EXPECT_STREQ("wide", size.SingleModellerAttributes()[0].Text());
+  size.Set(4102444800L);
+  EXPECT_EQ(kAttributeTime, size.SingleModellerAttributes()[0].AttributeType());
+  EXPECT_EQ(4102444800u, size.SingleModellerAttributes()[0].Time());
 
   QvSArray<QvModellerAttribute> others;
   others.Add(Attribute(L"weight", 1));
