@@ -41,6 +41,6 @@ int QvCalculateCRC(const unsigned char* first, std::size_t firstLength, const un
 
 unsigned int QvgReadPersistentIdAsUnsigned(const unsigned char* bytes) {
   unsigned int value = 0;
-  std::memcpy(&value, bytes, sizeof value);
+  if (bytes) std::memcpy(&value, bytes, sizeof value);
   return value;
 }

@@ -40,5 +40,6 @@ class QvgSerialization {
 int QvCalculateCRC(const unsigned char* first, std::size_t firstLength, const unsigned char* second,
                    std::size_t secondLength, unsigned int& crc, unsigned int& sum);
 
-/// The first four bytes of a persistent identifier as one number, in the machine's byte order.
+/// The first four bytes of a persistent identifier as one number, in the machine's byte order; 0
+/// for null.
 unsigned int QvgReadPersistentIdAsUnsigned(const unsigned char* bytes);
