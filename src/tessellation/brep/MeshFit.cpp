@@ -41,6 +41,19 @@ QvgVector2d MeshFit::PlaceTowards(DlCorner vertex, DlCorner other) const {
   return m_mesh.Point(vertex);
 }
 
+bool MeshFit::HasPole() const {
+  if (m_hasPole < 0) {
+    const QvgDomain& domain = m_face.domain.domain;
+    m_hasPole = 0;
+    for (const QvgVector2d& uv : {domain.Min(), domain.Max()}) {
+      bool alongU = false, isPole = false;
+      m_face.surface.IsSingularity(uv, QvgMath::TolEvalPt(), alongU, isPole);
+      if (isPole) m_hasPole = 1;
+    }
+  }
+  return m_hasPole == 1;
+}
+
 // Looks at one place.  `onLine` tells where it would be with poles and tips beside it.
 template <class OnLine>
 void MeshFit::Widen(Gap& gap, const QvgVector3d& straight, const QvgVector2d& middle, OnLine onLine,
@@ -49,7 +62,7 @@ void MeshFit::Widen(Gap& gap, const QvgVector3d& straight, const QvgVector2d& mi
   const QvgVector2d uv = m_mesh.Wrapped(middle);
   if (!m_face.FindOffset(uv, straight, offset) || !IsLong(offset)) return;
   const Place place = {middle, straight + offset};
-  const QvgVector2d guess = m_mesh.Wrapped(onLine());
+  const QvgVector2d guess = HasPole() ? m_mesh.Wrapped(onLine()) : uv;
   if (!(guess == uv) && (!m_face.FindOffset(guess, straight, offset) || !IsLong(offset))) return;
 
   // Where the parameters run unevenly, the point only lies further along.

@@ -61,6 +61,7 @@ class MeshFit {
 
  private:
   bool IsOff(const QvgVector3d& offset, DlOrientedTriangle t) const;
+  bool HasPole() const;
   template <class OnLine>
   void Widen(Gap& gap, const QvgVector3d& straight, const QvgVector2d& middle, OnLine onLine,
              const Gap& here) const;
@@ -68,4 +69,5 @@ class MeshFit {
   FaceMesh& m_face;
   DlMeshState& m_mesh;
   const double m_limit;
+  mutable int m_hasPole = -1;  // -1 until somebody asks
 };

@@ -157,9 +157,12 @@ enum_QvStatus QvRefinementMeshI::CutEdge(const QvCoEdge& coEdge) {
   QvgInterval interval;
   const QvPtr<QvgCurve> curve = stCurveOf(coEdge, interval);
   if (!curve) return kStatusOk;
+  // A pole may have a curve in the parameter plane.  Each face runs along it as it must.
+  const double extent = stExtentOf(*curve, interval);
+  if (extent <= m_body->GetTolerance()) return kStatusOk;
   QvGraphicParameters settings = m_settings;
   // Still finer, and even a circle would have more points than an edge may have.
-  const double finest = 1e-7 * stExtentOf(*curve, interval);
+  const double finest = 1e-7 * extent;
   if (!(settings.ChordHeight() > finest)) settings.SetChordHeight(finest);
 
   QvTStructArray<QvTessellatedPoint> points;
