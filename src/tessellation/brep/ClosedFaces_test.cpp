@@ -8,6 +8,7 @@
 #include "geometry/analytic/QvgCone.h"
 #include "geometry/analytic/QvgCylinder.h"
 #include "geometry/analytic/QvgEllipse.h"
+#include "geometry/analytic/QvgLine.h"
 #include "geometry/analytic/QvgPlane.h"
 #include "geometry/analytic/QvgSphere.h"
 #include "geometry/analytic/QvgTorus.h"
@@ -341,6 +342,51 @@ TEST(ClosedFaces, TheBoxHoldsABallWithADimple) {
     QvgBoundingBox box;
     body.Make()->CalculateBoundingBox(box, /*edgesSuffice=*/true);
     EXPECT_NEAR(isBall ? 10.0 * std::sqrt(3.0) : 0.28, box.Diagonal().length(), 0.1);
+  }
+}
+
+// Between two lines of a cone that meet at its tip, and an arc of more than half a turn.
+TEST(ClosedFaces, ALoopTurnsAboutATipTheLongWay) {
+  QvPtr<QvgCone> cone;
+  ASSERT_EQ(kStatusOk, QvgCone::CreateRad(QvgAxis2Placement(), 5.0, kPi / 4.0, /*insideOut=*/false,
+                                          QvOut(cone)));
+  const QvPtr<QvVertex> tip = new QvUniqueVertex({0, 0, -5}, 1e-6);
+  for (const double width : {3.5, 5.0, 6.0}) {
+    for (int first = 0; first < 9; ++first) {
+      const double from = 0.1 + first / 3 * 2.0;
+      SCOPED_TRACE(testing::Message() << width << " from " << from << ", first side " << first % 3);
+      const auto at = [](double u) { return QvgVector3d(5 * std::cos(u), 5 * std::sin(u), 0); };
+      const QvPtr<QvVertex> start = new QvUniqueVertex(at(from), 1e-6);
+      const QvPtr<QvVertex> end = new QvUniqueVertex(at(from + width), 1e-6);
+      const auto line = [&](const QvPtr<QvVertex>& rim) -> QvPtr<QvEdge> {
+        const QvgVector3d way = rim->Point3d() - tip->Point3d();
+        const QvgInterval whole(0, way.length());
+        return new QvEdge(tip, rim, QvgLine::Create(tip->Point3d(), way, whole, 3), whole, 0.0);
+      };
+      QvgAxis2Placement place;
+      QvPtr<QvgCircle> arc;
+      place.Init({0, 0, 0}, at(from), {0, 0, 1}, /*fromZ=*/true);
+      ASSERT_EQ(kStatusOk, QvgCircle::CreateRad(place, 5.0, QvOut(arc)));
+      const std::pair<QvPtr<QvEdge>, QvSense> sides[] = {
+          {line(end), QvSense::kSame},
+          {new QvEdge(start, end, arc, {0, width}, 0.0), QvSense::kOpposite},
+          {line(start), QvSense::kOpposite}};
+      const QvPtr<QvLoop> loop = new QvLoop(QvSense::kSame);
+      for (int i = 0; i < 3; ++i) {
+        const QvPtr<QvCoEdge> coEdge = new QvCoEdge;
+        coEdge->SetEdge(sides[(first + i) % 3].first);
+        coEdge->SetOrientationWithLoop(sides[(first + i) % 3].second);
+        loop->AddCoEdge(coEdge);
+      }
+      const QvPtr<QvFace> face = new QvFace(cone, 0, QvgDomain(), 0.0);
+      face->AddLoop(loop);
+      QvPtr<QvBrepData> body;
+      ASSERT_EQ(kStatusOk,
+                QvBrepData::CreateFromFace(face, QvSense::kSame, nullptr, 0, QvOut(body)));
+      const MeshedBody mesh(*body, MeshSettings(0.05));
+      ASSERT_EQ(0, mesh.failures);
+      EXPECT_NEAR(12.5 * std::sqrt(2) * width, mesh.Area(), 0.5 * width);
+    }
   }
 }
 
