@@ -191,8 +191,17 @@ Bounds BoundsOf(const TopoDS_Face& face) {
            std::max(b.v2, uv.Y())};
     }
   }
-  const auto widen = [](double& min, double& max, double least, double most, bool isPeriodic) {
-    const double margin = 0.001 * (max - min), period = most - least;
+  const gp_Pnt2d middle((b.u1 + b.u2) / 2, (b.v1 + b.v2) / 2);
+  const auto meet = [&](const gp_Pnt2d& from, const gp_Pnt2d& to) {
+    const gp_Pnt p = surface->Value(from.X(), from.Y()), q = surface->Value(to.X(), to.Y());
+    return p.Distance(q) < 1e-6 * p.Distance(surface->Value(middle.X(), middle.Y()));
+  };
+  const bool closesU = meet({b.u1, middle.Y()}, {b.u2, middle.Y()});
+  const bool closesV = meet({middle.X(), b.v1}, {middle.X(), b.v2});
+  const auto widen = [](double& min, double& max, double least, double most, bool isPeriodic,
+                        bool closes) {
+    // Walls may go on beyond their seam.
+    const double margin = closes ? 0 : 0.001 * (max - min), period = most - least;
     if (!isPeriodic) {
       min = std::max(min - margin, least);
       max = std::min(max + margin, most);
@@ -205,8 +214,8 @@ Bounds BoundsOf(const TopoDS_Face& face) {
       max = min + period;
     }
   };
-  widen(b.u1, b.u2, all.u1, all.u2, surface->IsUPeriodic());
-  widen(b.v1, b.v2, all.v1, all.v2, surface->IsVPeriodic());
+  widen(b.u1, b.u2, all.u1, all.u2, surface->IsUPeriodic(), closesU);
+  widen(b.v1, b.v2, all.v1, all.v2, surface->IsVPeriodic(), closesV);
   return b;
 }
 
