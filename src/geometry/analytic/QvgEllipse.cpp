@@ -93,9 +93,13 @@ enum_QvStatus QvgEllipse::MakeAnalyticNurb(const QvgInterval& interval,
 
   QvPtr<QvgBSplineCurve> arc;
   double deviation = 0.0;
+  // What the arc is off grows with the radii, and its end may move by twice the tolerance.
+  const double size = std::max(std::fabs(m_radius1), std::fabs(m_radius2));
+  QvgApproxParameters ofUnit = settings;
+  if (size > 0.0) ofUnit.Tolerance /= 2.0 * size;
   QV_RETURN_IF_FAILED(
       settings.NonRational || settings.PiecewiseBezier
-          ? QvApproximateCircle(1.0, 0.0, stToDegrees(sweep), settings, deviation, QvOut(arc))
+          ? QvApproximateCircle(1.0, 0.0, stToDegrees(sweep), ofUnit, deviation, QvOut(arc))
           : QvgBSplineCurve::CreateQuadraticCircleSegment(QvgAxis2Placement(), 1.0, 0.0, sweep, 3,
                                                           QvOut(arc)));
   QvgAxis2Placement turned;
@@ -104,7 +108,7 @@ enum_QvStatus QvgEllipse::MakeAnalyticNurb(const QvgInterval& interval,
   const QvgVector3d radii(m_radius1, m_radius2, 1);
   QV_RETURN_IF_FAILED(arc->Transform(QvgAxis2Placement(), &radii));
   QV_RETURN_IF_FAILED(arc->Reparametrize(interval));
-  error = std::max(std::fabs(m_radius1), std::fabs(m_radius2)) * deviation;
+  error = size * deviation;
   out = arc.Release();
   return kStatusOk;
 }

@@ -140,6 +140,17 @@ TEST(QvgEllipse, BecomesABSplineOfTheSameShape) {
       EXPECT_LT(PointOf(ellipse, t).Distance(point), 0.02 * 5) << i;
     }
   }
+  // A little more than half a turn may become half a turn, but only within the tolerance.
+  const QvgEllipse large({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, QvgMath::Pi() + 0.005}, 100, 50, 3);
+  QvgApproxParameters plain;
+  plain.NonRational = true;
+  plain.Tolerance = 0.01;
+  QvPtr<QvgBSplineCurve> half;
+  double deviation = 77;
+  ASSERT_EQ(kStatusOk, large.MakeQvNurb(nullptr, plain, deviation, QvOut(half)));
+  EXPECT_LE(deviation, plain.Tolerance);
+  const double end = large.GetInterval().Max();
+  EXPECT_LT(PointOf(*half, end).Distance(PointOf(large, end)), plain.Tolerance);
   // Four arcs, each with a point between its ends.
   QvPtr<QvgCircle> circle;
   QvPtr<QvgBSplineCurve> spline;
