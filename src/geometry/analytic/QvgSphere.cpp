@@ -42,10 +42,18 @@ enum_QvStatus QvgSphere::GetData(QvgAxis2Placement& placement, double& radius,
   return kStatusOk;
 }
 
+// Whether most of the patch lies beyond a pole, where normals turn over.
+static bool stIsBeyondPole(const QvgSphere& sphere) {
+  const QvgParam1d* latitude = sphere.GetParam()->GetVParam(/*analyticOrder=*/true);
+  return latitude &&
+         std::cos(latitude->ConvParamToAnalyticParam(latitude->GetInterval().Mid())) < 0.0;
+}
+
 enum_QvStatus QvgSphere::CreateOffset(const double& distance, QvgSurface*& out) const {
   return QvgGuarded([&] {
     auto* sphere = new QvgSphere(*this);
-    sphere->SetRadius(m_radius + QvgOffsetOfShape(*this, distance));
+    const double outwards = QvgOffsetOfShape(*this, distance);
+    sphere->SetRadius(m_radius + (stIsBeyondPole(*this) ? -outwards : outwards));
     out = sphere;
   });
 }
@@ -96,12 +104,8 @@ enum_QvStatus QvgSphere::AnalyticEvaluateNormal(const QvgVector2d& auv, bool, bo
                                                 QvgVector3d& normal) const {
   normal = stOnUnitSphere(auv.x, auv.y);
   // Beyond a pole Su runs the other way round.  At the pole itself the latitudes of the patch tell.
-  double cosV = std::cos(auv.y);
-  const QvgParam1d* latitude = GetParam()->GetVParam(true);
-  if (latitude && std::fabs(cosV) < 1e-9) {
-    cosV = std::cos(latitude->ConvParamToAnalyticParam(latitude->GetInterval().Mid()));
-  }
-  if (cosV < 0.0) normal = -normal;
+  const double cosV = std::cos(auv.y);
+  if (std::fabs(cosV) < 1e-9 ? stIsBeyondPole(*this) : cosV < 0.0) normal = -normal;
   return kStatusOk;
 }
 

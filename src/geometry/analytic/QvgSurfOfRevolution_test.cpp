@@ -249,19 +249,21 @@ TEST(QvgSurfOfRevolution, AnOffsetRunsAlongTheNormal) {
   ASSERT_EQ(kStatusOk, QvgCircle::CreateRad(upright, 4, QvOut(circle)));
   QvPtr<QvgSphere> ball;
   ASSERT_EQ(kStatusOk, QvgSphere::CreateRad(QvgAxis2Placement(), 3, QvOut(ball)));
+  const auto ballOver = [&](const QvgDomain& domain) {
+    QvPtr<QvgSurface> copy;
+    ball->Copy(QvOut(copy));
+    copy->Trim(domain);
+    return copy;
+  };
   const struct {
     const char* what;
     std::function<QvPtr<QvgSurface>()> make;
   } kinds[] = {{"revolved", [&] { return Revolved(circle); }},
                {"cylinder", [] { return Cylinder(); }},
-               {"sphere",
-                [&] {
-                  QvPtr<QvgSurface> copy;
-                  ball->Copy(QvOut(copy));
-                  return copy;
-                }},
+               {"sphere", [&] { return ballOver(ball->GetDomain()); }},
+               {"sphere beyond its pole", [&] { return ballOver({{0, 2}, {5, 3}}); }},
                {"torus", [] { return Torus(9, 4); }}};
-  for (int n = 0; n < 16; ++n) {
+  for (int n = 0; n < 20; ++n) {
     const bool isReversed = n % 2 == 1, isMirrored = n / 2 % 2 == 1;
     const QvgVector3d scale(2, 2, isMirrored ? -2 : 2);
     const QvPtr<QvgSurface> surface = kinds[n / 4].make();
@@ -293,6 +295,30 @@ TEST(QvgSurfOfRevolution, AnOffsetRunsAlongTheNormal) {
   }
   QvgSurface* none = nullptr;
   EXPECT_EQ(kStatusSevere, Revolved(Line({1, -3, 0}, {1, 3, 2}))->CreateOffset(1, none));
+}
+
+TEST(QvgSurfOfRevolution, TakesAnotherProfileWithItsDimensions) {
+  QvgCone cone(QvgAxis2Placement(), 2, 0.6, /*insideOut=*/false);
+  QvgTorus torus(QvgAxis2Placement(), 3, 1);
+  const struct {
+    const char* what;
+    QvgSurfOfRevolution& surface;
+    std::function<void()> change;
+  } cases[] = {
+      {"the cone's radius", cone, [&] { cone.SetBotRadius(5); }},
+      {"the cone's angle", cone, [&] { cone.SetSemiAngle(0.2); }},
+      {"the ring's radius", torus, [&] { torus.SetMajorRadius(7); }},
+      {"the tube's radius", torus, [&] { torus.SetMinorRadius(2); }},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    ASSERT_TRUE(c.surface.GetGenCurve());
+    c.change();
+    QvgVector3d onProfile, onSurface;
+    c.surface.GetGenCurve()->EvaluatePoint(1, 1e-9, /*onExtension=*/false, onProfile);
+    c.surface.AnalyticEvaluatePoint({0, 1}, 1e-9, /*onExtension=*/false, onSurface);
+    EXPECT_LT(onProfile.Distance(onSurface), 1e-12);
+  }
 }
 
 // v counts lengths of the line, from anywhere.
