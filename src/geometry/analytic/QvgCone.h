@@ -28,8 +28,8 @@ class QvgCone : public QvgShapeKind<QvgCone, QvgSurfOfRevolution, kTypeGeomCone>
   /// In radians, always.
   double SemiAngle() const { return m_semiAngle; }
   bool InsideOut() const { return m_insideOut; }
-  void SetBotRadius(double radius) { m_radius = radius; }
-  void SetSemiAngle(double semiAngle) { m_semiAngle = semiAngle; }
+  void SetBotRadius(double radius) { m_radius = radius, SetGenCurve(nullptr); }
+  void SetSemiAngle(double semiAngle) { m_semiAngle = semiAngle, SetGenCurve(nullptr); }
   /// The analytic v of the apex; -12345 without one.
   double VNullRadius() const;
   enum_QvStatus GetData(QvgAxis2Placement& placement, double& radius, double& semiAngle,

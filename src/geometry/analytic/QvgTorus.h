@@ -23,8 +23,8 @@ class QvgTorus : public QvgShapeKind<QvgTorus, QvgSurfOfRevolution, kTypeGeomTor
   /// In the simple frame: in the model the scale comes on top.
   double MajorRadius() const { return m_majorRadius; }
   double MinorRadius() const { return m_minorRadius; }
-  void SetMajorRadius(double radius) { m_majorRadius = radius; }
-  void SetMinorRadius(double radius) { m_minorRadius = radius; }
+  void SetMajorRadius(double radius) { m_majorRadius = radius, SetGenCurve(nullptr); }
+  void SetMinorRadius(double radius) { m_minorRadius = radius, SetGenCurve(nullptr); }
   enum_QvStatus GetData(QvgAxis2Placement& placement, double& majorRadius, double& minorRadius,
                         QvgVector3d& scale) const;
   bool IsSelfIntersecting() const;
