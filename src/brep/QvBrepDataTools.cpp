@@ -49,6 +49,7 @@ enum_QvStatus QvBrepDataTools::MakeFaceWithSurface(const QvgSurface& surface, do
 
   face.SetOuterLoopIndex(static_cast<int>(face.Loops().GetSize()));
   face.AddLoop(loop);
+  face.SetUVDomain(whole);  // from now on the loop says where the face ends
   face.SetTolerance(tolerance);
   return kStatusOk;
 }

@@ -9,8 +9,9 @@ class QvBrepDataTools {
   /// QvOuterLoop::AddSidesOfDomain).  Its edges have vertices only if asked for.
   static enum_QvStatus MakeFaceWithSurface(const QvgSurface& surface, double tolerance,
                                            bool withVertices, QvFace*& out);
-  /// The same for a face that exists: its new outer loop goes round its own domain, if it has one.
-  /// 20, with the face unchanged, when that leaves the surface.
+  /// The same for a face that exists: its new outer loop goes round its own domain, if it has one,
+  /// and then stands for it: the face gets the domain of the surface.  20, with the face unchanged,
+  /// when the own one leaves the surface.
   static enum_QvStatus MakeFaceWithSurface(const QvgSurface& surface, double tolerance,
                                            bool withVertices, QvFace& face);
   /// The same as a body of that one face.

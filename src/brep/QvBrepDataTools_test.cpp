@@ -65,6 +65,7 @@ TEST(QvBrepDataTools, GiveAFaceABorderRoundItsOwnDomain) {
     EXPECT_EQ(c.sides, sides.GetSize());
     EXPECT_EQ(c.edges, edges.size());
     EXPECT_EQ(c.sides > 0 ? 0 : -1, face->OuterLoopIndex());
+    EXPECT_EQ(QvFailed(c.status) ? c.domain.Max() : whole.Max(), face->GetUVDomain().Max());
   }
 }
 
