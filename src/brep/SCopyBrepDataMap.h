@@ -29,6 +29,17 @@ class SCopyBrepDataMap {
   void AddObject(const QvgCountedObject* object, const QvPtr<QvgCountedObject>& copy) {
     m_copies[object] = copy;
   }
+  /// For callers, who may keep a number for an object as well, such as its place in a list.
+  void AddObjectData(const QvgCountedObject* object, int data) { m_data[object] = data; }
+  /// -1, with `data` untouched, for an object without one.
+  enum_QvStatus GetObjectData(const QvgCountedObject* object, int& data) const {
+    const auto known = m_data.find(object);
+    if (known == m_data.end()) return kStatusSevere;
+    data = known->second;
+    return kStatusOk;
+  }
+  /// Forgets all copies and numbers.
+  void InitMap() { *this = SCopyBrepDataMap(); }
 
   /// `copy` is the earlier copy of `object`, or what make(copy) makes; null without an object.
   template <class T, class Make>
@@ -47,4 +58,5 @@ class SCopyBrepDataMap {
 
  private:
   std::unordered_map<const QvgCountedObject*, QvPtr<QvgCountedObject>> m_copies;
+  std::unordered_map<const QvgCountedObject*, int> m_data;
 };

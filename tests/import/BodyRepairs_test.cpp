@@ -245,6 +245,13 @@ TEST(SingleCopies, LeaveTheirBodiesAsTheyWere) {
         ASSERT_EQ(kStatusOk, first.Copy(map, QvOut(again)));
         EXPECT_EQ(wire->Curve(), again->Curve());
         EXPECT_NE(wire->Curve(), edge->Curve());
+        int number = 0;
+        map.AddObjectData(&first, 5);
+        EXPECT_EQ(kStatusOk, map.GetObjectData(&first, number));
+        map.InitMap();
+        EXPECT_NE(kStatusOk, map.GetObjectData(&first, number));
+        EXPECT_EQ(5, number);
+        EXPECT_EQ(nullptr, map.GetObjectFromMap(loop->CoEdges()[0]->Start()));
 
         Disturb(*edge);
         for (const QvPtr<QvCoEdge>& coEdge : copy->CoEdges()) {
