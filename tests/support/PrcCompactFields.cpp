@@ -93,13 +93,17 @@ static void WriteChain(PrcWriter& out, const QvXKCompositeCurve& chain, double t
   out.Bit(chain.IsClosed());
   out.UInt(chain.ArrayOfCurves().size());
   for (const std::unique_ptr<QvXKCurve>& part : chain.ArrayOfCurves()) {
-    out.Bit(true);
-    WriteKind(out, *part);
-    WritePoint(out, part->GetStartPt(), tolerance);
-    WritePoint(out, part->GetEndPt(), tolerance);
-    WriteCurve(out, *part, tolerance);
-    out.NewData(155);
+    WriteWholeCurve(out, *part, tolerance);
   }
+}
+
+void WriteWholeCurve(PrcWriter& out, const QvXKCurve& curve, double tolerance) {
+  out.Bit(true);
+  WriteKind(out, curve);
+  WritePoint(out, curve.GetStartPt(), tolerance);
+  WritePoint(out, curve.GetEndPt(), tolerance);
+  WriteCurve(out, curve, tolerance);
+  out.NewData(155);
 }
 
 void WriteCurve(PrcWriter& out, const QvXKCurve& curve, double tolerance) {

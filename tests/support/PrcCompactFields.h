@@ -22,6 +22,8 @@ void WritePoint(PrcWriter& out, const QvgVector3d& point, double tolerance);
 // The kind of a curve, and what its record holds; the ends stand in between.
 void WriteKind(PrcWriter& out, const QvXKCurve& curve);
 void WriteCurve(PrcWriter& out, const QvXKCurve& curve, double tolerance);
+/// A curve that belongs to no edge, with its kind and ends.
+void WriteWholeCurve(PrcWriter& out, const QvXKCurve& curve, double tolerance);
 /// Where only an arc can stand.
 void WriteKindOfArc(PrcWriter& out, const QvXKCurve& arc);
 void WriteSpline(PrcWriter& out, const QvXKBSplineSurface::Record& record);

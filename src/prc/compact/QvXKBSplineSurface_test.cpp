@@ -2,10 +2,14 @@
 
 #include <gtest/gtest.h>
 
+#include "brep/QvFace.h"
 #include "geometry/nurbs/QvgBSplineSurface.h"
 #include "geometry/nurbs/QvgSplineNet.h"
 #include "prc/compact/QvXKGrid.h"
+#include "prc/compact/QvXKRecordReader.h"
+#include "tests/support/PrcCompactFields.h"
 #include "tests/support/Random.h"
+#include "tests/support/RecordReader.h"
 
 using Record = QvXKBSplineSurface::Record;
 
@@ -68,6 +72,38 @@ static QvgSplineNet RandomNet(Random& random) {
   return net;
 }
 
+// What a file with this record has.
+static QvgSplineNet Reread(const Record& record) {
+  PrcWriter out;
+  PrcCompact::WriteSpline(out, record);
+  RecordReader reader(out.Bytes());
+  QvXKRecordReader compact(*reader.operator->());
+  compact.SetTolerance(kTolerance);
+  QvXKBSplineSurface stored;
+  const QvPtr<QvFace> face = new QvFace;
+  QvgSplineNet net;
+  EXPECT_EQ(1, stored.Deserialize(compact));
+  EXPECT_EQ(kStatusOk, stored.CreateQvFace(*face));
+  const auto* const surface = QvCast<QvgBSplineSurface>(face->Surface());
+  if (surface) surface->GetNet(net);
+  return net;
+}
+
+// The surface that the record makes is also the one that the reader makes of its bits.
+static void ExpectSameNet(const QvgSplineNet& a, const QvgSplineNet& b) {
+  const auto expectSame = [](const QvTArray<double>& x, const QvTArray<double>& y) {
+    ASSERT_EQ(x.GetSize(), y.GetSize());
+    for (unsigned i = 0; i < x.GetSize(); ++i) EXPECT_NEAR(x[i], y[i], 1e-12);
+  };
+  ASSERT_EQ(a.poles.GetSize(), b.poles.GetSize());
+  for (unsigned i = 0; i < a.poles.GetSize(); ++i) {
+    EXPECT_LT(a.poles[i].Distance(b.poles[i]), 1e-9);
+  }
+  expectSame(a.weights, b.weights);
+  expectSame(a.u.knots, b.u.knots);
+  expectSame(a.v.knots, b.v.knots);
+}
+
 TEST(QvXKBSplineSurface, ComesBackAsItWas) {
   const QvXKGrid grid(kTolerance);
   Random random;
@@ -83,6 +119,7 @@ TEST(QvXKBSplineSurface, ComesBackAsItWas) {
     ASSERT_EQ(1, stored.AddInfos(*surface, grid));
     ASSERT_TRUE(stored.PseudoDesserialize(QvOut(back)));
     ASSERT_EQ(kStatusOk, back->GetNet(read));
+    ExpectSameNet(read, Reread(stored.GetRecord()));
     ASSERT_EQ(net.poles.GetSize(), read.poles.GetSize());
     for (unsigned k = 0; k < net.poles.GetSize(); ++k) {
       worstPole = std::max(worstPole, net.poles[k].Distance(read.poles[k]));

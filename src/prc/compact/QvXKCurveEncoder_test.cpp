@@ -10,8 +10,11 @@
 #include "geometry/analytic/QvgHelix.h"
 #include "geometry/analytic/QvgLine.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
+#include "prc/compact/QvXKRecordReader.h"
 #include "tests/support/Intersections.h"
+#include "tests/support/PrcCompactFields.h"
 #include "tests/support/Random.h"
+#include "tests/support/RecordReader.h"
 #include "tests/support/TestSession.h"
 
 static constexpr double kTolerance = 0.001;
@@ -63,6 +66,18 @@ static double Deviation(const QvgCurve& curve, const QvgCurve& back) {
     worst = std::max(worst, feet.GetSize() > 0 ? feet[0].distance : 1e9);
   }
   return worst;
+}
+
+// The curve that a file with this record has.
+static QvPtr<QvgCurve> Reread(const QvXKCurve& stored) {
+  PrcWriter out;
+  PrcCompact::WriteWholeCurve(out, stored, kTolerance);
+  RecordReader reader(out.Bytes());
+  QvXKRecordReader compact(*reader.operator->());
+  compact.SetTolerance(kTolerance);
+  QvPtr<QvgCurve> curve;
+  EXPECT_EQ(1, QvXKCurve::DeserializeQvXKCurve(compact, curve));
+  return curve;
 }
 
 using Maker = std::function<QvPtr<QvgCurve>(Random&)>;
@@ -158,7 +173,8 @@ TEST(QvXKCurve, ComesBackWithinTheTolerance) {
       QvgVector3d start, end;
       curve->GetEnds(start, end);
       ASSERT_EQ(1, CreateXKCurve(packing, *curve, start, end, stored)) << i;
-      const QvPtr<QvgCurve> back = stored->CurveBetween(stored->GetStartPt(), stored->GetEndPt());
+      const QvPtr<QvgCurve> back = Reread(*stored);
+      ASSERT_TRUE(back) << i;
       worst = std::max(worst, Deviation(*curve, *back));
     }
     EXPECT_LE(worst, kTolerance);
