@@ -165,14 +165,8 @@ void STess3dGapsAndSenseLoop::ClampOrInsertSeamPoints(const SeamCrossing& crossi
   const QvTessellatedPoint& before = points[index > 0 ? index - 1 : 0];
   // Both become one, so two points of an edge may not: on a thin wire both are near.
   const bool areSame = before.Point3d().Distance(points[index].Point3d()) <= QvgMath::ZeroTol();
-  // Round a pole all places are near, and none of them may move.
-  bool isAlongU = false, isPole = false;
-  m_surface.IsSingularity(crossing.place, m_how.tolerance, isAlongU, isPole);
-  isPole &= isAlongU == (crossing.axis == 0);
-  const bool isPreviousNear =
-      !isPole && toPrevious <= m_tolerance && (areSame || toPrevious <= toCurrent);
-  const bool isCurrentNear =
-      !isPole && toCurrent <= m_tolerance && (areSame || toCurrent < toPrevious);
+  const bool isPreviousNear = toPrevious <= m_tolerance && (areSame || toPrevious <= toCurrent);
+  const bool isCurrentNear = toCurrent <= m_tolerance && (areSame || toCurrent < toPrevious);
 
   const double start = before.Param();
   QvTessellatedPoint point(start + crossing.t * (points[index].Param() - start), seam);
@@ -185,8 +179,6 @@ void STess3dGapsAndSenseLoop::ClampOrInsertSeamPoints(const SeamCrossing& crossi
   } else if (isCurrentNear) {
     point = points[index];
     leaves[along] = current[along];
-  } else if (isPole) {
-    point = points[index];
   }
   if (isCurrentNear) returns[along] = current[along];
 
