@@ -71,6 +71,7 @@ TEST(RandomPart, OpensWholeAsRareKinds) {
       {"the offset of a ball with a hole, whose poles lie inside", 136},
       {"a pipe with an uneven way, as a rolling ball leaves it", 190},
       {"a ball that touches the end of a spline", 920},
+      {"a ball on an arc, and places a hair before its start", 5062},
       {"places beside the end of sections whose way bends back", 3407},
   };
   for (const auto& part : parts) {
