@@ -11,6 +11,8 @@
 #include "geometry/analytic/QvgLine.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "prc/compact/QvXKRecordReader.h"
+#include "prc/compact/QvXKCurveKinds.h"
+#include "prc/compact/QvXKFaceKinds.h"
 #include "tests/support/Intersections.h"
 #include "tests/support/PrcCompactFields.h"
 #include "tests/support/Random.h"
@@ -204,4 +206,39 @@ TEST(QvXKCurve, PacksNothingThatIsNoCurve) {
     EXPECT_EQ(0, CreateXKCurve(QvXKPacking(c.tolerance), *c.curve, {1, 2, 3}, c.end, stored));
     EXPECT_FALSE(stored);
   }
+}
+
+// An edge that waves more than it may beside the rim of a cylinder.
+TEST(QvXKCurve, ATraceTellsWhichLineOfTheSurfaceASideIs) {
+  const auto cylinder = NewSurface<QvgCylinder>(QvgAxis2Placement(), 5.0);
+  std::vector<QvgVector3d> points;
+  for (int i = 0; i <= 40; ++i) {
+    const double angle = 0.05 * i, radius = 5 + 0.01 * (i % 2);
+    points.push_back({radius * std::cos(angle), radius * std::sin(angle), 0});
+  }
+  const QvPtr<QvFace> face = new QvFace;
+  const QvPtr<QvLoop> loop = new QvLoop(QvSense::kSame);
+  const QvPtr<QvCoEdge> side = new QvCoEdge;
+  side->SetEdge(new QvEdge(new QvUniqueVertex(points.front(), 0),
+                           new QvUniqueVertex(points.back(), 0), Spline(points), {}, 0));
+  side->SetOrientationWithLoop(QvSense::kSame);
+  loop->AddCoEdge(side);
+  face->AddLoop(loop);
+  face->SetSurface(cylinder);
+
+  QvXKPacking packing(kTolerance);
+  packing.AddEdge(*side);
+  std::unique_ptr<QvXKCurve> stored;
+  ASSERT_EQ(1, CreateXKCurve(packing, *face, *side, stored));
+  EXPECT_EQ(kTypeXKBSplineHermiteCurve, stored->GetType());
+
+  QvPtr<QvgBSplineCurve> trace;
+  ASSERT_EQ(kStatusOk, QvgBSplineCurve::CreateLineSegment({0, 0, 0}, {114.6, 0, 0}, /*dimension=*/2,
+                                                          QvOut(trace)));
+  auto record = std::make_unique<QvXKIsoCylinder>();
+  record->SetLoopsWithUVDropCurve({{trace}});
+  packing.XKSetTarget(face, std::move(record));
+  ASSERT_EQ(1, CreateXKCurve(packing, *face, *side, stored));
+  ASSERT_EQ(kTypeXKClassicalCircle, stored->GetType());
+  EXPECT_LT(static_cast<QvXKClassicalCircle&>(*stored).Centre().length(), 1e-9);
 }
