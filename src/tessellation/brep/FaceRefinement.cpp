@@ -13,6 +13,8 @@
 static constexpr unsigned int kMostNewVertices = 10000;
 // The cosine of the angle up to which two triangles count as one piece of the surface.
 static constexpr double kMostBend = 0.7;
+// What a triangle's height is at least in the parameter plane, as a part of its diagonal.
+static constexpr double kLeastArea = 1e-6;
 
 // The cosine of a triangle's smallest angle, which lies opposite its shortest side; 1 without
 // height.
@@ -68,7 +70,34 @@ void FaceRefinement::CutGap(DlOrientedTriangle t) {
   const Obstacle obstacle =
       m_limits.smallestAngle > 0.0 ? FindObstacle(t, gap.place) : Obstacle();
   if (!obstacle.encroached.IsNone() && SplitFor(t, obstacle.encroached)) return;
-  Insert(gap.place, gap.at, gap.isOnEdge);
+  // Where a pipe bends twice, the middle of an edge from end to end may lie on it.  Beside that
+  // edge triangles would get narrower and narrower, until it is cut.
+  const DlOrientedTriangle longest = LongestSide(t);
+  MeshFit::Place middle;
+  if (IsNarrowInPlane(longest) && m_mesh.EdgeSubseg(longest).IsNone() &&
+      m_fit.FindMiddle(longest, middle)) {
+    Insert(middle, longest, /*isOnEdge=*/true);
+  } else {
+    Insert(gap.place, gap.at, gap.isOnEdge);
+  }
+}
+
+// In the parameter plane.
+DlOrientedTriangle FaceRefinement::LongestSide(DlOrientedTriangle t) const {
+  const auto length = [this](DlOrientedTriangle edge) {
+    return m_mesh.Point(m_mesh.Origin(edge)).Distance(m_mesh.Point(m_mesh.Destination(edge)));
+  };
+  DlOrientedTriangle longest = t;
+  for (const DlOrientedTriangle edge : {t.Next(), t.Prev()}) {
+    if (length(edge) > length(longest)) longest = edge;
+  }
+  return longest;
+}
+
+bool FaceRefinement::IsNarrowInPlane(DlOrientedTriangle longest) const {
+  const QvgVector2d a = m_mesh.Point(m_mesh.Origin(longest));
+  const QvgVector2d b = m_mesh.Point(m_mesh.Destination(longest));
+  return stCounterClockwise(a, b, m_mesh.Point(m_mesh.Apex(longest))) < 0.05 * (b - a).lengthSqr();
 }
 
 // As long as a corner lies in the ball over the opposite side, new vertices would be looked for
@@ -429,9 +458,12 @@ QvgVector2d FaceRefinement::PlaceBeyond(DlOrientedTriangle edge) const {
 bool FaceRefinement::CanFlip(DlOrientedTriangle edge) const {
   if (m_mesh.Opposite(edge).IsOuter() || !m_mesh.EdgeSubseg(edge).IsNone()) return false;
   const QvgVector2d far = PlaceBeyond(edge), apex = m_mesh.Point(m_mesh.Apex(edge));
-  return stCounterClockwise(m_mesh.Point(m_mesh.Origin(edge)), far, apex) > 0.0 &&
-         stCounterClockwise(far, m_mesh.Point(m_mesh.Destination(edge)), apex) > 0.0 &&
-         stHasPeriodsToFlip(m_mesh, edge);
+  const QvgVector2d origin = m_mesh.Point(m_mesh.Origin(edge));
+  const QvgVector2d destination = m_mesh.Point(m_mesh.Destination(edge));
+  // A triangle without area there would get its vertices again and again.
+  const double least = kLeastArea * (apex - far).lengthSqr();
+  return stCounterClockwise(origin, far, apex) > least &&
+         stCounterClockwise(far, destination, apex) > least && stHasPeriodsToFlip(m_mesh, edge);
 }
 
 // Whether the other diagonal makes the smallest angle larger, as seen on the common plane of both
@@ -473,11 +505,10 @@ bool FaceRefinement::IsFlipBetter(DlOrientedTriangle edge) const {
 void FaceRefinement::Judge(DlOrientedTriangle t) {
   const QvgVector3d &a = m_fit.Corner(m_mesh.Origin(t)), &b = m_fit.Corner(m_mesh.Destination(t)),
                     &c = m_fit.Corner(m_mesh.Apex(t));
-  if (AreSame(a, b) || AreSame(b, c) || AreSame(c, a)) return;
   const unsigned int version = StateOf(t).version;
   const double distance = m_fit.WidestGap(t).distance;
   if (distance > 0.0) m_far.push({distance, t.Triangle(), version});
-  if (m_limits.smallestAngle == 0.0) return;
+  if (m_limits.smallestAngle == 0.0 || AreSame(a, b) || AreSame(b, c) || AreSame(c, a)) return;
   for (const DlOrientedTriangle edge : {t, t.Next(), t.Prev()}) {
     if (m_mesh.EdgeSubseg(edge).IsNone()) continue;
     if (!IsInBall(m_fit.Corner(m_mesh.Apex(edge)), edge)) continue;

@@ -78,6 +78,8 @@ class FaceRefinement {
 
   bool TakeWorst(Heap& heap, DlOrientedTriangle& t);
   void CutGap(DlOrientedTriangle t);
+  DlOrientedTriangle LongestSide(DlOrientedTriangle t) const;
+  bool IsNarrowInPlane(DlOrientedTriangle longest) const;
   void ShortenOutline(DlOrientedTriangle t);
   void WidenAngle(DlOrientedTriangle t);
   bool FindCircumcentre(DlOrientedTriangle t, MeshFit::Place& place) const;

@@ -81,6 +81,14 @@ void MeshFit::Widen(Gap& gap, const QvgVector3d& straight, const QvgVector2d& mi
   gap.place = place;
 }
 
+// Whether a side goes through so much of the face that a wave may lie on it, and leave its middle.
+bool MeshFit::IsLongSide(DlOrientedTriangle edge) const {
+  constexpr double kPart = 0.125;
+  const QvgVector2d way = m_mesh.Point(m_mesh.Destination(edge)) - m_mesh.Point(m_mesh.Origin(edge));
+  const QvgVector2d size = m_mesh.faceDomain.Diagonal();
+  return std::fabs(way.x) > kPart * size.x || std::fabs(way.y) > kPart * size.y;
+}
+
 MeshFit::Gap MeshFit::WidestGap(DlOrientedTriangle t) const {
   Gap gap;
   const auto among = [&](DlOrientedTriangle edge) {  // its apex, as near to the edge as it gets
@@ -97,9 +105,14 @@ MeshFit::Gap MeshFit::WidestGap(DlOrientedTriangle t) const {
   for (const DlOrientedTriangle edge : {t, t.Next(), t.Prev()}) {
     if (!m_mesh.EdgeSubseg(edge).IsNone() || m_mesh.Opposite(edge).IsOuter()) continue;
     const DlCorner from = m_mesh.Origin(edge), to = m_mesh.Destination(edge);
-    Widen(gap, (Corner(from) + Corner(to)) * 0.5, (m_mesh.Point(from) + m_mesh.Point(to)) * 0.5,
-          [&] { return (PlaceTowards(from, to) + PlaceTowards(to, from)) * 0.5; },
-          {0.0, {}, edge, /*isOnEdge=*/true});
+    const auto between = [](const auto& a, const auto& b, double t) { return a + (b - a) * t; };
+    for (const double t : {0.5, 0.2137, 0.6419}) {
+      Widen(gap, between(Corner(from), Corner(to), t),
+            between(m_mesh.Point(from), m_mesh.Point(to), t),
+            [&] { return between(PlaceTowards(from, to), PlaceTowards(to, from), t); },
+            {0.0, {}, edge, /*isOnEdge=*/true});
+      if (!IsLongSide(edge)) break;
+    }
   }
   if (gap.distance == 0.0) return gap;
 
@@ -146,6 +159,16 @@ bool MeshFit::FindNearest(const QvgVector3d& point, const QvgVector2d& guess, Pl
   QvgVector3d offset;
   if (!m_face.FindOffset(place.uv, point, offset)) return false;
   place.point = point + offset;
+  return true;
+}
+
+bool MeshFit::FindMiddle(DlOrientedTriangle edge, Place& place) const {
+  const DlCorner a = m_mesh.Origin(edge), b = m_mesh.Destination(edge);
+  const QvgVector3d straight = (Corner(a) + Corner(b)) * 0.5;
+  place.uv = (m_mesh.Point(a) + m_mesh.Point(b)) * 0.5;
+  QvgVector3d offset;
+  if (!m_face.FindOffset(m_mesh.Wrapped(place.uv), straight, offset)) return false;
+  place.point = straight + offset;
   return true;
 }
 

@@ -26,8 +26,8 @@ class MeshFit {
 
   /// Whether the surface leaves the middle of an edge between two triangles, at `place`.
   bool IsEdgeOff(DlOrientedTriangle edge, DlOrientedTriangle beyond, Place& place) const;
-  /// Where a triangle is farthest from the surface: in its own middle, or in that of one of the
-  /// edges that it shares within the face.
+  /// Where a triangle is farthest from the surface: in its own middle, or on one of the edges that
+  /// it shares within the face.
   struct Gap {
     double distance = 0.0;  // 0 when it is nowhere off
     Place place;            // of the surface
@@ -48,6 +48,8 @@ class MeshFit {
   /// The point of the surface nearest to another one, looked for from `guess` on.  False when there
   /// is none.
   bool FindNearest(const QvgVector3d& point, const QvgVector2d& guess, Place& place) const;
+  /// The point of the surface in the middle of an edge, as far as the parameters go.
+  bool FindMiddle(DlOrientedTriangle edge, Place& place) const;
   /// A place between these corners as a vertex keeps it, so that the mesh finds the period in which
   /// it is needed.  On a seam rounding must not carry it to the other side.
   QvgVector2d StoredPlace(const QvgVector2d& uv, std::initializer_list<DlCorner> corners) const;
@@ -62,6 +64,7 @@ class MeshFit {
  private:
   bool IsOff(const QvgVector3d& offset, DlOrientedTriangle t) const;
   bool HasPole() const;
+  bool IsLongSide(DlOrientedTriangle edge) const;
   template <class OnLine>
   void Widen(Gap& gap, const QvgVector3d& straight, const QvgVector2d& middle, OnLine onLine,
              const Gap& here) const;

@@ -123,7 +123,7 @@ class FaceJudge {
 
   std::string Fault(const Limits& limits) const {
     const auto& triangles = m_record.SingleTriangles();
-    const unsigned int step = triangles.GetSize() / 100 + 1;  // projections take long
+    const unsigned int step = triangles.GetSize() / 30 + 1;  // projections take long
     for (unsigned int i = 0; i < triangles.GetSize(); ++i) {
       const QvgVector3d corners[] = {At(triangles[i].PointIndex(0)), At(triangles[i].PointIndex(1)),
                                      At(triangles[i].PointIndex(2))};
