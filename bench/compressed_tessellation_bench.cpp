@@ -18,8 +18,8 @@
 
 namespace {
 
-// Memory that is freed stays here for the next run.  Else what is measured where meshes are large is
-// how fast the system hands out new pages.
+// Memory that is freed stays here for the next run.  Else what is measured where meshes are large
+// is how fast the system hands out new pages.
 const bool kKeepsMemory = mallopt(M_MMAP_MAX, 0) && mallopt(M_TRIM_THRESHOLD, INT_MAX);
 
 // About so many triangles, no two alike.
@@ -68,8 +68,8 @@ static void BM_InflatePlainTorus(benchmark::State& state) {
 }
 BENCHMARK(BM_InflatePlainTorus)->Arg(1'000'000)->Unit(benchmark::kMillisecond);
 
-// Beside packing a hundredth of the triangles.  `size_to_zlib` is that of the packed mesh, the plain
-// one deflated being 1.
+// Beside packing a hundredth of the triangles.  `size_to_zlib` is that of the packed mesh, the
+// plain one deflated being 1.
 static void BM_PackTorus(benchmark::State& state) {
   const PrcShape shape = MakeTorus(state.range(0));
   const XKTessPlainMesh all = PlainMesh(shape), few = PlainMesh(MakeTorus(state.range(0) / 100));

@@ -74,7 +74,9 @@ static void WriteSpline(PrcBits& out) {
   out.Bit(false);
   for (const unsigned int field : {3, 3, kPoints - 1, kPoints - 1, 7, 7}) out.UInt(field);
   for (int i = 0; i < kPoints; ++i) {
-    for (int j = 0; j < kPoints; ++j) out.Doubles({Coordinate(i), Coordinate(j), Coordinate(i * j)});
+    for (int j = 0; j < kPoints; ++j) {
+      out.Doubles({Coordinate(i), Coordinate(j), Coordinate(i * j)});
+    }
   }
   for (int direction = 0; direction < 2; ++direction) out.Doubles({0, 0, 0, 0, 1, 1, 1, 1});
   out.UInt(0);

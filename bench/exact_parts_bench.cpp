@@ -129,11 +129,14 @@ class OurMesh {
       const auto distance = [&surface, hasError](const QvgVector3d& point) {
         if (!hasError) return 0.0;
         QvTStructArray<QvgProjPtOnSurf> feet;
-        surface.ProjectPoint(point, /*nearestOnly=*/true, nullptr, 1e-9, /*onExtension=*/true, feet);
+        surface.ProjectPoint(point, /*nearestOnly=*/true, nullptr, 1e-9, /*onExtension=*/true,
+                             feet);
         return feet.GetSize() == 0 ? HUGE_VAL : feet[0].distance;
       };
       for (const QvTriangle& t : (*m_faces)[i]->SingleTriangles()) {
-        const auto corner = [&](int k) { return m_faces->PoolOfPoints()->Point3d(t.PointIndex(k)); };
+        const auto corner = [&](int k) {
+          return m_faces->PoolOfPoints()->Point3d(t.PointIndex(k));
+        };
         quality.Add({corner(0), corner(1), corner(2)}, distance);
       }
     }

@@ -1,5 +1,5 @@
-// Files with notes and views, opened as a viewer does.  Each benchmark opens a small and a large file
-// in turns; `times` tells how much longer the large one takes.
+// Files with notes and views, opened as a viewer does.  Each benchmark opens a small and a large
+// file in turns; `times` tells how much longer the large one takes.
 #include <benchmark/benchmark.h>
 
 #include <algorithm>
@@ -12,7 +12,8 @@ namespace {
 
 using Bytes = std::vector<unsigned char>;
 
-// Of the processor: other programs on the machine don't count.  What the scene holds is counted, too.
+// Of the processor: other programs on the machine don't count.  What the scene holds is counted,
+// too.
 double SecondsToOpen(benchmark::State& state, const Bytes& file) {
   const std::clock_t start = std::clock();
   ImportedScene scene(file);
@@ -111,7 +112,9 @@ Bytes Notes(int count, int uses = 1) {
 }  // namespace
 
 // Ten times as many parts are named.
-static void BM_NamedParts(benchmark::State& state) { Compare(state, Views(200, 10), Views(200, 100)); }
+static void BM_NamedParts(benchmark::State& state) {
+  Compare(state, Views(200, 10), Views(200, 100));
+}
 static void BM_Views(benchmark::State& state) { Compare(state, Views(20, 100), Views(200, 100)); }
 static void BM_TextsOfANote(benchmark::State& state) { Compare(state, Texts(100), Texts(1000)); }
 static void BM_NotesOfAPart(benchmark::State& state) { Compare(state, Notes(1000), Notes(10000)); }

@@ -1,5 +1,5 @@
-// How long letters take: outlines of all sizes cut into triangles, and a dimension drawn for the first
-// time and again.  `vertices` are those cut in a second.
+// How long letters take: outlines of all sizes cut into triangles, and a dimension drawn for the
+// first time and again.  `vertices` are those cut in a second.
 #include <benchmark/benchmark.h>
 
 #include <array>
@@ -27,7 +27,8 @@ static void BM_CutOutlines(benchmark::State& state) {
     cut = 0;
     for (int i = 0; i < outlines; ++i) {
       cut += zk3_char_tesselator::triangulate_polygon(
-          1, &count, reinterpret_cast<const double(*)[2]>(&points[static_cast<std::size_t>(i) * count]),
+          1, &count,
+          reinterpret_cast<const double(*)[2]>(&points[static_cast<std::size_t>(i) * count]),
           reinterpret_cast<int(*)[3]>(triangles.data()));
     }
   }
@@ -45,7 +46,9 @@ static void BM_DrawDimension(benchmark::State& state) {
   request.handle = yx_GetVectorFont(L"DejaVuSans", 12);
   yx_Mesh mesh;
   for (auto _ : state) {
-    if (isFirst) request.handle = yx_GetVectorFont(L"DejaVuSans", 12);  // which has drawn nothing yet
+    if (isFirst) {
+      request.handle = yx_GetVectorFont(L"DejaVuSans", 12);  // which has drawn nothing yet
+    }
     yx_Render(request, L"\u00D8 12.5 \u00B10.1", nullptr);
   }
   yx_Render(request, L"\u00D8 12.5 \u00B10.1", &mesh);

@@ -7,8 +7,9 @@
 #include "fuzz/SectionMutation.h"
 #include "tests/support/PrcGeometry.h"
 
-/// Files of exact bodies whose records are sound one by one, and make no sense together: any curve beside any
-/// surface, each made of others, with numbers at their limits.  Changed bytes seldom get that far.
+/// Files of exact bodies whose records are sound one by one, and make no sense together: any curve
+/// beside any surface, each made of others, with numbers at their limits.  Changed bytes seldom get
+/// that far.
 ///
 ///     std::minstd_rand random(seed);
 ///     const Bytes file = RandomBodies(random).File();
@@ -44,8 +45,9 @@ class RandomBodies {
   std::size_t Below(std::size_t limit) { return ::Below(limit, m_random); }
 
   double Number() {
-    static const double odd[] = {0, 0, 1, -1, PrcExact::kTurn, PrcExact::kTurn / 2, PrcExact::kTurn / 4, 360, 1e-9, 1e-3,
-                                 12345, -12345, 1e6, 1e300, std::numeric_limits<double>::infinity(), std::nan("")};
+    constexpr double kTurn = PrcExact::kTurn, kEndless = std::numeric_limits<double>::infinity();
+    static const double odd[] = {0,    0,     1,      -1,  kTurn, kTurn / 2, kTurn / 4,   360, 1e-9,
+                                 1e-3, 12345, -12345, 1e6, 1e300, kEndless,  std::nan("")};
     return Below(4) == 0 ? odd[Below(Below(8) ? 11 : 16)] : Below(2000) / 100.0 - 10;
   }
   double Size() { return Below(20) ? 0.1 + Below(1000) / 100.0 : Number(); }
@@ -81,7 +83,8 @@ class RandomBodies {
   }
   PrcExact::Domain Domain(double u = 0, double v = 0) {
     const PrcExact::Range across = Range(), along = Range();
-    PrcExact::Domain domain = {{across.min, along.min}, {across.max, along.max}, {across.a, along.a}, {across.b, along.b}};
+    PrcExact::Domain domain = {
+        {across.min, along.min}, {across.max, along.max}, {across.a, along.a}, {across.b, along.b}};
     if (u && Below(3)) domain.min[0] = 0, domain.max[0] = u;
     if (v && Below(3)) domain.min[1] = v < 7 ? 0 : -v, domain.max[1] = v;
     domain.isSwapped = Below(10) == 0;
@@ -156,11 +159,17 @@ class RandomBodies {
         const unsigned degree = 1 + Below(4), poles = degree + 1 + Below(5);
         return Spline(degree, Points(poles), Knots(degree, poles), Weights(poles));
       }
-      case 8: return Placed(Composite({{Curve(is3d), Below(2)}, {Curve(is3d), Below(2)}}, Below(2), Range()));
+      case 8:
+        return Placed(
+            Composite({{Curve(is3d), Below(2)}, {Curve(is3d), Below(2)}}, Below(2), Range()));
       case 9: return Placed(TransformedCurve(Curve(), Mapping(), Range()));
-      case 10: return Placed(EquationCurve(Range(), AnyFunction(), AnyFunction(), AnyFunction(), Range()));
-      case 11: return Placed(Helix(Point(), Point(), Direction(), Number(), Number(), Below(2), Range()));
-      case 12: return Placed(HelixWithLaws(Point(), Direction(), Direction(), {}, AnyFunction(), AnyFunction(), AnyFunction(), Range()));
+      case 10:
+        return Placed(EquationCurve(Range(), AnyFunction(), AnyFunction(), AnyFunction(), Range()));
+      case 11:
+        return Placed(Helix(Point(), Point(), Direction(), Number(), Number(), Below(2), Range()));
+      case 12:
+        return Placed(HelixWithLaws(Point(), Direction(), Direction(), {}, AnyFunction(),
+                                    AnyFunction(), AnyFunction(), Range()));
       case 13: return Placed(OffsetCurve(Curve(), Direction(), Number(), Range()));
       case 14: {
         const Ptr surface = Surface();
@@ -171,7 +180,8 @@ class RandomBodies {
         section.surface1 = Surface();
         section.surface2 = Surface();
         for (const PrcPoint& point : Points(1 + Below(5))) {
-          section.chart.push_back({point, {Number(), Number()}, {Number(), Number()}, Direction(), section.chart.size() * 1.0, 1});
+          section.chart.push_back({point, {Number(), Number()}, {Number(), Number()}, Direction(),
+                                   section.chart.size() * 1.0, 1});
         }
         section.start.point = section.chart.front().point;
         section.end.point = section.chart.back().point;
@@ -194,8 +204,10 @@ class RandomBodies {
       case 4: return Placed(Torus(Size(), Size(), Domain(kTurn, kTurn)));
       case 5:
       case 6: {
-        const unsigned u = 1 + Below(3), v = 1 + Below(3), polesU = u + 1 + Below(4), polesV = v + 1 + Below(4);
-        return SplineSurface(u, v, polesV, Points(polesU * polesV), Knots(u, polesU), Knots(v, polesV), Weights(polesU * polesV));
+        const unsigned u = 1 + Below(3), v = 1 + Below(3);
+        const unsigned polesU = u + 1 + Below(4), polesV = v + 1 + Below(4);
+        return SplineSurface(u, v, polesV, Points(polesU * polesV), Knots(u, polesU),
+                             Knots(v, polesV), Weights(polesU * polesV));
       }
       case 7: return Placed(Revolution(Curve(), Point(), Direction(), Direction(), Domain(kTurn)));
       case 8: return Placed(Extrusion(Curve(), Direction(), Domain()));
@@ -228,10 +240,13 @@ class RandomBodies {
       const bool isKnown = !m_coedges.empty() && Below(3) == 0;
       const Ptr neighbour = isKnown ? m_coedges[Below(m_coedges.size())] : Ptr();
       const PrcExact::Range range = Range();
-      const Ptr edge = PrcExact::Edge(Curve(), Below(3) ? Vertex() : Ptr(), Below(3) ? Vertex() : Ptr(),
-                                      Below(3) ? std::optional<std::array<double, 2>>() : std::array<double, 2>{range.min, range.max});
+      const Ptr edge =
+          PrcExact::Edge(Curve(), Below(3) ? Vertex() : Ptr(), Below(3) ? Vertex() : Ptr(),
+                         Below(3) ? std::optional<std::array<double, 2>>()
+                                  : std::array<double, 2>{range.min, range.max});
       const unsigned poles = 2 + Below(3);
-      const Ptr inPlane = Below(2) ? Ptr() : PrcExact::In2d(PrcExact::Spline(1, Points(poles), Knots(1, poles)));
+      const Ptr inPlane =
+          Below(2) ? Ptr() : PrcExact::In2d(PrcExact::Spline(1, Points(poles), Knots(1, poles)));
       coedges.emplace_back(PrcExact::CoEdge(edge, inPlane, Below(3), Below(3)), neighbour);
     }
     for (const PrcExact::Neighbours& coedge : coedges) m_newCoedges.push_back(coedge.coedge);
@@ -240,8 +255,10 @@ class RandomBodies {
   Ptr Face() {
     std::vector<Ptr> loops;
     while (Below(3) && loops.size() < 4) loops.push_back(Loop());
-    const Ptr face = PrcExact::Face(Surface(), loops, static_cast<int>(Below(loops.size() + 2)) - 1);
-    m_coedges.insert(m_coedges.end(), m_newCoedges.begin(), m_newCoedges.end());  // written before the next face
+    const Ptr face =
+        PrcExact::Face(Surface(), loops, static_cast<int>(Below(loops.size() + 2)) - 1);
+    // Written before the next face.
+    m_coedges.insert(m_coedges.end(), m_newCoedges.begin(), m_newCoedges.end());
     m_newCoedges.clear();
     return face;
   }

@@ -17,8 +17,8 @@
 #include "tests/support/PrcEveryRecord.h"
 #include "tests/support/PrcSections.h"
 
-// Freed memory that waits for late uses would count against the limit of an input, and so would the stacks
-// of allocations: OpenCASCADE keeps no frame pointers, so each stack through it looks new.
+// Freed memory that waits for late uses would count against the limit of an input, and so would the
+// stacks of allocations: OpenCASCADE keeps no frame pointers, so each stack through it looks new.
 extern "C" const char* __asan_default_options() {
   return "quarantine_size_mb=16:malloc_context_size=8";
 }

@@ -1,5 +1,5 @@
-// Any loops as the outline of a face, on a plane and on surfaces that close on themselves: three bytes for
-// each point.  The triangulation below is also tried by itself, since it promises more.
+// Any loops as the outline of a face, on a plane and on surfaces that close on themselves: three
+// bytes for each point.  The triangulation below is also tried by itself, since it promises more.
 #include <cstddef>
 #include <cstdint>
 #include <cstdio>
@@ -19,7 +19,8 @@
 
 using Loop = std::vector<QvgVector2d>;
 
-// From (0, 0) to (1, 1), in steps so coarse that points meet and line up, and some a tiny step beside them.
+// From (0, 0) to (1, 1), in steps so coarse that points meet and line up, and some a tiny step
+// beside them.
 static std::vector<Loop> ReadLoops(const std::uint8_t* data, std::size_t size) {
   std::vector<Loop> loops(1);
   for (; size >= 3; data += 3, size -= 3) {
@@ -134,7 +135,8 @@ static void Triangulate(const std::vector<Loop>& loops, bool closedU, bool close
   } catch (const QvDelaunayException&) {
     return;
   }
-  // A few points on a domain that is closed make triangles longer than half of it, which segments may turn.
+  // A few points on a domain that is closed make triangles longer than half of it, which segments
+  // may turn.
   if (!closedU && !closedV) ExpectSound(mesh);
 }
 

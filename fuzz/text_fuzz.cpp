@@ -34,7 +34,8 @@ static unsigned int GiveOutline(const wchar_t*, const wchar_t*, const double*& p
 static void FillOutline(const std::uint8_t* data, std::size_t size) {
   Outline outline;
   for (; size >= 3; data += 3, size -= 3) {
-    outline.kinds.push_back(outline.kinds.empty() ? kCharacterStart : data[0] % 4 | (data[0] & 0x80));
+    outline.kinds.push_back(outline.kinds.empty() ? kCharacterStart
+                                                  : data[0] % 4 | (data[0] & 0x80));
     const double scale = std::ldexp(1, (data[0] >> 2 & 15) - 8);
     outline.points.insert(outline.points.end(), {data[1] * scale, data[2] * scale});
   }
@@ -51,13 +52,15 @@ static void FillOutline(const std::uint8_t* data, std::size_t size) {
 static void DrawText(const std::uint8_t* data, std::size_t size) {
   static const bool isReady = [] { return FontLibCreateFontMgr(), true; }();
   static_cast<void>(isReady);
-  static const wchar_t* const families[] = {L"DejaVu Sans", L"DejaVu Serif", L"Symbola", L"nowhere"};
+  static const wchar_t* const families[] = {L"DejaVu Sans", L"DejaVu Serif", L"Symbola",
+                                            L"nowhere"};
   if (size < 5) return;
   std::vector<wchar_t> text;
   for (std::size_t i = 5; i + 1 < size; i += 2) text.push_back(data[i] | data[i + 1] << 8);
   text.push_back(0);
   QvFontKey key;
-  FontLibFindFontKey(FontLibFindFontFamily(families[data[0] % 4]), data[1], static_cast<char>(data[2]), key);
+  FontLibFindFontKey(FontLibFindFontFamily(families[data[0] % 4]), data[1],
+                     static_cast<char>(data[2]), key);
   if (data[0] & 0x80)
     key = QvFontKey(data[3], data[4] << 24 | data[1] << 12 | data[2]);  // as damaged files do
   const QvString string(text.data());

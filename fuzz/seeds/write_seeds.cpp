@@ -2,8 +2,8 @@
 //
 //     write_seeds fuzz/corpus
 //
-// For each kind of exact record import_fuzz gets a small file, and exact_bodies_fuzz the section of exact
-// geometry in it.  How the others read their bytes is told where they do.
+// For each kind of exact record import_fuzz gets a small file, and exact_bodies_fuzz the section of
+// exact geometry in it.  How the others read their bytes is told where they do.
 #include <cmath>
 #include <fstream>
 #include <string>
@@ -27,8 +27,8 @@ void WriteFile(const std::string& path, const Bytes& bytes) {
       .write(reinterpret_cast<const char*>(bytes.data()), bytes.size());
 }
 
-// One part with an item for each body of the context, cut so coarsely that a fuzzer tries many.  The first
-// byte for exact_bodies_fuzz chooses the version.
+// One part with an item for each body of the context, cut so coarsely that a fuzzer tries many.
+// The first byte for exact_bodies_fuzz chooses the version.
 void WriteSeed(const std::string& name, const PrcExact::Context& context, unsigned version = 8137,
                unsigned char choice = 3) {
   PrcModel model;
@@ -102,23 +102,27 @@ void WriteCurves() {
   WriteCurve("polyline", Polyline(kPoints));
   WriteCurve("spline", Spline(2, kPoints, kKnots));
   WriteCurve("spline-weights", Spline(2, kPoints, kKnots, kWeights));
-  WriteCurve("composite", Composite({{Line({0, 1}), true}, {Moved(Line({0, 1}), kX), true}}, false, {0, 2}));
+  WriteCurve("composite",
+             Composite({{Line({0, 1}), true}, {Moved(Line({0, 1}), kX), true}}, false, {0, 2}));
   WriteCurve("transformed", TransformedCurve(Circle(5), Mapping(), {0, kTurn}));
-  WriteCurve("equation", EquationCurve({0, 3}, Fraction(Polynomial({1, 2, 3}), Polynomial({1, 1})),
-                                       Combination({{2, Trigonometric(1, 2, 3, 4)}, {1, Polynomial({0, 1})}}),
-                                       ArcTangentOfCosine(1, 2, 3, 4), {0, 3}));
+  WriteCurve("equation",
+             EquationCurve({0, 3}, Fraction(Polynomial({1, 2, 3}), Polynomial({1, 1})),
+                           Combination({{2, Trigonometric(1, 2, 3, 4)}, {1, Polynomial({0, 1})}}),
+                           ArcTangentOfCosine(1, 2, 3, 4), {0, 3}));
   WriteCurve("helix", Helix({3, 0, 1}, {0, 0, 7}, kZ, 0.5, 0.1, true, {0, 9}));
-  WriteCurve("helix-laws", HelixWithLaws({0, 0, 0}, kZ, kX, {}, Polynomial({2, 0.1}), Polynomial({0, 0.5}),
-                                         Polynomial({0, 1}), {0, 9}));
+  WriteCurve("helix-laws", HelixWithLaws({0, 0, 0}, kZ, kX, {}, Polynomial({2, 0.1}),
+                                         Polynomial({0, 0.5}), Polynomial({0, 1}), {0, 9}));
   WriteCurve("offset", OffsetCurve(Ellipse(5, 3), kZ, 1, {0, kTurn}));
-  WriteCurve("on-surface", CurveOnSurface(In2d(Line({0, 5})), Cylinder(2, {{0, 0}, {6, 3}}), 0.01, {0, 5}));
+  WriteCurve("on-surface",
+             CurveOnSurface(In2d(Line({0, 5})), Cylinder(2, {{0, 0}, {6, 3}}), 0.01, {0, 5}));
 
   IntersectionCurve section;
   section.surface1 = Plane({{-9, -9}, {9, 9}});
   section.surface2 = Cylinder(2, {{0, -9}, {kTurn, 9}});
   for (int i = 0; i < 4; ++i) {
     const double c = std::cos(i), s = std::sin(i);
-    section.chart.push_back({{2 * c, 2 * s, 0}, {2 * c, 2 * s}, {1.0 * i, 0}, {-s, c, 0}, 1.0 * i, 1});
+    section.chart.push_back(
+        {{2 * c, 2 * s, 0}, {2 * c, 2 * s}, {1.0 * i, 0}, {-s, c, 0}, 1.0 * i, 1});
   }
   section.start.point = section.chart.front().point;
   section.end.point = section.chart.back().point;
@@ -147,8 +151,8 @@ void WriteSurfaces() {
   std::vector<double> weights(16, 1);
   weights[5] = 2;
   WriteSurface("spline-weights", SplineSurface(2, 2, 4, net, kKnots, kKnots, weights));
-  WriteSurface("revolution",
-               Revolution(Moved(Spline(2, kPoints, kKnots), {}), {0, -3, 0}, kY, kZ, {{0, 0}, {kTurn, 2}}));
+  WriteSurface("revolution", Revolution(Moved(Spline(2, kPoints, kKnots), {}), {0, -3, 0}, kY, kZ,
+                                        {{0, 0}, {kTurn, 2}}));
   WriteSurface("extrusion", Extrusion(Spline(2, kPoints, kKnots), kZ, {{0, 0}, {2, 3}}));
   WriteSurface("from-curves",
                FromCurves({0, 0, 0}, Spline(2, kPoints, kKnots), Line({0, 3}), {{0, 0}, {2, 3}}));
@@ -156,9 +160,11 @@ void WriteSurfaces() {
   WriteSurface("blend-of-curves", BlendOfCurves(Moved(Line({0, 5}), kZ), Line({0, 5}),
                                                 Moved(Line({0, 5}), kY), {{0, 0}, {5, 1}}));
   WriteSurface("transformed", TransformedSurface(Sphere(2, round), Mapping(), {{0, 0}, {3, 1}}));
-  WriteSurface("twisted", TransformedSurface(Plane({{1, 0}, {3, 3}}),
-                                             NonLinearMapping(Mapping(), Mapping(), 0.1), {{1, 0}, {3, 3}}));
-  WriteSurface("cylindrical", CylindricalCoordinates(Plane({{1, 0}, {3, 3}}), 0.001, {{1, 0}, {3, 3}}));
+  WriteSurface("twisted",
+               TransformedSurface(Plane({{1, 0}, {3, 3}}),
+                                  NonLinearMapping(Mapping(), Mapping(), 0.1), {{1, 0}, {3, 3}}));
+  WriteSurface("cylindrical",
+               CylindricalCoordinates(Plane({{1, 0}, {3, 3}}), 0.001, {{1, 0}, {3, 3}}));
   WriteSurface("offset", OffsetSurface(Sphere(3, {{0, -1}, {3, 1}}), 0.5, {{0, -1}, {3, 1}}));
   WriteSurface("rolling-ball", Ball());
 
@@ -177,8 +183,8 @@ void WriteSurfaces() {
   WriteSurface("fillet", fillet.Make());
 }
 
-// Two walls of a pipe, open above, with a round floor: every item of topology, and each field that may be
-// missing.
+// Two walls of a pipe, open above, with a round floor: every item of topology, and each field that
+// may be missing.
 PrcExact::Context Pipe() {
   using namespace PrcExact;
   const Ptr low = Vertex({2, 0, 0}, 0.001), high = MultipleVertex({{2, 0, 3}, {2, 0, 3.0001}});
@@ -189,8 +195,8 @@ PrcExact::Context Pipe() {
   const Ptr onWall = CoEdge(ring, along, 1, 1), onFloor = CoEdge(ring, {}, 0, 2);
   const Ptr wall =
       Face(Cylinder(2, {{0, 0}, {kTurn, 3}}),
-           {Loop({onWall, CoEdge(seam, {}, 1, 2), CoEdge(rim, {}, 0, 2), CoEdge(seam, {}, 0, 2)})}, 0,
-           {{0, 0, kTurn, 3}}, 0.001);
+           {Loop({onWall, CoEdge(seam, {}, 1, 2), CoEdge(rim, {}, 0, 2), CoEdge(seam, {}, 0, 2)})},
+           0, {{0, 0, kTurn, 3}}, 0.001);
   const Ptr floor = Face(Plane({{-3, -3}, {3, 3}}), {Loop({{onFloor, onWall}}, 0)});
   wall->base = Record::Base{{}, "wall", 7};
   Context context;
@@ -205,7 +211,8 @@ PrcExact::Context Pipe() {
 }
 
 void WriteTopology() {
-  const std::pair<unsigned, unsigned char> versions[] = {{7044, 0}, {7053, 1}, {7054, 2}, {8137, 3}};
+  const std::pair<unsigned, unsigned char> versions[] = {
+      {7044, 0}, {7053, 1}, {7054, 2}, {8137, 3}};
   for (const auto& [version, choice] : versions) {
     WriteSeed("topology-" + std::to_string(version), Pipe(), version, choice);
   }
@@ -236,7 +243,8 @@ void WriteCompact() {
     WriteSeed("compact-" + name, Body({face}));
   };
   const std::vector<Edge> square = {
-      {{0, 0, 0}, {4, 0, 0}}, {{4, 0, 0}, {4, 3, 0}}, {{4, 3, 0}, {0, 3, 0}}, {{0, 3, 0}, {0, 0, 0}}};
+      {{0, 0, 0}, {4, 0, 0}}, {{4, 0, 0}, {4, 3, 0}},
+      {{4, 3, 0}, {0, 3, 0}}, {{0, 3, 0}, {0, 0, 0}}};
   write("plane-patch", {kPlanePatch, {square}, kZ});
   write("cylinder-patch", Patch(kCylinderPatch, {2, 0, 0}, {2, 0, 3}));
   write("cone-patch", Patch(kConePatch, {3, 0, 0}, {1, 0, 2}));
@@ -248,7 +256,8 @@ void WriteCompact() {
   write("plane",
         {kPlane,
          {{{{0, 0, 0}, {4, 0, 0}, ArcThrough({2, -2, 0})},
-           {{4, 0, 0}, {0, 3, 0}, Chain({{{4, 0, 0}, {4, 3, 0}}, {{4, 3, 0}, {0, 3, 0}, Arc({2, 3, 0})}})},
+           {{4, 0, 0}, {0, 3, 0},
+            Chain({{{4, 0, 0}, {4, 3, 0}}, {{4, 3, 0}, {0, 3, 0}, Arc({2, 3, 0})}})},
            {{0, 3, 0}, {0, 0, 0}}},
           {hole}},
          kZ});
@@ -286,8 +295,9 @@ void WriteTexts() {
   }
   const unsigned char line = 8 << 2 | 1, curve = 8 << 2 | 2, start = 8 << 2;
   WriteFile("text_fuzz/outline",
-            {1,    start, 0,  0,     line, 90, 0,    curve, 99, 40,   curve, 99, 60,   curve, 90, 90,
-             line, 0,     90, start, 20,   20, line, 20,    60, line, 60,    60, line, 60,    20});
+            {1,     start, 0,  0,  line, 90, 0,  curve, 99, 40, curve, 99, 60,
+             curve, 90,    90, line, 0,  90,
+             start, 20,    20, line, 20, 60, line, 60, 60, line, 60, 20});
 }
 
 // Metadata as a host saves it: a value of each kind, in a list and by name.
@@ -315,7 +325,8 @@ void WriteValues() {
     stream.Write(&kind, 1);
     static_cast<e3_REFSOURCE*>(root)->Save(&stream, nullptr);
     stream.Seek(0, kSeekStart);
-    WriteFile(kind ? "host_values_fuzz/list" : "host_values_fuzz/named", headless::ReadRest(stream));
+    WriteFile(kind ? "host_values_fuzz/list" : "host_values_fuzz/named",
+              headless::ReadRest(stream));
   }
 }
 

@@ -27,7 +27,8 @@ static bool stPointOfUVCurve(const QvCoEdge& coEdge, const QvgSurface& surface, 
                                     &point));
 }
 
-// Whether both curves of a coedge run the same way.  Of a closed edge the ends alone would not tell.
+// Whether both curves of a coedge run the same way.  Of a closed edge the ends alone would not
+// tell.
 static bool stRunTheSameWay(const QvCoEdge& coEdge, const QvgSurface& surface) {
   double same = 0.0, opposite = 0.0;
   for (const double part : {0.0, 0.25, 0.75, 1.0}) {

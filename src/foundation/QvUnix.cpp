@@ -55,7 +55,8 @@ short* stWriteUnits(const Character* text, std::size_t length, UnixCharHandlerU&
   holder.text = std::make_unique<short[]>(length + 1);
   for (std::size_t i = 0; i < length; ++i) {
     const unsigned int unit = static_cast<std::make_unsigned_t<Character>>(text[i]);
-    const unsigned char bytes[] = {static_cast<unsigned char>(unit >> 8), static_cast<unsigned char>(unit)};
+    const unsigned char bytes[] = {static_cast<unsigned char>(unit >> 8),
+                                   static_cast<unsigned char>(unit)};
     std::memcpy(&holder.text[i], bytes, 2);
   }
   return holder.text.get();
@@ -132,7 +133,8 @@ bool PathRemoveSepW(wchar_t* path) {
 int kzd_GetCodePage() { return 0; }
 
 bool kzd_IsJapaneseCodePage(int codePage) {
-  static const int kJapanese[] = {932, 10001, 20290, 50220, 50221, 50222, 50930, 50931, 50939, 51932};
+  static const int kJapanese[] = {932,   10001, 20290, 50220, 50221,
+                                  50222, 50930, 50931, 50939, 51932};
   return std::find(std::begin(kJapanese), std::end(kJapanese), codePage) != std::end(kJapanese);
 }
 

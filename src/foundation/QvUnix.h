@@ -35,8 +35,8 @@ short* yxConvWideToUTF16(const wchar_t* text, UnixCharHandlerU& holder);
 short* yxConvAsciiToUTF16(const char* text, UnixCharHandlerU& holder);
 wchar_t* yxConvUTF16ToWide(const short* units, UnixCharHandlerWtoU& holder);
 
-/// Write at most `max` characters, and fill up with zeros; a text that is as long has no zero at its
-/// end.  Always 1.
+/// Write at most `max` characters, and fill up with zeros; a text that is as long has no zero at
+/// its end.  Always 1.
 int UnicodeToANSI(const wchar_t* text, char* out, int max);
 int ANSIToUnicode(const char* text, wchar_t* out, int max);
 

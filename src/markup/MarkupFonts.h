@@ -3,7 +3,8 @@
 
 class QvString;
 
-/// From now on the symbols of markups are Unicode characters, as other fonts than that of symbols have them.
+/// From now on the symbols of markups are Unicode characters, as other fonts than that of symbols
+/// have them.
 void gInitFontMGR();
 /// The font that a file wants for texts whose own font is not installed; empty for none.
 void gInitFontMGR(const QvString& defaultFont);

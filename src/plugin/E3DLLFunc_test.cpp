@@ -38,7 +38,9 @@ class Host : public e3_API {
   e3_CONTEXT* GetLoadingContext(int, int) override { return nullptr; }
 };
 
-bool Same(const plain::e3_GUID& a, const plain::e3_GUID& b) { return !std::memcmp(&a, &b, sizeof a); }
+bool Same(const plain::e3_GUID& a, const plain::e3_GUID& b) {
+  return !std::memcmp(&a, &b, sizeof a);
+}
 
 }  // namespace
 

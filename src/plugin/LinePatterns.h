@@ -9,8 +9,8 @@
 /// has vertices and lines alone.
 ///
 /// Null when there is nothing to dash with or on: fewer than two lengths, one that is negative or
-/// no number, a line without length, too many lines, or too many dashes in this import (kMaxDashes).
-/// Such lines are best drawn solid.
+/// no number, a line without length, too many lines, or too many dashes in this import
+/// (kMaxDashes).  Such lines are best drawn solid.
 ///
 /// `scale` is the model's unit where the lengths were divided by it.
 HostPtr<e3_MESH> CreateLinePattern(const e3_MESH& mesh, const QvTArray<float>& lengths,

@@ -23,8 +23,8 @@ namespace {
 using Points = std::vector<QvgVector3d>;
 using Meshes = std::vector<HostPtr<e3_MESH>>;
 
-/// Lines and faces, each in its colour, that become a mesh.  Colours are packed as drawings have them:
-/// red in the lowest byte, then green and blue.
+/// Lines and faces, each in its colour, that become a mesh.  Colours are packed as drawings have
+/// them: red in the lowest byte, then green and blue.
 class Strokes {
  public:
   void AddPolyLine(const Points& points, unsigned int color) {
@@ -230,7 +230,8 @@ Points MarkupDrawing::PointsOf(const QvTessDataIteratorMarkup& entry) const {
   points.reserve(entry.PointCount());
   for (unsigned int i = 0; i < entry.PointCount(); ++i) {
     const QvgVector3d point = entry.Point(i);
-    points.push_back(m_sprite ? QvgVector3d(point.x, point.y, 0) : m_environment.TransformPoint(point));
+    points.push_back(m_sprite ? QvgVector3d(point.x, point.y, 0)
+                              : m_environment.TransformPoint(point));
   }
   return points;
 }

@@ -82,7 +82,8 @@ class MarkupMeshesTest : public testing::Test {
     return CreateMarkupMeshes(markup, /*unit=*/1);
   }
 
-  // Each node that shows something: its name, from where to where that reaches in x, and what it does.
+  // Each node that shows something: its name, from where to where that reaches in x, and what it
+  // does.
   std::string Show(const MarkupMeshes& meshes) {
     e3_NODE* note = m_scene.CreateNode(0, 0, nullptr);
     note->SetName(L"note");
@@ -127,11 +128,13 @@ TEST_F(MarkupMeshesTest, WhatTurnsStandsOnNodesOfItsOwn) {
     const char* nodes;
   } cases[] = {
       {"alone", [&](auto& to) { face(to, 50, line); }, nullptr, "note 50..51 turns"},
-      {"triangles turn too", [&](auto& to) { face(to, 50, triangle); }, nullptr, "note 50..51 turns"},
+      {"triangles turn too", [&](auto& to) { face(to, 50, triangle); }, nullptr,
+       "note 50..51 turns"},
       {"after a line", [&](auto& to) { Line(to, 7), face(to, 50, line); }, nullptr,
        "note.1 7..8, note.2 50..51 turns"},
       {"with a leader, which replaces what was drawn before",
-       [&](auto& to) { Line(to, 7), face(to, 50, line); }, line, "note.1 0..1, note.2 50..51 turns"},
+       [&](auto& to) { Line(to, 7), face(to, 50, line); }, line,
+       "note.1 0..1, note.2 50..51 turns"},
       {"before a line", [&](auto& to) { face(to, 50, line), Line(to, 7); }, nullptr,
        "note 7..8, note.2 50..51 turns"},
       {"texts at two points",
@@ -139,7 +142,8 @@ TEST_F(MarkupMeshesTest, WhatTurnsStandsOnNodesOfItsOwn) {
        "note 51..59 turns, note.2 81..89 turns"},
       {"a text, then none", [&](auto& to) { face(to, 50, text), face(to, 80, line); }, nullptr,
        "note 51..59 turns, note.2 80..81 turns"},
-      {"nothing in it", [&](auto& to) { Line(to, 7), face(to, 50, [](auto&) {}); }, line, "note 0..8"},
+      {"nothing in it", [&](auto& to) { Line(to, 7), face(to, 50, [](auto&) {}); }, line,
+       "note 0..8"},
       {"without an end", [&](auto& to) { to.BeginFaceView({50, 0, 0}), Line(to, 0); }, nullptr,
        "note 50..51 turns"},
       {"of one size",

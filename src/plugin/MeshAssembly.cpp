@@ -14,7 +14,9 @@ HostPtr<e3_MESH> CreateMeshObject() {
 void KeepPointsInReach(plain::POINT3D* points, int count) {
   plain::POINT3D last;
   for (plain::POINT3D* point = points; point != points + count; ++point) {
-    if (std::isfinite(point->x) && std::isfinite(point->y) && std::isfinite(point->z)) last = *point;
+    if (std::isfinite(point->x) && std::isfinite(point->y) && std::isfinite(point->z)) {
+      last = *point;
+    }
     else *point = last;
   }
 }
@@ -44,8 +46,8 @@ bool Enable(e3_MESH& target, const Sources& sources, T* e3_MESH::*array,
   return true;
 }
 
-// As long as all meshes have the same material, the whole has it.  One without a material takes that
-// of the others.
+// As long as all meshes have the same material, the whole has it.  One without a material takes
+// that of the others.
 bool EnableMaterials(e3_MESH& target, const Sources& sources, int faces) {
   if (target.faceMaterials) return true;
   bool differ = false;

@@ -9,8 +9,8 @@
 /// An empty mesh; null when the host has none to give.
 HostPtr<e3_MESH> CreateMeshObject();
 
-/// A point that no viewer can reach, since a number of its place is damaged, comes to lie on the one
-/// before it.  Else a view that is to show all would show nothing.
+/// A point that no viewer can reach, since a number of its place is damaged, comes to lie on the
+/// one before it.  Else a view that is to show all would show nothing.
 void KeepPointsInReach(plain::POINT3D* points, int count);
 
 /// Appends `sources` to `target`, all but their texture coordinates.  Each array grows once, so

@@ -80,7 +80,8 @@ bool ReadModelFile(e3_STREAM* stream, QvModelFile& modelFile) {
   // The larger the file, the more work it may make.
   const unsigned long long size = SizeOf(*stream);
   const QvScopedValue points(theTessellatedPoints.left, TessellatedPointsFor(size));
-  const QvScopedValue effort(theSearchEffort.left, kSearchStepsOfAnyFile + kSearchStepsForByte * size);
+  const QvScopedValue effort(theSearchEffort.left,
+                             kSearchStepsOfAnyFile + kSearchStepsForByte * size);
   QvInfoLoadFile info(options);
   QvReadStreamDeviceStream device(stream);
   QvDeserialization reader(device);

@@ -21,7 +21,8 @@ void QvPMISpriteHelper::Build(e3_NODE& node) const {
   node.SetAnchor(anchor);
   node.extent = m_box.Width();
   if (m_keepsSize) {
-    const float box[] = {m_box.min.x, m_box.min.y, m_box.min.z, m_box.max.x, m_box.max.y, m_box.max.z};
+    const float box[] = {m_box.min.x, m_box.min.y, m_box.min.z,
+                         m_box.max.x, m_box.max.y, m_box.max.z};
     std::copy(std::begin(box), std::end(box), node.data);
     node.dataSize = sizeof node.data;
   }

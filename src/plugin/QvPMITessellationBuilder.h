@@ -33,8 +33,8 @@ struct QvMarkupRoots {
   std::unordered_map<const QvMarkup*, e3_NODE*> notes;
 };
 
-/// Shows the notes, dimensions and saved views of a model.  It works in two passes.  During the walk
-/// over the model each occurrence gets the nodes of its notes and views:
+/// Shows the notes, dimensions and saved views of a model.  It works in two passes.  During the
+/// walk over the model each occurrence gets the nodes of its notes and views:
 ///
 ///     QvMarkupRoots roots;
 ///     builder.BuildMarkupAndViews(node, views, annotations, attributes, roots);
@@ -47,8 +47,8 @@ struct QvMarkupRoots {
 ///     builder.ProcessVisibilitiesPerView();
 ///     builder.RestoreNominalVisibilities();
 ///
-/// What stands where: the nodes in QvPMITessellationBuilder.cpp, drawings in MarkupMeshes.cpp, cameras
-/// in ViewCameras.cpp, and what each view shows in ViewVisibilities.cpp.
+/// What stands where: the nodes in QvPMITessellationBuilder.cpp, drawings in MarkupMeshes.cpp,
+/// cameras in ViewCameras.cpp, and what each view shows in ViewVisibilities.cpp.
 class QvPMITessellationBuilder {
  public:
   explicit QvPMITessellationBuilder(const QvModelFile& model) : m_model(model) {}
@@ -91,7 +91,8 @@ class QvPMITessellationBuilder {
                    Boxes* boxes);
 
   // --- Drawings
-  /// With the leaders.  It is made when a markup is first asked for, and all nodes of the markup share it.
+  /// With the leaders.  It is made when a markup is first asked for, and all nodes of the markup
+  /// share it.
   const MarkupMeshes& DrawingOf(const QvMarkup& markup);
 
   // --- Cameras

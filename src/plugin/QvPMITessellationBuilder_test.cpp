@@ -86,7 +86,8 @@ TEST(QvPMITessellationBuilder, AGroupWithoutNotesIsRemoved) {
   removed.graphics.behaviour = kRemoved;
   AddView(root.views, "view", {root.markups.annotations.Add(PrcAnnotationItem(removed))});
   root.markups.annotations.Add<PrcAnnotationSet>();
-  EXPECT_EQ("root\n  root.PRODUCT VIEWS\n    view\nview\n", Tree(ImportedScene(model.Write()).Scene()));
+  EXPECT_EQ("root\n  root.PRODUCT VIEWS\n    view\nview\n",
+            Tree(ImportedScene(model.Write()).Scene()));
 }
 
 TEST(QvPMITessellationBuilder, NotesBeyondTheLimitAreLeftOut) {

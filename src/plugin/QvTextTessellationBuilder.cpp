@@ -18,10 +18,11 @@ static QvRgbColor stColor(const QvMarkupEnvironment& environment) {
   return {color.red / 255.0f, color.green / 255.0f, color.blue / 255.0f};
 }
 
-// The colors of the faces are what shows.  Where a viewer multiplies them with the material, white keeps
-// them; where it adds the material's own light, that has their color.
+// The colors of the faces are what shows.  Where a viewer multiplies them with the material, white
+// keeps them; where it adds the material's own light, that has their color.
 static void CreateAndSetUnlightedMaterial(e3_MESH& mesh, const QvMarkupEnvironment& environment) {
-  // The session keeps equal colours, materials and styles once, so all notes of a colour share them.
+  // The session keeps equal colours, materials and styles once, so all notes of a colour share
+  // them.
   QvRgbColors& colors = thepStepSession->RgbColors();
   const int white = static_cast<int>(colors.StoreColor({1, 1, 1}));
   const int own = static_cast<int>(colors.StoreColor(stColor(environment)));
@@ -46,8 +47,9 @@ HostPtr<e3_MESH> QvTextTessellationBuilder::stDrawText(const QvMarkupEnvironment
       !mesh->AllocateColors(1) || !mesh->EnableFaceColors()) {
     return nullptr;
   }
-  std::transform(letters.points.begin(), letters.points.end(), mesh->vertices,
-                 [&](const yx_Point2D& p) { return ToHost(environment.TransformPoint(p.x, p.y, 0)); });
+  std::transform(
+      letters.points.begin(), letters.points.end(), mesh->vertices,
+      [&](const yx_Point2D& p) { return ToHost(environment.TransformPoint(p.x, p.y, 0)); });
   KeepPointsInReach(mesh->vertices, mesh->vertexCount);
   for (int i = 0; i < mesh->faceCount; ++i) {
     const int* corners = &letters.indices[3 * i];

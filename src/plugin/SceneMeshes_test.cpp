@@ -509,7 +509,8 @@ TEST(SceneMeshes, SamplesShowTheirCompactSurfaces) {
     const char* name;
     unsigned meshes;
     double area;
-  } files[] = {{"torus-compressed", 96, 78.96}, {"tube-compressed", 17, 27.37}, {"label", 30, 6.03}};
+  } files[] = {
+      {"torus-compressed", 96, 78.96}, {"tube-compressed", 17, 27.37}, {"label", 30, 6.03}};
   const double cm = 28.3465;
   for (const auto& file : files) {
     SCOPED_TRACE(file.name);

@@ -54,8 +54,8 @@ static bool stFitToCamera(e3_CAMERA& camera, const QvCamera& stored, const QvMat
   return true;
 }
 
-// Looks straight at a plane, from where all that the view shows is in the picture.  False, with nothing
-// done, when the place flattens the plane to a line.
+// Looks straight at a plane, from where all that the view shows is in the picture.  False, with
+// nothing done, when the place flattens the plane to a line.
 static bool stLookAtPlane(e3_CAMERA& camera, const QvgAxis2Placement& plane, const QvMatrix& place,
                           const Box& boxOfView) {
   constexpr float kFieldOfView = 0.61086524f;  // 35 degrees
@@ -79,8 +79,8 @@ static bool stLookAtPlane(e3_CAMERA& camera, const QvgAxis2Placement& plane, con
   return true;
 }
 
-// Views are listed by the names of their cameras, without the identifier behind the last point.  One
-// without a name has none to give.
+// Views are listed by the names of their cameras, without the identifier behind the last point.
+// One without a name has none to give.
 static void stNameCamera(e3_NODE& node, const QvView& view) {
   if (!view.HasName()) return;
   std::wstring name = view.NameVal();
@@ -167,7 +167,8 @@ HostPtr<e3_MESH> QvPMITessellationBuilder::CreateMeshForViewWithBox(const QvView
   if (!mesh || !mesh->AllocateVertices(4) || !mesh->AllocateLines(4)) return nullptr;
   const double left = notes.Min().x - margin, right = notes.Max().x + margin;
   const double low = notes.Min().y - margin, high = notes.Max().y + margin;
-  const QvgVector3d corners[] = {{left, high, 0}, {right, high, 0}, {right, low, 0}, {left, low, 0}};
+  const QvgVector3d corners[] = {
+      {left, high, 0}, {right, high, 0}, {right, low, 0}, {left, low, 0}};
   for (int i = 0; i < 4; ++i) {
     QvgVector3d corner;
     plane.TransformPoint(corners[i], corner);

@@ -46,8 +46,8 @@ static MATRIX3D stScaled(MATRIX3D matrix, double factor) {
   return matrix;
 }
 
-/// Finds the nodes of what views name.  An entity has several where its part is used more than once;
-/// those that stand in the occurrence itself count first.
+/// Finds the nodes of what views name.  An entity has several where its part is used more than
+/// once; those that stand in the occurrence itself count first.
 class NamedNodes {
  public:
   /// To be asked for each entity: false once the views have named too many.
@@ -86,7 +86,8 @@ class NamedNodes {
   QvBudget m_entities = {kMaxEntitiesInViews};
 };
 
-/// The nodes that a view changes.  At the end all is as it was, so that the next view starts from there.
+/// The nodes that a view changes.  At the end all is as it was, so that the next view starts from
+/// there.
 class ChangesOfView {
  public:
   ChangesOfView() = default;
@@ -230,17 +231,20 @@ class ViewedOccurence {
     if (shown && stIsMarkup(node)) changes.ShowMarkup(node);
     else changes.Show(node, shown);
     const QvCoordinateSystem* frame = viewed.CoordinateSystemEntityReference();
-    if (frame != usual.CoordinateSystemEntityReference()) changes.Move(node, PlaceInView(node, frame));
+    if (frame != usual.CoordinateSystemEntityReference()) {
+      changes.Move(node, PlaceInView(node, frame));
+    }
   }
 
   // The file gives a moved part a frame F.  The part gets the matrix
   //
   //     F * inverse(P) * V
   //
-  // where P is that of the node above it and V the place of the view's occurrence in the model.  For a
-  // part right below the occurrence, with nothing but the model around this, that is F alone.
+  // where P is that of the node above it and V the place of the view's occurrence in the model.
+  // For a part right below the occurrence, with nothing but the model around this, that is F alone.
   //
-  // Only nodes at the root of the scene know of its scale, and all this is about the model without it.
+  // Only nodes at the root of the scene know of its scale, and all this is about the model without
+  // it.
   MATRIX3D PlaceInView(e3_NODE& node, const QvCoordinateSystem* frame) const {
     QvMatrix matrix;
     if (!frame || QvFailed(frame->GetGlobalMatrix(matrix))) return MATRIX3D();
@@ -352,8 +356,8 @@ static std::vector<e3_NODE*> stShownNodes(bool withMarkups) {
   return shown;
 }
 
-// Left to itself the host counts nothing that was hidden at first, though a view may show it.  Infinite
-// items have no size yet: all else would be a speck beside them.
+// Left to itself the host counts nothing that was hidden at first, though a view may show it.
+// Infinite items have no size yet: all else would be a speck beside them.
 static BOX3D stBoxOf(const std::vector<e3_NODE*>& nodes) {
   for (e3_NODE* node : nodes) node->style |= kStyleMark;
   for (e3_NODE* node : QvNuvoCascadedAttributes::stm_psGlobalHelper->infiniteNodes) {

@@ -85,8 +85,8 @@ std::string ShownNames(ImportedScene& scene) {
   return names.str();
 }
 
-// For each camera what it shows: the points of all meshes, and the near and the far end, as the viewer
-// projects them.
+// For each camera what it shows: the points of all meshes, and the near and the far end, as the
+// viewer projects them.
 std::vector<std::vector<QvgVector3d>> Pictures(ImportedScene& scene) {
   std::vector<std::vector<QvgVector3d>> pictures;
   for (Node* node : Cameras(scene)) {

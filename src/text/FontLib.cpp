@@ -104,7 +104,9 @@ static QvTextEstimate stEstimate(const QvFontMetrics& font, const QvString& text
   estimate.descent = std::abs(font.descent) / unit;
   estimate.lineSpacing = font.lineSpacing;
   estimate.charSpacing = font.charSpacing;
-  if (!noWidthScale && height != 0 && !isOutline) estimate.widthScale = font.referenceHeight / font.ascent;
+  if (!noWidthScale && height != 0 && !isOutline) {
+    estimate.widthScale = font.referenceHeight / font.ascent;
+  }
   estimate.fixedWidth = font.FixedWidth() != 0;
   estimate.charSet = font.charSet;
   return estimate;

@@ -1,5 +1,5 @@
-// FreeType and fontconfig.  The viewer may use both for itself, so nothing here touches what a process
-// shares: FreeType's library and fontconfig's configuration are our own.
+// FreeType and fontconfig.  The viewer may use both for itself, so nothing here touches what a
+// process shares: FreeType's library and fontconfig's configuration are our own.
 #include "text/HostFonts.h"
 
 #include <fontconfig/fontconfig.h>
@@ -59,7 +59,8 @@ struct CYXFontDict::Face {
     long height = table ? table->sCapHeight : 0;
     const unsigned int h = Find('H');
     if (height <= 0 && h && Load(h)) height = face->glyph->metrics.horiBearingY;
-    metrics.capHeight = std::max(0, static_cast<int>(std::lround(1000.0 * height / face->units_per_EM)));
+    metrics.capHeight =
+        std::max(0, static_cast<int>(std::lround(1000.0 * height / face->units_per_EM)));
   }
 
   // 0 when the font lacks it.  Fonts of signs have those of letters at 0xF000 and above.
@@ -72,7 +73,9 @@ struct CYXFontDict::Face {
   }
 
   // In units of the font, whatever size it is drawn at.
-  bool Load(unsigned int glyph) { return Open() && FT_Load_Glyph(face, glyph, FT_LOAD_NO_SCALE) == 0; }
+  bool Load(unsigned int glyph) {
+    return Open() && FT_Load_Glyph(face, glyph, FT_LOAD_NO_SCALE) == 0;
+  }
 };
 
 struct CYXFontSet::Library {
@@ -84,14 +87,17 @@ namespace {
 
 using Face = CYXFontDict::Face;
 
-// Reads what the system's list lacks from the font's table "OS/2".  Opening the font for it would take
-// half a millisecond, and some people have a thousand.  Answers false when there is no such table.
+// Reads what the system's list lacks from the font's table "OS/2".  Opening the font for it would
+// take half a millisecond, and some people have a thousand.  Answers false when there is no such
+// table.
 bool stReadRights(const Face& face, unsigned int& rights, unsigned int& style) {
   std::ifstream file(face.file, std::ios::binary);
   unsigned char bytes[16];
   unsigned long position = 0;
   const auto read = [&](unsigned long at, int size) {
-    if (at != position) file.seekg(static_cast<std::streamoff>(at));  // which drops what was read ahead
+    if (at != position) {
+      file.seekg(static_cast<std::streamoff>(at));  // which drops what was read ahead
+    }
     position = at + size;
     return file.read(reinterpret_cast<char*>(bytes), size).good();
   };
@@ -127,8 +133,8 @@ std::string stText(FcPattern* font, const char* object) {
   return reinterpret_cast<const char*>(text);
 }
 
-// The last English name is the one under which at most four faces stand together; the first may hold
-// condensed and light ones too.
+// The last English name is the one under which at most four faces stand together; the first may
+// hold condensed and light ones too.
 std::string stFamily(FcPattern* font) {
   std::string family = stText(font, FC_FAMILY);
   FcChar8 *name, *language;
@@ -167,11 +173,14 @@ struct Drawing {
 int stMoveTo(const FT_Vector* to, void* drawing) {
   return static_cast<Drawing*>(drawing)->Line(to, kContourStart);
 }
-int stLineTo(const FT_Vector* to, void* drawing) { return static_cast<Drawing*>(drawing)->Line(to, kLineTo); }
+int stLineTo(const FT_Vector* to, void* drawing) {
+  return static_cast<Drawing*>(drawing)->Line(to, kLineTo);
+}
 int stCurveTo(const FT_Vector* a, const FT_Vector* b, const FT_Vector* to, void* drawing) {
   return static_cast<Drawing*>(drawing)->Curve(a->x, a->y, b->x, b->y, to);
 }
-// The same curve, with two points that it bends towards: each 2/3 of the way from an end to the single one.
+// The same curve, with two points that it bends towards: each 2/3 of the way from an end to the
+// single one.
 int stQuadraticTo(const FT_Vector* c, const FT_Vector* to, void* drawing) {
   Drawing& d = *static_cast<Drawing*>(drawing);
   return d.Curve((d.last.x + 2.0 * c->x) / 3, (d.last.y + 2.0 * c->y) / 3, (to->x + 2.0 * c->x) / 3,
@@ -192,7 +201,8 @@ int CYXFontDict::GetStyle() const {
     return isItalic + 2 * (isBold || m_face->isBold);
   }
   const FT_Face face = m_face->Open();
-  return face ? static_cast<int>(face->style_flags & (FT_STYLE_FLAG_ITALIC | FT_STYLE_FLAG_BOLD)) : 0;
+  return face ? static_cast<int>(face->style_flags & (FT_STYLE_FLAG_ITALIC | FT_STYLE_FLAG_BOLD))
+              : 0;
 }
 
 int CYXFontDict::GetPermissions() const {
@@ -219,14 +229,16 @@ float CYXFontDict::GetAdvance(unsigned int glyph) const {
 void CYXFontDict::GetOutline(unsigned int glyph, float size, float x, CYXPath& path) const {
   if (!m_face || !m_face->Load(glyph)) return;
   FT_Outline& outline = m_face->face->glyph->outline;
-  // No exception may pass through FreeType.  A point gives at most one curve, and a contour begins and ends.
+  // No exception may pass through FreeType.  A point gives at most one curve, and a contour begins
+  // and ends.
   const std::size_t room = path.kinds.size() + 3u * outline.n_points + 4u * outline.n_contours;
   path.points.reserve(2 * room);
   path.kinds.reserve(room);
 
   const int kShift = 6;  // FreeType halves ways between points, in whole numbers
   const FT_Outline_Funcs functions{stMoveTo, stLineTo, stQuadraticTo, stCurveTo, kShift, 0};
-  Drawing drawing{path, static_cast<double>(size) / m_face->face->units_per_EM / (1 << kShift), x, {}};
+  Drawing drawing{
+      path, static_cast<double>(size) / m_face->face->units_per_EM / (1 << kShift), x, {}};
   FT_Outline_Decompose(&outline, &functions, &drawing);
 }
 
@@ -244,7 +256,8 @@ bool CYXFontSet::IsStarted() const { return m_library->config != nullptr; }
 
 void CYXFontSet::Add(const std::string& directory) {
   if (!IsStarted()) return;
-  FcConfigAppFontAddDir(m_library->config.get(), reinterpret_cast<const FcChar8*>(directory.c_str()));
+  FcConfigAppFontAddDir(m_library->config.get(),
+                        reinterpret_cast<const FcChar8*>(directory.c_str()));
 }
 
 void CYXFontSet::Sync() {
@@ -272,7 +285,8 @@ void CYXFontSet::Sync() {
         FcPatternGetInteger(font, FC_WEIGHT, 0, &weight);
         FcPatternGetInteger(font, FC_WIDTH, 0, &width);
         face->isBold = weight == FC_WEIGHT_BOLD;
-        const bool isInFamily = width == FC_WIDTH_NORMAL && (face->isBold || weight == FC_WEIGHT_REGULAR);
+        const bool isInFamily =
+            width == FC_WIDTH_NORMAL && (face->isBold || weight == FC_WEIGHT_REGULAR);
         if (!isInFamily) face->family.clear();
       }
       faces.push_back(std::move(face));

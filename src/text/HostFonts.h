@@ -29,7 +29,8 @@ struct CYXFontMetrics {
   int capHeight = 0;            // in thousandths
 };
 
-/// One face of a font, or none.  Copies are the same face, which stays open as long as one of them lives.
+/// One face of a font, or none.  Copies are the same face, which stays open as long as one of them
+/// lives.
 class CYXFontDict {
  public:
   struct Face;
@@ -39,7 +40,8 @@ class CYXFontDict {
 
   /// These need a face.
   const std::string& GetFontName() const;     // the PostScript name, which is its alone
-  const std::string& GetWinMenuName() const;  // shared by the regular, italic, bold and bold italic face
+  /// Shared by the regular, italic, bold and bold italic face.
+  const std::string& GetWinMenuName() const;
   int GetFontTechnology() const;              // 3 for pictures of letters, which have no outlines
   int GetFontType() const;                    // 0 for TrueType, 5 for PostScript outlines
   int GetStyle() const;                       // 1 for italic, and 2 for bold

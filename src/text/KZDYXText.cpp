@@ -21,7 +21,8 @@ struct Point {
 void stFlatten(const Point (&p)[4], int depth, std::vector<double>& out) {
   const double tolerance = 1;
   const auto within = [tolerance](double a, double b, double from, double to) {
-    return std::min(a, b) > std::min(from, to) - tolerance && std::max(a, b) < std::max(from, to) + tolerance;
+    return std::min(a, b) > std::min(from, to) - tolerance &&
+           std::max(a, b) < std::max(from, to) + tolerance;
   };
   bool isFlat = depth > 15;
   if (!isFlat && within(p[1].x, p[2].x, p[0].x, p[3].x) && within(p[1].y, p[2].y, p[0].y, p[3].y)) {
@@ -153,11 +154,12 @@ std::vector<zk3_t_loop> stMakeLoops(const std::vector<double>& coordinates,
   std::vector<zk3_t_loop> loops;
   for (std::size_t i = 0; i < starts.size(); ++i) {
     const std::size_t first = starts[i] & ~KZDYXText::kFirstOfCharacter;
-    const std::size_t end =
-        i + 1 < starts.size() ? starts[i + 1] & ~KZDYXText::kFirstOfCharacter : coordinates.size() / 2;
+    const std::size_t end = i + 1 < starts.size() ? starts[i + 1] & ~KZDYXText::kFirstOfCharacter
+                                                  : coordinates.size() / 2;
     zk3_t_loop loop;
     for (std::size_t k = first; k < end; ++k) {
-      const yx_Point2D p{static_cast<float>(coordinates[2 * k]), static_cast<float>(coordinates[2 * k + 1])};
+      const yx_Point2D p{static_cast<float>(coordinates[2 * k]),
+                         static_cast<float>(coordinates[2 * k + 1])};
       if (!loop.points.empty() && loop.points.back() == p) continue;
       loop.points.push_back(p);
       loop.min = {std::min(loop.min.x, p.x), std::min(loop.min.y, p.y)};
@@ -182,17 +184,18 @@ void preprocessLoopSet(std::vector<zk3_t_loop>& loops) {
     for (zk3_t_loop& inner : loops) {
       // The first points tell: contours of a letter rarely cross.
       const auto end = inner.points.begin() + std::min<std::size_t>(inner.points.size(), 5);
-      if (stMayHold(outer, inner) && std::all_of(inner.points.begin(), end, [&](const yx_Point2D& p) {
-            return pointInPolygon(outer, p);
-          })) {
+      if (stMayHold(outer, inner) &&
+          std::all_of(inner.points.begin(), end,
+                      [&](const yx_Point2D& p) { return pointInPolygon(outer, p); })) {
         inner.containers.push_back(&outer);
       }
     }
   }
   for (zk3_t_loop& loop : loops) {
-    const auto innermost = std::max_element(
-        loop.containers.begin(), loop.containers.end(),
-        [](const zk3_t_loop* a, const zk3_t_loop* b) { return a->containers.size() < b->containers.size(); });
+    const auto innermost = std::max_element(loop.containers.begin(), loop.containers.end(),
+                                            [](const zk3_t_loop* a, const zk3_t_loop* b) {
+                                              return a->containers.size() < b->containers.size();
+                                            });
     if (innermost != loop.containers.end()) loop.container = *innermost;
   }
 }
@@ -214,12 +217,15 @@ void stFill(const std::vector<zk3_t_loop*>& loops, std::vector<yx_Point2D>& poin
   }
   std::vector<std::array<int, 3>> triangles(vertices.size() + 2 * loops.size());
   const int count = zk3_char_tesselator::triangulate_polygon(
-      static_cast<int>(counts.size()), counts.data(), reinterpret_cast<const double(*)[2]>(vertices.data()),
+      static_cast<int>(counts.size()), counts.data(),
+      reinterpret_cast<const double(*)[2]>(vertices.data()),
       reinterpret_cast<int(*)[3]>(triangles.data()));
   if (count == 0) return;
 
   const int base = static_cast<int>(points.size()) - 1;
-  for (const zk3_t_loop* loop : loops) points.insert(points.end(), loop->points.begin(), loop->points.end());
+  for (const zk3_t_loop* loop : loops) {
+    points.insert(points.end(), loop->points.begin(), loop->points.end());
+  }
   for (int i = 0; i < count; ++i) {
     for (int vertex : triangles[i]) indices.push_back(base + vertex);
   }
@@ -228,11 +234,13 @@ void stFill(const std::vector<zk3_t_loop*>& loops, std::vector<yx_Point2D>& poin
 }  // namespace
 
 bool KZDYXText::GetTextVectors(const wchar_t* text, const wchar_t* directory,
-                               std::vector<double>& coordinates, std::vector<unsigned int>& starts) {
+                               std::vector<double>& coordinates,
+                               std::vector<unsigned int>& starts) {
   const double* points = nullptr;
   const unsigned short* kinds = nullptr;
   const KZDYXTextStatics& query = sYXTextStatics;
-  const unsigned int count = query.handler ? query.handler(text, directory, points, kinds, query.data) : 0;
+  const unsigned int count =
+      query.handler ? query.handler(text, directory, points, kinds, query.data) : 0;
   if (count == 0) return false;
 
   Point current{0, 0};
@@ -263,8 +271,8 @@ bool KZDYXText::GenerateYXTriListFromString(const wchar_t* text, std::vector<yx_
   if (!GetTextVectors(text, nullptr, coordinates, starts)) return false;
   if (starts.empty() || !(starts[0] & kFirstOfCharacter)) return false;
 
-  // Every side is held against all others, so that an outline which only a damaged font has could take
-  // minutes.
+  // Every side is held against all others, so that an outline which only a damaged font has could
+  // take minutes.
   const std::size_t kMaxContours = 512, kMaxPoints = zk3_char_tesselator::kMaxVertices;
   if (starts.size() > kMaxContours || coordinates.size() / 2 > kMaxPoints) return true;
 

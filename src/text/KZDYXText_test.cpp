@@ -20,8 +20,8 @@ struct Outline {
   }
 };
 
-unsigned int GiveOutline(const wchar_t*, const wchar_t*, const double*& points, const unsigned short*& kinds,
-                         void* data) {
+unsigned int GiveOutline(const wchar_t*, const wchar_t*, const double*& points,
+                         const unsigned short*& kinds, void* data) {
   const Outline& outline = *static_cast<Outline*>(data);
   points = outline.points.data();
   kinds = outline.kinds.data();
@@ -77,7 +77,8 @@ TEST(KZDYXText, FillsOutlinesAndLeavesTheirHoles) {
     EXPECT_EQ(3 * c.triangles, indices.size());
     double area = 0;
     for (std::size_t i = 0; i < indices.size(); i += 3) {
-      const yx_Point2D &a = points[indices[i]], &b = points[indices[i + 1]], &d = points[indices[i + 2]];
+      const yx_Point2D &a = points[indices[i]], &b = points[indices[i + 1]],
+                       &d = points[indices[i + 2]];
       area += ((b.x - a.x) * (d.y - a.y) - (b.y - a.y) * (d.x - a.x)) / 2;
     }
     EXPECT_NEAR(c.area, area, 1e-3);
@@ -98,7 +99,8 @@ TEST(KZDYXText, CutsCurvesWithinOneUnit) {
   ASSERT_GT(count, 5u);
   EXPECT_LT(count, 20u);
   for (std::size_t i = 0; i + 2 < count; ++i) {  // the middles of all lines but the last
-    const double x = (points[2 * i] + points[2 * i + 2]) / 2, y = (points[2 * i + 1] + points[2 * i + 3]) / 2;
+    const double x = (points[2 * i] + points[2 * i + 2]) / 2,
+                 y = (points[2 * i + 1] + points[2 * i + 3]) / 2;
     EXPECT_NEAR(radius, std::hypot(x, y), 1);
   }
   EXPECT_EQ(radius, points[2 * count - 3]);

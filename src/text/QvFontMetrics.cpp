@@ -214,8 +214,8 @@ class Section {
 };
 
 std::unique_ptr<QvFontMetrics> stReadFile(const wchar_t* path, const QvString& name) {
-  const std::unique_ptr<std::FILE, int (*)(std::FILE*)> file(path ? qvUnixFOpen(path, L"r") : nullptr,
-                                                             std::fclose);
+  const std::unique_ptr<std::FILE, int (*)(std::FILE*)> file(
+      path ? qvUnixFOpen(path, L"r") : nullptr, std::fclose);
   std::unique_ptr<QvFontMetrics> metrics;
   std::unique_ptr<Section> section;
   wchar_t line[200];  // the rest of a longer one counts as the next
@@ -237,8 +237,8 @@ std::unique_ptr<QvFontMetrics> stReadFile(const wchar_t* path, const QvString& n
 
 }  // namespace
 
-std::unique_ptr<QvFontMetrics> QvFontMetrics::stRead(const QvString& dataFontFile, const QvString& name,
-                                                     EFontType kind) {
+std::unique_ptr<QvFontMetrics> QvFontMetrics::stRead(const QvString& dataFontFile,
+                                                     const QvString& name, EFontType kind) {
   std::unique_ptr<QvFontMetrics> metrics = stReadFile(dataFontFile, name);
   if (!metrics) metrics = stFindBuiltIn(name, kind);
   if (!metrics) return nullptr;
@@ -260,9 +260,10 @@ float QvFontMetrics::EstimateWidth(const QvString& text) const {
   if (ranges.size() == 1) width = static_cast<float>(1.0 * count * ranges[0].width);
   for (int i = 0; i < count && ranges.size() > 1; ++i) {
     const int character = text.val()[i];
-    const auto range = std::find_if(ranges.begin(), ranges.end(), [character](const QvCharWidthRange& r) {
-      return r.first <= character && character <= r.last;
-    });
+    const auto range =
+        std::find_if(ranges.begin(), ranges.end(), [character](const QvCharWidthRange& r) {
+          return r.first <= character && character <= r.last;
+        });
     if (range != ranges.end()) width += range->width;
   }
   return width != 0 ? width + charSpacing * ascent * (count - 1) : 0;

@@ -5,8 +5,9 @@
 
 #include "text/FontNames.h"
 
-/// What texts measure in a font that is not installed.  The host's file DataFont.ini tells it, or else a
-/// table of the fonts that other CAD systems have of their own.  FontLibEstimateLength asks here.
+/// What texts measure in a font that is not installed.  The host's file DataFont.ini tells it, or
+/// else a table of the fonts that other CAD systems have of their own.  FontLibEstimateLength asks
+/// here.
 ///
 /// Lengths are in units of each font's own, so that only their ratios mean something.
 struct QvFontMetrics {

@@ -53,7 +53,8 @@ TEST_F(QvFontMetricsTest, ReadsTheHostsFile) {
   Write("Ascent=5\n"
         "FontName=Other\nAscent=7\n"
         "FontName=Stencil\nAscent=9\nChar=65:1;\n"
-        "FontName=Stencil\n# Ascent=8\nAscent =8\nReferenceHeight=100\nDescent=-20.5\nCharSpacing=0.5\n"
+        "FontName=Stencil\n# Ascent=8\nAscent =8\n"
+        "ReferenceHeight=100\nDescent=-20.5\nCharSpacing=0.5\n"
         "65:9;\nChar=32:50;65-9\n0:60;97-1\n# a comment\n22:40;66:0;48-57;\n"
         "FontName=Other\n49:30;\n"
         "FontName=Stencil\nAscent=1\n");

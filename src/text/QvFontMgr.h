@@ -47,11 +47,11 @@ struct QvFontFamily {
   const QvString& Face(int style) const;
 };
 
-/// What stands behind FontLib.h and the keys: the families that are installed, and what keys have asked
-/// for so far.
+/// What stands behind FontLib.h and the keys: the families that are installed, and what keys have
+/// asked for so far.
 ///
-/// The system's fonts are listed when the first one is asked for, since many files have no texts.  They
-/// stay in use, and keys stay valid, until RemoveAllFonts.
+/// The system's fonts are listed when the first one is asked for, since many files have no texts.
+/// They stay in use, and keys stay valid, until RemoveAllFonts.
 class QvFontMgr {
  public:
   static QvFontMgr* stpFontMgr;  // the only one, or null
@@ -61,7 +61,8 @@ class QvFontMgr {
   QvFontMgr(const QvFontMgr&) = delete;
   QvFontMgr& operator=(const QvFontMgr&) = delete;
 
-  /// The place of the family with that name, or -1.  One of the kind that the name's ending tells wins.
+  /// The place of the family with that name, or -1.  One of the kind that the name's ending tells
+  /// wins.
   int FindFontName(const QvString& name);
   /// The same, with the default font for a name that nobody has; -1 only when nothing is installed.
   int FindFontFamily(const QvString& name);
@@ -91,7 +92,8 @@ class QvFontMgr {
   const QvFontSizes* FindSize(const QvFontKey& key) const;  // null for a key that is not valid
   const QvFontSizes* OpenFont(const QvFontKey& key);
 
-  /// Of a font that is not installed, by its name without the ending; null when nothing is known of it.
+  /// Of a font that is not installed, by its name without the ending; null when nothing is known of
+  /// it.
   const QvFontMetrics* FindMetrics(const QvString& name, EFontType kind);
   void SetDataFontFilePath(const QvString& path);  // forgets what was found before
 
@@ -107,7 +109,8 @@ class QvFontMgr {
 
   bool m_isStarted = false;
   std::vector<QvFontFamily> m_families;  // by name
-  std::unordered_map<std::wstring, std::vector<NamedFamily>> m_familiesByName;  // without its ending
+  // By the name without its ending.
+  std::unordered_map<std::wstring, std::vector<NamedFamily>> m_familiesByName;
   QvString m_symbolFontName = kSymbolFontName;
   std::vector<QvString> m_fontDirectories;
   int m_symbolFamily = -1;

@@ -17,16 +17,16 @@ std::unique_ptr<yx_FontState> theFonts;
 
 namespace {
 
-// Tried in this order: six for Latin script and signs (Symbola alone has those of all tolerances and
-// welds), then for Chinese, Japanese and Korean, for Arabic, Hebrew and Thai.  One that is not
+// Tried in this order: six for Latin script and signs (Symbola alone has those of all tolerances
+// and welds), then for Chinese, Japanese and Korean, for Arabic, Hebrew and Thai.  One that is not
 // installed costs nothing.
 const char* const kSafeFonts[] = {
     "DejaVuSans", "LiberationSans", "Symbola", "FreeSans", "NotoSans-Regular", "DejaVuSerif",
-    "NotoSansCJKjp-Regular", "NotoSansCJKsc-Regular", "NotoSansCJKtc-Regular", "NotoSansCJKkr-Regular",
-    "NotoSansCJKhk-Regular", "NotoSerifCJKjp-Regular", "NotoSerifCJKsc-Regular", "IPAexGothic",
-    "IPAexMincho", "IPAGothic", "IPAMincho", "TakaoGothic", "TakaoMincho", "VL-Gothic-Regular",
-    "WenQuanYiZenHei", "DroidSansFallback", "WenQuanYiMicroHei", "UnDotum", "UnBatang", "NanumGothic",
-    "NanumMyeongjo",
+    "NotoSansCJKjp-Regular", "NotoSansCJKsc-Regular", "NotoSansCJKtc-Regular",
+    "NotoSansCJKkr-Regular", "NotoSansCJKhk-Regular", "NotoSerifCJKjp-Regular",
+    "NotoSerifCJKsc-Regular", "IPAexGothic", "IPAexMincho", "IPAGothic", "IPAMincho", "TakaoGothic",
+    "TakaoMincho", "VL-Gothic-Regular", "WenQuanYiZenHei", "DroidSansFallback",
+    "WenQuanYiMicroHei", "UnDotum", "UnBatang", "NanumGothic", "NanumMyeongjo",
     "NotoSansArabic-Regular", "NotoSansHebrew-Regular", "NotoSansThai-Regular",
 };
 
@@ -42,8 +42,8 @@ const struct {
      "NotoSansCJKsc-Regular"},
     {"NotoSansCJKkr-Regular", L"\uFA20\u9F10\u9EE7", "NotoSansCJKjp-Regular"},
     {"WenQuanYiZenHei",
-     L"\uFA0E\u9F4F\u9918\u9F52\u991D\u97DC\u87B5\u7C27\u79B0\u74A3\u72A2\u6E17\u6B60\u6703\u6A5F\u64E5\u615D"
-     L"\u5B2D\u5A66\u5699\u5676\u5206\u51A9",
+     L"\uFA0E\u9F4F\u9918\u9F52\u991D\u97DC\u87B5\u7C27\u79B0\u74A3\u72A2\u6E17\u6B60\u6703\u6A5F"
+     L"\u64E5\u615D\u5B2D\u5A66\u5699\u5676\u5206\u51A9",
      "WenQuanYiZenHeiMono"},
     {"WenQuanYiMicroHei", L"\u945E\u9178\u8FFA\u77DA\u56CE\u5642\u541D\u513A", "WenQuanYiZenHei"},
     {"WenQuanYiMicroHei", L"\u7C27\u5206", "WenQuanYiMicroHeiMono"},
@@ -69,7 +69,9 @@ CYXFontDict stFindOutlineFont(const std::string& name) {
   return font && font.GetFontTechnology() != 3 ? font : CYXFontDict();
 }
 
-CYXFontDict FindFontByName(const wchar_t* name) { return stFindOutlineFont(QvToUTF8(QvString(name))); }
+CYXFontDict FindFontByName(const wchar_t* name) {
+  return stFindOutlineFont(QvToUTF8(QvString(name)));
+}
 
 QvString stWide(const std::string& text) {
   QvString wide;
@@ -188,7 +190,9 @@ int yx_GetVectorFont(const wchar_t* name, unsigned short size) {
 }
 
 TransFontDict* GetVectorFontRecord(int handle) {
-  if (!theFonts || handle < 0 || handle >= static_cast<int>(theFonts->vectorFonts.size())) return nullptr;
+  if (!theFonts || handle < 0 || handle >= static_cast<int>(theFonts->vectorFonts.size())) {
+    return nullptr;
+  }
   return &theFonts->vectorFonts[handle];
 }
 
@@ -210,7 +214,8 @@ PMICacheNode& FindCharacter(TransFontDict& font, wchar_t character) {
   }
   if (character && !isFound) isFound = std::any_of(safeFonts.begin(), safeFonts.end(), has);
   if (character && !isFound) return FindCharacter(font, 0);
-  if (!isFound) node.font = safeFonts.empty() ? font.font : safeFonts[0];  // its box for what is missing
+  // Its box stands for what is missing.
+  if (!isFound) node.font = safeFonts.empty() ? font.font : safeFonts[0];
   node.advance = node.font.GetAdvance(node.glyph);
   return font.characters.emplace(character, std::move(node)).first->second;
 }

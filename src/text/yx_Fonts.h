@@ -6,9 +6,9 @@
 
 class CYXFontDict;
 
-/// Finds and measures fonts; yx_Mesh.h draws with them.  The system's fonts are in use from yx_InitInstance
-/// to yx_EndInstance, and all is done on one thread.  Outside of that, and for a font that is not there,
-/// every operation answers 0, -1, false or nothing.
+/// Finds and measures fonts; yx_Mesh.h draws with them.  The system's fonts are in use from
+/// yx_InitInstance to yx_EndInstance, and all is done on one thread.  Outside of that, and for a
+/// font that is not there, every operation answers 0, -1, false or nothing.
 ///
 ///     yx_InitInstance();
 ///     const int font = yx_GetVectorFont(L"DejaVuSans-Bold", 12);
@@ -22,7 +22,8 @@ class CYXFontDict;
 /// `fallbackOnly` the safe fonts draw everything.
 int yx_InitInstance(const wchar_t* defaultFont = nullptr, bool fallbackOnly = false);
 void yx_EndInstance();
-void SetDefaultFont(const wchar_t* name, bool fallbackOnly);  // a font that is not there changes nothing
+/// A font that is not there changes nothing.
+void SetDefaultFont(const wchar_t* name, bool fallbackOnly);
 
 /// Adds the fonts of a directory.  The one that was added last is read again only with `syncAfter`.
 void AddFontDirectory(const wchar_t* directory, bool syncAfter);

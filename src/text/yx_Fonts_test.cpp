@@ -11,8 +11,9 @@ TEST(yx_Fonts, ListsTheFacesOfAFamilyTogether) {
   ASSERT_EQ(1, yx_InitInstance());
   std::vector<yx_FontFamily> families;
   yx_GetFontFamilyStructs(families);
-  const auto sans = std::find_if(families.begin(), families.end(),
-                                 [](const yx_FontFamily& family) { return family.name == L"DejaVu Sans"; });
+  const auto sans = std::find_if(families.begin(), families.end(), [](const yx_FontFamily& family) {
+    return family.name == L"DejaVu Sans";
+  });
   ASSERT_NE(families.end(), sans);
   EXPECT_EQ(0, sans->kind);
   EXPECT_STREQ(L"DejaVuSans", sans->faces[0]);  // and not a light or condensed one
@@ -36,7 +37,8 @@ TEST(yx_Fonts, MeasuresInUnitsOfTheSize) {
   // What the font lacks is as wide as the font that draws it makes it.
   const wchar_t* position = L"\u2316";
   EXPECT_FALSE(yx_HasAllChar(font, position));
-  EXPECT_EQ(yx_GetAdvance(yx_GetVectorFont(L"Symbola", 12), position), yx_GetAdvance(font, position));
+  EXPECT_EQ(yx_GetAdvance(yx_GetVectorFont(L"Symbola", 12), position),
+            yx_GetAdvance(font, position));
 
   yx_EndInstance();
   EXPECT_EQ(-1, yx_GetVectorFont(L"DejaVuSans", 12));

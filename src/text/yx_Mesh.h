@@ -11,7 +11,8 @@
 ///     yx_Mesh mesh;
 ///     yx_Render(request, L"12.5", &mesh);
 
-/// y runs upwards from the base line, x from the start of the text.  Without a box an em is 5 * size long.
+/// y runs upwards from the base line, x from the start of the text.  Without a box an em is 5 *
+/// size long.
 struct yx_Mesh {
   std::vector<yx_Point2D> points;
   std::vector<int> indices;         // three for each triangle
@@ -31,15 +32,17 @@ struct yx_RenderRequest {
   int handle = -1;
 };
 
-/// Without a mesh it only measures, and answers how far the text reaches above the base line.  With one,
-/// only the advance is of use as an answer.  What an import draws beyond kMaxDrawnCharacters stays empty.
+/// Without a mesh it only measures, and answers how far the text reaches above the base line.  With
+/// one, only the advance is of use as an answer.  What an import draws beyond kMaxDrawnCharacters
+/// stays empty.
 float yx_Render(const yx_RenderRequest& request, const wchar_t* text, yx_Mesh* mesh);
 
 /// The contours of a text's first 512 characters, five times as fine as they are drawn; see
 /// KZDYXText::GetTextVectors.
-bool yx_GetContours(const yx_RenderRequest& request, const wchar_t* text, std::vector<double>& coordinates,
-                    std::vector<unsigned int>& starts);
+bool yx_GetContours(const yx_RenderRequest& request, const wchar_t* text,
+                    std::vector<double>& coordinates, std::vector<unsigned int>& starts);
 
 /// Gives KZDYXText its outlines.  `context` is a yx_OutlineContext, or null for the safe fonts.
-unsigned int MyTextOutlineHandler(const wchar_t* text, const wchar_t* directory, const double*& points,
-                                  const unsigned short*& kinds, void* context);
+unsigned int MyTextOutlineHandler(const wchar_t* text, const wchar_t* directory,
+                                  const double*& points, const unsigned short*& kinds,
+                                  void* context);

@@ -49,8 +49,8 @@ struct Box {
   }
 };
 
-// A picture of black and white pixels.  An em is 250 of them high, and no edge of a letter runs just through
-// their middles.
+// A picture of black and white pixels.  An em is 250 of them high, and no edge of a letter runs
+// just through their middles.
 class Picture {
  public:
   static constexpr int kWidth = 512, kHeight = 400;
@@ -111,13 +111,15 @@ TEST_F(yx_MeshTest, LettersHaveTheInkOfTheirFont) {
   FT_Library library;
   ASSERT_EQ(0, FT_Init_FreeType(&library));
   for (const char* name : {"DejaVuSans", "DejaVuSerif", "DejaVuSansMono"}) {
-    const yx_RenderRequest request = Request(std::wstring(name, name + std::strlen(name)).c_str(), 50);
+    const yx_RenderRequest request =
+        Request(std::wstring(name, name + std::strlen(name)).c_str(), 50);
     FT_Face face;
     ASSERT_EQ(0, FT_New_Face(library, (kFontFiles + name + ".ttf").c_str(), 0, &face));
     FT_Set_Char_Size(face, 0, 250 * 64, 72, 72);
     int drawn = 0;
     for (wchar_t c = 0x21; c <= 0x24F; ++c) {
-      if (FT_Load_Char(face, c, FT_LOAD_NO_HINTING | FT_LOAD_NO_BITMAP) != 0 || !FT_Get_Char_Index(face, c)) {
+      if (FT_Load_Char(face, c, FT_LOAD_NO_HINTING | FT_LOAD_NO_BITMAP) != 0 ||
+          !FT_Get_Char_Index(face, c)) {
         continue;
       }
       const Picture expected(library, face->glyph->outline);
@@ -179,7 +181,8 @@ TEST_F(yx_MeshTest, BorrowsWhatAFontLacks) {
     for (std::size_t i = 0; i < text.size(); ++i) {
       SCOPED_TRACE(i);
       const std::size_t first = 3 * mesh.triangleStarts[i];
-      const std::size_t end = i + 1 < text.size() ? 3 * mesh.triangleStarts[i + 1] : mesh.indices.size();
+      const std::size_t end =
+          i + 1 < text.size() ? 3 * mesh.triangleStarts[i + 1] : mesh.indices.size();
       ASSERT_LT(first, end);
       const Box box(mesh, first, end);
       const float start = 5 * yx_GetAdvance(request.handle, text.substr(0, i).c_str());

@@ -1,8 +1,8 @@
-// Seidel's method.  The sides of the polygon are put one by one, in random order, into a plane that is
-// cut into trapezoids: each vertex sends a level line to both sides, up to the next side of the polygon.
-// A trapezoid so has a vertex on its top and one on its bottom.  Where no side joins these two, a
-// diagonal does, and what lies between sides and diagonals has a single edge on one flank.  Such a
-// piece is cut into triangles in one sweep along the other flank.
+// Seidel's method.  The sides of the polygon are put one by one, in random order, into a plane that
+// is cut into trapezoids: each vertex sends a level line to both sides, up to the next side of the
+// polygon.  A trapezoid so has a vertex on its top and one on its bottom.  Where no side joins
+// these two, a diagonal does, and what lies between sides and diagonals has a single edge on one
+// flank.  Such a piece is cut into triangles in one sweep along the other flank.
 #include "text/zk3_tesselator.h"
 
 #include <algorithm>
@@ -19,13 +19,13 @@ struct point_t {
 
 bool stSame(const point_t& a, const point_t& b) { return a.x == b.x && a.y == b.y; }
 
-// Of two points at one height the right one is the higher: as if the plane were tilted by a hair, so
-// that no two points are level, and no side is.
+// Of two points at one height the right one is the higher: as if the plane were tilted by a hair,
+// so that no two points are level, and no side is.
 bool stAbove(const point_t& a, const point_t& b) { return a.y > b.y || (a.y == b.y && a.x > b.x); }
 
-// Above 0 where c lies left of the way from a to b, 0 on it.  The sign is right wherever the differences
-// are exact, as those of outlines in single precision are: when both products are too close to tell,
-// their rounding errors are counted too.
+// Above 0 where c lies left of the way from a to b, 0 on it.  The sign is right wherever the
+// differences are exact, as those of outlines in single precision are: when both products are too
+// close to tell, their rounding errors are counted too.
 double stTurn(const point_t& a, const point_t& b, const point_t& c) {
   const double ux = b.x - a.x, uy = b.y - a.y, vx = c.x - a.x, vy = c.y - a.y;
   const double left = ux * vy, right = uy * vx, turn = left - right;
@@ -51,8 +51,8 @@ class zk3_tesselator {
     int sink;         // its node
   };
 
-  // What finds the trapezoid of a point.  A node that ends in a trapezoid becomes another kind when the
-  // trapezoid is cut, so it stays a place to start from.
+  // What finds the trapezoid of a point.  A node that ends in a trapezoid becomes another kind when
+  // the trapezoid is cut, so it stays a place to start from.
   struct Node {
     enum Kind { kVertex, kSide, kTrapezoid } kind;
     int index;
@@ -79,9 +79,11 @@ class zk3_tesselator {
   int m_count;
   std::vector<point_t> m_points;
   std::vector<int> m_next, m_previous;
-  std::vector<int> m_sites;      // the vertex that stands for all at the same place; 0 while it has no lines
+  std::vector<int>
+      m_sites;  // the vertex that stands for all at the same place; 0 while it has no lines
   std::vector<int> m_roots[2];   // of each side, where the search for its two ends starts
-  // The trapezoids that meet at each vertex's level line: above and below it, left and right of the vertex.
+  // The trapezoids that meet at each vertex's level line: above and below it, left and right of the
+  // vertex.
   std::vector<int> m_above[2], m_below[2];
   std::vector<Trapezoid> m_trapezoids;
   std::vector<Node> m_nodes;
@@ -143,7 +145,8 @@ int zk3_tesselator::Locate(int vertex, int toward, int node) const {
   }
 }
 
-// On which side of a polygon's side the vertex lies.  One that touches it lies where its contour does.
+// On which side of a polygon's side the vertex lies.  One that touches it lies where its contour
+// does.
 Side zk3_tesselator::SideOf(int side, int vertex) const {
   const point_t *low = &At(side), *high = &At(m_next[side]);
   if (stAbove(*low, *high)) std::swap(low, high);
@@ -182,9 +185,9 @@ bool zk3_tesselator::AddVertex(int vertex, int toward, int root) {
   return true;
 }
 
-// Cuts all trapezoids on the way from the side's upper end to its lower one.  The level line of a vertex
-// beside the way ends there from now on, so on the far side of the way the trapezoids above and below
-// that line are one.
+// Cuts all trapezoids on the way from the side's upper end to its lower one.  The level line of a
+// vertex beside the way ends there from now on, so on the far side of the way the trapezoids above
+// and below that line are one.
 bool zk3_tesselator::AddSide(int side) {
   int high = side, low = m_next[side];
   if (stSame(At(high), At(low))) return true;
@@ -226,8 +229,8 @@ bool zk3_tesselator::AddSide(int side) {
     if (bottom == end) return true;
     current = m_below[1 - beside][bottom];
 
-    // A sound polygon takes about 7 nodes for each vertex.  One whose sides all cross each other would
-    // take thousands.
+    // A sound polygon takes about 7 nodes for each vertex.  One whose sides all cross each other
+    // would take thousands.
     if (m_nodes.size() > 32u * m_count + 100) return false;
   }
 }
@@ -237,8 +240,8 @@ bool zk3_tesselator::construct_trapezoids() {
   for (int i = 1; i <= m_count; ++i) order.push_back(i);
   std::shuffle(order.begin(), order.end(), std::minstd_rand(1));
 
-  // After n / log(n) sides, then n / log(log(n)) and so on, the ends of all others are looked up: so that
-  // no later search starts far from its goal.
+  // After n / log(n) sides, then n / log(log(n)) and so on, the ends of all others are looked up:
+  // so that no later search starts far from its goal.
   int inserted = 0;
   for (double share = std::log2(m_count);; share = std::log2(share)) {
     const int until = share >= 1 ? static_cast<int>(std::ceil(m_count / share)) : m_count;

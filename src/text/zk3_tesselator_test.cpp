@@ -30,10 +30,10 @@ struct Polygon {
   }
 };
 
-// A band from x to x + length between two jagged edges, `low` to `high` from the middle.  On steps of an
-// eighth many vertices lie level and in line.
-void AddBand(Polygon& polygon, Random& random, double x, double length, int steps, double low, double high,
-             bool onSteps) {
+// A band from x to x + length between two jagged edges, `low` to `high` from the middle.  On steps
+// of an eighth many vertices lie level and in line.
+void AddBand(Polygon& polygon, Random& random, double x, double length, int steps, double low,
+             double high, bool onSteps) {
   for (int i = 0; i <= 2 * steps + 1; ++i) {
     double y = random(low, high);
     if (onSteps) y = random.Whole(static_cast<int>(8 * low), static_cast<int>(8 * high)) / 8.0;
@@ -62,8 +62,8 @@ Polygon MakePolygon(Random& random, int holes, bool onSteps, bool upright) {
 
 }  // namespace
 
-// The right number of triangles, each turned like the outline, whose sides cancel but for the polygon's
-// own: then nothing overlaps and nothing is left out.
+// The right number of triangles, each turned like the outline, whose sides cancel but for the
+// polygon's own: then nothing overlaps and nothing is left out.
 TEST(zk3_tesselator, FillsPolygonsWithHoles) {
   Random random;
   for (int round = 0; round < 400; ++round) {
@@ -127,8 +127,12 @@ TEST(zk3_tesselator, FillsWhatTouches) {
     Polygon polygon;
     double area;
   } cases[] = {
-      {"a hole on a vertex", {{4, 3}, {{}, {0, 0}, {4, 0}, {4, 4}, {0, 4}, {0, 0}, {1, 3}, {3, 1}}}, 12},
-      {"a hole on a side", {{4, 3}, {{}, {0, 0}, {4, 0}, {4, 4}, {0, 4}, {2, 0}, {1, 2}, {3, 2}}}, 14},
+      {"a hole on a vertex",
+       {{4, 3}, {{}, {0, 0}, {4, 0}, {4, 4}, {0, 4}, {0, 0}, {1, 3}, {3, 1}}},
+       12},
+      {"a hole on a side",
+       {{4, 3}, {{}, {0, 0}, {4, 0}, {4, 4}, {0, 4}, {2, 0}, {1, 2}, {3, 2}}},
+       14},
       {"a repeated point", {{6}, {{}, {0, 0}, {4, 0}, {4, 0}, {4, 0}, {4, 4}, {0, 4}}}, 16},
   };
   for (const auto& c : cases) {

@@ -28,10 +28,12 @@ const char kUsage[] =
     "--up X,Y,Z     what shall point up; 0,0,1 when not given\n"
     "--size N       pixels in a row and in a column; 800 when not given\n"
     "--edges        draws the edges of all triangles too\n"
-    "--view NAME    draws what a view of the file shows, through its camera; with --from, all of it\n"
+    "--view NAME    draws what a view of the file shows, through its camera; with --from, all of "
+    "it\n"
     "               from there.  A number from 1 names a view too\n"
     "\n"
-    "Triangles seen from behind are blue, corners with a wrong normal dark.  Notes are drawn as they\n"
+    "Triangles seen from behind are blue, corners with a wrong normal dark.  Notes are drawn as "
+    "they\n"
     "are; what keeps its size on the screen is as large as its lengths say.\n";
 
 using Vector = std::array<double, 3>;

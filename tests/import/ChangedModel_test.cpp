@@ -91,7 +91,8 @@ TEST(ChangedModel, ShowsEachChange) {
   }
   initScene(nullptr);
 
-  EXPECT_EQ("root\n  plate\n  screw!\n  root.PRODUCT VIEWS\n    from above\nfrom above\n", Tree(scene));
+  EXPECT_EQ("root\n  plate\n  screw!\n  root.PRODUCT VIEWS\n    from above\nfrom above\n",
+            Tree(scene));
   for (e3_NODE* node : scene.nodes) {
     if (node->style & kStyleHidden) continue;
     if (const auto* mesh = static_cast<headless::Mesh*>(node->GetObject(kClassMesh))) {

@@ -26,8 +26,11 @@ TEST(ExactBodies, ShowFacesInColorsOfTheirOwn) {
     const plain::POINT3D color = mesh.faceMaterials[i]->GetDiffuse();
     colors.insert({color.x, color.y, color.z});
   }
-  const std::set<std::tuple<float, float, float>> expected = {
-      {0.9f, 0.1f, 0.1f}, {0.1f, 0.9f, 0.1f}, {0.1f, 0.1f, 0.9f}, {0.9f, 0.9f, 0.1f}, {0.4f, 0.55f, 0.75f}};
+  const std::set<std::tuple<float, float, float>> expected = {{0.9f, 0.1f, 0.1f},
+                                                              {0.1f, 0.9f, 0.1f},
+                                                              {0.1f, 0.1f, 0.9f},
+                                                              {0.9f, 0.9f, 0.1f},
+                                                              {0.4f, 0.55f, 0.75f}};
   EXPECT_EQ(expected, colors);
 }
 
@@ -149,8 +152,8 @@ TEST(ExactBodies, AreBoundedByPiecesOfClosedCurves) {
   }
 }
 
-// A curve in the parameter plane that is no spline is done without.  A closed edge without any curve
-// tells nothing of where a plane ends, and costs that face alone.
+// A curve in the parameter plane that is no spline is done without.  A closed edge without any
+// curve tells nothing of where a plane ends, and costs that face alone.
 TEST(ExactBodies, ShowWhatTheyCan) {
   using namespace PrcExact;
   const Ptr disc = HalfDisc({0, kTurn / 2}, In2d(Line())), vertex = Vertex({0, 0, 0});

@@ -30,8 +30,10 @@ std::string Description(const QvMarkupTessData& drawing) {
 }
 
 std::string Description(const Json& font) {
-  const std::map<std::string, int> bits = {{"bold", kFontBold}, {"italic", kFontItalic},
-                                           {"underlined", kFontUnderlined}, {"struck out", kFontStrikeOut},
+  const std::map<std::string, int> bits = {{"bold", kFontBold},
+                                           {"italic", kFontItalic},
+                                           {"underlined", kFontUnderlined},
+                                           {"struck out", kFontStrikeOut},
                                            {"overlined", kFontOverlined}};
   int style = 0;
   for (const Json& word : font["style"].Items()) style |= bits.at(word.Text());

@@ -50,7 +50,8 @@ struct File {
 
 std::vector<File> AllFiles() {
   std::vector<File> files;
-  for (const std::string folder : {"samples/", "tests/import/data/bodies/", "tests/import/data/notes/"}) {
+  for (const std::string folder :
+       {"samples/", "tests/import/data/bodies/", "tests/import/data/notes/"}) {
     for (const std::string& name : PrcNames(folder)) {
       const std::string path = folder + name + ".prc";
       const Bytes bytes = FileBytes(path);
@@ -81,8 +82,8 @@ TEST(ManyFiles, GiveTheSameScenesWithDamagedOnesBetweenThem) {
     }
     if (memoryAtFirst == 0) memoryAtFirst = MemoryInUse();
   }
-  // The allocator keeps some freed pieces at hand and counts them as used, and the mesher what its largest
-  // faces took, up to some megabytes.
+  // The allocator keeps some freed pieces at hand and counts them as used, and the mesher what its
+  // largest faces took, up to some megabytes.
   EXPECT_LE(MemoryInUse(), memoryAtFirst + 2'000'000);
 }
 

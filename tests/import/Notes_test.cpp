@@ -21,7 +21,8 @@ TEST(Notes, AreShownAsTheyAre) {
 TEST(Notes, ShowInViewsWithAllTheirPieces) {
   PrcModel model;
   PrcPart& part = model.AddPart();
-  const auto addNote = [&](const char* name, const std::shared_ptr<PrcDrawing>& drawing) -> PrcMarkup& {
+  const auto addNote = [&](const char* name,
+                           const std::shared_ptr<PrcDrawing>& drawing) -> PrcMarkup& {
     PrcMarkup& markup = part.markups.markups.Add<PrcMarkup>();
     markup.name = name;
     markup.type = 1;

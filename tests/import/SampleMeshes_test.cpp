@@ -90,7 +90,8 @@ TEST(SampleMeshes, AreShownAsTheyAre) {
     EXPECT_EQ(expected.count, meshes.count);
     EXPECT_TRUE(expected.points == 0 || expected.points == meshes.points) << meshes.points;
     EXPECT_TRUE(expected.normals == 0 || expected.normals == meshes.normals) << meshes.normals;
-    EXPECT_TRUE(expected.triangles == 0 || expected.triangles == meshes.triangles) << meshes.triangles;
+    EXPECT_TRUE(expected.triangles == 0 || expected.triangles == meshes.triangles)
+        << meshes.triangles;
     EXPECT_EQ(expected.colors, meshes.colors);
     EXPECT_NEAR(expected.length, meshes.length, 0.001 * expected.length);
     // Exact shapes are cut as finely as the files ask.

@@ -70,7 +70,8 @@ TEST(Sections, OfEverySampleAreReached) {
   EXPECT_FALSE(names.empty());
   for (const std::string& name : names) {
     SCOPED_TRACE(name);
-    EXPECT_EQ((std::vector<unsigned int>{303, 304, 305, 306, 307, 301}), SectionCodes(Sample(name)));
+    EXPECT_EQ((std::vector<unsigned int>{303, 304, 305, 306, 307, 301}),
+              SectionCodes(Sample(name)));
   }
 }
 

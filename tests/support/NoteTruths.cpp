@@ -45,7 +45,7 @@ std::string Text(const QvgVector3d& p) {
   return text.str();
 }
 
-// ---- What a note draws ---------------------------------------------------------------------------
+// ---- What a note draws --------------------------------------------------------------------------
 
 // Lines of two points and faces of three.  What a truth tells of is taken out, so that the rest is
 // what should not be there.
@@ -191,8 +191,8 @@ class Drawing {
   // All triangles around its box are those of the text.  Letters leave some room at both sides, or
   // lean out a little, and some reach below the line or, as brackets and bars do, above the box.
   std::string TakeText(const Json& text) {
-    const QvgVector3d corner = Vector(text["corner"].Numbers()), right = Vector(text["right"].Numbers()),
-                      up = Vector(text["up"].Numbers());
+    const QvgVector3d corner = Vector(text["corner"].Numbers()),
+                      right = Vector(text["right"].Numbers()), up = Vector(text["up"].Numbers());
     const double width = text["width"].Number(), height = text["height"].Number();
     const QvgVector3d color = Vector(text["colour"].Numbers());
     QvgBoundingBox letters;  // in parts of the box
@@ -221,7 +221,7 @@ class Drawing {
   std::string m_stray;
 };
 
-// ---- The scene -----------------------------------------------------------------------------------
+// ---- The scene ----------------------------------------------------------------------------------
 
 e3_WORD StyleOf(const Node& node) { return node.parameters.Word(kParamExtendedStyle); }
 bool IsNote(const Node& node) {
@@ -248,7 +248,9 @@ Mesh* MeshOf(Node& node) { return static_cast<Mesh*>(node.GetObject(kClassMesh))
 template <class Visit>
 void VisitBelow(Node& node, Visit visit) {
   visit(node);
-  for (Node* child = node.FirstChild(); child; child = child->NextSibling()) VisitBelow(*child, visit);
+  for (Node* child = node.FirstChild(); child; child = child->NextSibling()) {
+    VisitBelow(*child, visit);
+  }
 }
 
 class Judge {
@@ -325,7 +327,8 @@ class Judge {
   void JudgeFacing(const std::string& name, const Json& truth, bool keepsSize,
                    std::vector<Node*>& facing) {
     const auto found = std::find_if(facing.begin(), facing.end(), [&](Node* node) {
-      return AreNear(Vector(headless::Transform({}, PlaceOf(*node))), Vector(truth["anchor"].Numbers()));
+      return AreNear(Vector(headless::Transform({}, PlaceOf(*node))),
+                     Vector(truth["anchor"].Numbers()));
     });
     if (found == facing.end()) return Tell(name, "nothing turns about its anchor");
     Node& node = **found;
@@ -336,7 +339,8 @@ class Judge {
     drawing.Add(*mesh, {});
     Tell(name, drawing.Take(truth));
     Tell(name, drawing.Rest());
-    if ((StyleOf(node) & (kTurnsToViewer | kKeepsSize)) != (keepsSize ? kKeepsSize : kTurnsToViewer)) {
+    if ((StyleOf(node) & (kTurnsToViewer | kKeepsSize)) !=
+        (keepsSize ? kKeepsSize : kTurnsToViewer)) {
       Tell(name, keepsSize ? "does not keep its size" : "keeps its size");
     }
     QvgBoundingBox box;
@@ -387,7 +391,9 @@ class Judge {
     if (m_cameras.size() != count) Tell("views", std::to_string(m_cameras.size()));
   }
 
-  static Camera& CameraOf(Node& node) { return static_cast<Camera&>(*node.GetObject(kClassCamera)); }
+  static Camera& CameraOf(Node& node) {
+    return static_cast<Camera&>(*node.GetObject(kClassCamera));
+  }
 
   void JudgeView(const std::string& name, const Json& truth) {
     const std::vector<Json>& eyes = truth["eyes"].Items();
@@ -492,7 +498,8 @@ class Judge {
         const QvgVector3d seen = point - eye, inPlane = point - origin;
         all.Set({seen.dot(x), seen.dot(y), seen.dot(z)}, true);
         if (&node != frame && StyleOf(node) & kItem) continue;
-        (&node == frame ? frames : notes).Set({inPlane.dot(x), inPlane.dot(y), inPlane.dot(z)}, true);
+        (&node == frame ? frames : notes)
+            .Set({inPlane.dot(x), inPlane.dot(y), inPlane.dot(z)}, true);
       }
       if (&node != frame) continue;
       for (int i = 0; i < mesh->lineCount; ++i) {
@@ -504,15 +511,15 @@ class Judge {
     const double half = 0.5 / ZoomOf(camera);
     const auto [low, high] = std::minmax({all.Min().x, all.Max().x, all.Min().y, all.Max().y});
     if (!all.IsValid() || low < -half || high > half || all.Max().z > 0) {
-      Tell(name, "shows more than its picture: " + Text(all.Min()) + " to " + Text(all.Max()) + " in " +
-                     std::to_string(half));
+      Tell(name, "shows more than its picture: " + Text(all.Min()) + " to " + Text(all.Max()) +
+                     " in " + std::to_string(half));
     }
     if (!frames.IsValid() || !notes.IsValid()) return Tell(name, "no frame round its notes");
     if (frames.Min().x >= notes.Min().x || frames.Min().y >= notes.Min().y ||
         frames.Max().x <= notes.Max().x || frames.Max().y <= notes.Max().y ||
         std::fabs(frames.Min().z) > kNear || std::fabs(frames.Max().z) > kNear) {
-      Tell(name, "frame from " + Text(frames.Min()) + " to " + Text(frames.Max()) + ", notes from " +
-                     Text(notes.Min()) + " to " + Text(notes.Max()));
+      Tell(name, "frame from " + Text(frames.Min()) + " to " + Text(frames.Max()) +
+                     ", notes from " + Text(notes.Min()) + " to " + Text(notes.Max()));
     }
   }
 

@@ -293,8 +293,8 @@ QvgCurve* MakeIntersection() {
   return IntersectionThrough(thin, wide, points);
 }
 
-// A ball of radius 1 rolls around a peg that stands askew on a plane.  Its centre runs on an ellipse,
-// and contacts and angle change all along.  Towards the peg the radius may be another one.
+// A ball of radius 1 rolls around a peg that stands askew on a plane.  Its centre runs on an
+// ellipse, and contacts and angle change all along.  Towards the peg the radius may be another one.
 struct BallAroundPeg {
   explicit BallAroundPeg(double toPeg = 1) : radiusToPeg(toPeg) {
     const double slant = 0.5, reach = 3 + toPeg;

@@ -170,7 +170,8 @@ enum_QvStatus QvgCone::AnalyticPointSolve(const QvgDomain& adomain, bool nearest
   };
   // At the seam its other end counts too.
   const double u = mapping->AnalyticClampValue(near.x, /*fromPeriodStart=*/true);
-  const double start = mapping->AnalyticClampValue(mapping->GetAnalValMin(), /*fromPeriodStart=*/true);
+  const double start =
+      mapping->AnalyticClampValue(mapping->GetAnalValMin(), /*fromPeriodStart=*/true);
   const double end = start + period;
   if (isAt(u, start, near.y)) {
     solutions.Add({start, near.y});

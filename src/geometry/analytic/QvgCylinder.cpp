@@ -99,7 +99,8 @@ void QvgCylinder::SolveOnCylinder(double radius, const QvgPeriodicParam1d& mappi
   solutions.Add({u, v});
 
   // At the seam its other end counts too, kept just inside the turn.
-  const double start = mapping.AnalyticClampValue(mapping.GetAnalValMin(), /*fromPeriodStart=*/true);
+  const double start =
+      mapping.AnalyticClampValue(mapping.GetAnalValMin(), /*fromPeriodStart=*/true);
   const double end = start + mapping.GetAnalPeriod();
   if (radius != 0.0) {
     const double inside = std::fmin(tol / 2.0 / std::fabs(radius), QvgMath::ZeroTol());

@@ -21,8 +21,8 @@ class QvgSurfFromCurves
   static enum_QvStatus Create(const QvCstPtr<QvgCurve>& first, const QvCstPtr<QvgCurve>& second,
                               const QvgVector3d& origin, QvgSurfFromCurves*& out);
   /// With the B-spline in which projections start, or what it is made of: the surface's points at
-  /// these parameters, evaluated with `tolerance`.  It has the surface's directions at the ends of u
-  /// and of v, or is periodic there.
+  /// these parameters, evaluated with `tolerance`.  It has the surface's directions at the ends of
+  /// u and of v, or is periodic there.
   static enum_QvStatus Create(const QvCstPtr<QvgCurve>& first, const QvCstPtr<QvgCurve>& second,
                               const QvgVector3d& origin, const QvTArray<double>& uParameters,
                               const QvTArray<double>& vParameters, const double& tolerance,

@@ -201,8 +201,8 @@ enum_QvStatus QvgSurfOfRevolution::AnalyticEvaluate(const QvgVector2d& auv, int 
   return kStatusOk;
 }
 
-// Where the profile meets the axis, Su vanishes.  The normal is then what the other tangent leaves of
-// the axis direction; which way it points shows a little farther on, towards the far end.
+// Where the profile meets the axis, Su vanishes.  The normal is then what the other tangent leaves
+// of the axis direction; which way it points shows a little farther on, towards the far end.
 enum_QvStatus QvgSurfOfRevolution::AnalyticEvaluateNormal(const QvgVector2d& auv, bool uSide,
                                                           bool vSide, double tol, bool onExtension,
                                                           QvgVector3d& normal) const {
@@ -318,7 +318,8 @@ enum_QvStatus QvgSurfOfRevolution::SolveHalfPlane(
   QV_RETURN_IF_FAILED(m_genCurve->ProjectPoint(m_genCurve->GetInterval(), inPlane, nearestOnly,
                                                expected, halfTol, onExtension, feet, maxDistance));
   // At the seam its other end counts too.
-  const double start = mapping.AnalyticClampValue(mapping.GetAnalValMin(), /*fromPeriodStart=*/true);
+  const double start =
+      mapping.AnalyticClampValue(mapping.GetAnalValMin(), /*fromPeriodStart=*/true);
   const double end = start + mapping.GetAnalPeriod();
   const bool atStart = tol > std::fabs(angle - start) * distance;
   const bool atEnd = !atStart && tol > std::fabs(angle - end) * distance;
@@ -497,8 +498,8 @@ enum_QvStatus QvgSurfOfRevolution::CreateOffset(const double& distance, QvgSurfa
   QV_RETURN_IF_FAILED(m_genCurve->GetAABox(m_genCurve->GetInterval(), box));
   const double tolerance = 0.001 * (box.Diagonal().length() + std::fabs(canonical));
   QvPtr<QvgSatOffIntCur> profile;
-  QV_RETURN_IF_FAILED(QvgSatOffIntCur::CreateOffsetCurve(m_genCurve, canonical, -m_axis.GetYDirection(),
-                                                         QvOut(profile), &tolerance));
+  QV_RETURN_IF_FAILED(QvgSatOffIntCur::CreateOffsetCurve(
+      m_genCurve, canonical, -m_axis.GetYDirection(), QvOut(profile), &tolerance));
   QvPtr<QvgSurfOfRevolution> offset;
   QV_RETURN_IF_FAILED(QvgGuarded([&] { offset = new QvgSurfOfRevolution(*this); }));
   offset->m_genCurve = profile;

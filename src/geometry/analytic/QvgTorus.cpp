@@ -89,8 +89,8 @@ enum_QvStatus QvgTorus::AnalyticEvaluatePoint(const QvgVector2d& auv, double, bo
   return kStatusOk;
 }
 
-// S = (p c, q) with the unit vector c(u) = (cos u, sin u) in the plane of the ring, and the place of
-// the point in the tube's half-plane, p = R + r cos v and q = r sin v.
+// S = (p c, q) with the unit vector c(u) = (cos u, sin u) in the plane of the ring, and the place
+// of the point in the tube's half-plane, p = R + r cos v and q = r sin v.
 enum_QvStatus QvgTorus::AnalyticEvaluate(const QvgVector2d& auv, int uOrder, int vOrder, bool, bool,
                                          bool, double, bool, QvgVector3d* out) const {
   const double cosU = std::cos(auv.x), sinU = std::sin(auv.x);
@@ -142,7 +142,8 @@ enum_QvStatus QvgTorus::AnalyticIsSingularity(const QvgVector2d& auv, double tol
 template <class Radius>
 static void stAddSeamTwins(const QvgPeriodicParam1d& mapping, int axis, double tol, Radius radius,
                            QvTStructArray<QvgVector2d>& solutions) {
-  const double start = mapping.AnalyticClampValue(mapping.GetAnalValMin(), /*fromPeriodStart=*/true);
+  const double start =
+      mapping.AnalyticClampValue(mapping.GetAnalValMin(), /*fromPeriodStart=*/true);
   const double end = start + mapping.GetAnalPeriod();
   for (unsigned int i = 0, count = solutions.GetSize(); i < count; ++i) {
     QvgVector2d twin = solutions[i];
@@ -156,8 +157,8 @@ static void stAddSeamTwins(const QvgPeriodicParam1d& mapping, int axis, double t
   }
 }
 
-// In the half-plane through the axis and the point, the tube is a circle; so it is on the other side,
-// where only a torus that cuts through itself can be nearer.
+// In the half-plane through the axis and the point, the tube is a circle; so it is on the other
+// side, where only a torus that cuts through itself can be nearer.
 enum_QvStatus QvgTorus::AnalyticPointSolve(const QvgDomain&, bool nearestOnly,
                                            const QvgVector3d& apoint, double halfTol, double tol,
                                            bool, QvTStructArray<QvgVector2d>& solutions,

@@ -154,8 +154,8 @@ enum_QvStatus QvgRuledSurface::AnalyticPointSolve(const QvgDomain& adomain, bool
 
 // ---- Extent ----------------------------------------------------------------------------------
 
-// Along each axis the surface lies within (1 - u) [C1] + u [C2], where [C] is what the curve covers.
-// That range is widest at an end of u.
+// Along each axis the surface lies within (1 - u) [C1] + u [C2], where [C] is what the curve
+// covers.  That range is widest at an end of u.
 enum_QvStatus QvgRuledSurface::AnalyticBoundingBox(const QvgDomain& adomain,
                                                    QvgOrientedBox& box) const {
   if (!IsComplete()) return QvReported(kStatusNullPointer);

@@ -8,15 +8,15 @@ class QvgBSplineCurve;
 class QvgBSplineSurface;
 class QvgCurve;
 
-/// The surface between two curves: straight lines, the rulings, join the points that both have at the
-/// same parameter.  u runs from the first curve, at 0, to the second one, at 1; v along them.  A plain
-/// disc may be stored so, between its rim and its centre.
+/// The surface between two curves: straight lines, the rulings, join the points that both have at
+/// the same parameter.  u runs from the first curve, at 0, to the second one, at 1; v along them.
+/// A plain disc may be stored so, between its rim and its centre.
 ///
 ///     QvPtr<QvgRuledSurface> skin;
 ///     QV_RETURN_IF_FAILED(QvgRuledSurface::Create(rim, edge, QvOut(skin)));
 ///
-/// The curves may be shared with others, and are copied before a change.  Without both of them every
-/// operation answers 200.
+/// The curves may be shared with others, and are copied before a change.  Without both of them
+/// every operation answers 200.
 class QvgRuledSurface : public QvgShapeKind<QvgRuledSurface, QvgSurface, kTypeGeomRuledSurface> {
  public:
   /// Without curves and parameters, for a reader to fill.

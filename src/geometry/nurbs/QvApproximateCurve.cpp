@@ -8,8 +8,8 @@
 #include "geometry/shape/QvgCurve.h"
 
 // Between two places of the curve the cubic is fixed by both points and both tangents.  There is a
-// span between each two places where the curve may bend sharply; where its cubic strays, the span is
-// halved.  Neighbours share a place, and so join as smoothly as the curve goes on there.
+// span between each two places where the curve may bend sharply; where its cubic strays, the span
+// is halved.  Neighbours share a place, and so join as smoothly as the curve goes on there.
 
 namespace {
 

@@ -153,8 +153,8 @@ enum_QvStatus QvgBSplineSurface::MakeCompatible(bool inU, QvgBSplineSurface& oth
 
 // ---- Joining and extending ---------------------------------------------------------------------
 
-// Whether the last row of one net is the first of the other.  Surfaces that were approximated one by
-// one may be a little apart there, by no more than a thousandth of their size.
+// Whether the last row of one net is the first of the other.  Surfaces that were approximated one
+// by one may be a little apart there, by no more than a thousandth of their size.
 static bool stEdgesMeet(const QvgSplineNet& net, const QvgSplineNet& next) {
   QvgBoundingBox box;
   for (const QvgVector3d& pole : net.poles) box.Set(pole, /*extend=*/true);

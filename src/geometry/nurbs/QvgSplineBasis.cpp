@@ -8,8 +8,8 @@
 //
 //     a = (u - t[r - d + 1]) / (t[r + 1] - t[r - d + 1])
 //
-// it gives the part 1 - a of itself to the new function r, and the part a to the new one r + 1.
-// To their derivatives it gives d / (t[r + 1] - t[r - d + 1]) of itself: less for r, more for r + 1.
+// it gives the part 1 - a of itself to the new function r, and the part a to the new one r + 1.  To
+// their derivatives it gives d / (t[r + 1] - t[r - d + 1]) of itself: less for r, more for r + 1.
 //
 // Where knots count several times, neighbours reach equally far.  Most surfaces have no inner knots
 // at all, so that one division does for all functions.

@@ -394,7 +394,8 @@ TEST(QvgCurve, TellsWhereItMayBendSharply) {
     senses.Add(piece.Value() != spline.Value());
   }
   QvPtr<QvgCompositeCurve> chain;
-  ASSERT_EQ(kStatusOk, QvgCompositeCurve::Create(pieces, /*closed=*/true, &senses, 3, QvOut(chain)));
+  ASSERT_EQ(kStatusOk,
+            QvgCompositeCurve::Create(pieces, /*closed=*/true, &senses, 3, QvOut(chain)));
 
   const struct {
     const char* what;

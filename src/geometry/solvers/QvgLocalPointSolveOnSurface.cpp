@@ -15,8 +15,8 @@ namespace {
 constexpr int kMaxNewtonIterations = 30;
 constexpr int sMaxSurfaceIterations = 50;  // of the second method
 
-// The distinct knots of a direction, and the span in which t lies: k[i] to k[i + 1].  A knot belongs
-// to the span above it, or without `above` to the one below.
+// The distinct knots of a direction, and the span in which t lies: k[i] to k[i + 1].  A knot
+// belongs to the span above it, or without `above` to the one below.
 int stFindKnotSpan(double t, const TColStd_Array1OfReal& knots, bool above) {
   const double* first = &knots.First();
   const double* end = first + knots.Length();
@@ -25,8 +25,8 @@ int stFindKnotSpan(double t, const TColStd_Array1OfReal& knots, bool above) {
 }
 
 // Ends the step `d` from x just behind the first knot on its way where the surface has a crease:
-// what lies behind it, the derivatives at x don't know.  `continuity` becomes that of the worst knot
-// passed, up to 2.
+// what lies behind it, the derivatives at x don't know.  `continuity` becomes that of the worst
+// knot passed, up to 2.
 void stCutStepAtKnots(double x, double& d, int degree, const TColStd_Array1OfReal& knots,
                       const TColStd_Array1OfInteger& mults, bool extend, bool& side,
                       int& continuity) {
@@ -51,9 +51,9 @@ void stCutStepAtKnots(double x, double& d, int degree, const TColStd_Array1OfRea
   }
 }
 
-/// One search on a surface.  D leads from the point P at (u, v) to the given point Q; at the foot it
-/// stands upright on the surface.  Two methods follow each other: Newton's, and from the start again
-/// one that steps to the foot on the tangent plane.
+/// One search on a surface.  D leads from the point P at (u, v) to the given point Q; at the foot
+/// it stands upright on the surface.  Two methods follow each other: Newton's, and from the start
+/// again one that steps to the foot on the tangent plane.
 class SurfaceSearch {
  public:
   SurfaceSearch(const QvgSurface& surface, const QvgVector3d& point, double tolerance, bool extend,
@@ -148,8 +148,8 @@ bool SurfaceSearch::FindNormal(QvgVector3d& normal) {
   return !QvFailed(status) || status == kStatusSevere;
 }
 
-// Solves the two equations D . Su = 0 and D . Sv = 0 for their tangents.  Without second derivatives
-// in a direction that is the step on the tangent plane.
+// Solves the two equations D . Su = 0 and D . Sv = 0 for their tangents.  Without second
+// derivatives in a direction that is the step on the tangent plane.
 void SurfaceSearch::FindNewtonStep(bool isGaussU, bool isGaussV, QvgVector2d& step,
                                    bool& solved) const {
   const QvgVector3d d = m_point - m_out[kP];

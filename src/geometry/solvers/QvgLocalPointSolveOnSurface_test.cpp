@@ -23,7 +23,8 @@ FormulaSurface* Torus() {
 FormulaSurface* Cone() {
   return new FormulaSurface({{0, 0}, {QvgMath::Pi2(), 2}}, [](const QvgVector2d& uv, int i, int j) {
     const double v = j == 0 ? uv.y : j == 1 ? 1 : 0;
-    return QvgVector3d(v * SineDerivative(uv.x, i + 1), v * SineDerivative(uv.x, i), i == 0 ? v : 0);
+    return QvgVector3d(v * SineDerivative(uv.x, i + 1), v * SineDerivative(uv.x, i),
+                       i == 0 ? v : 0);
   });
 }
 

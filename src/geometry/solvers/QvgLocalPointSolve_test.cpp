@@ -39,7 +39,8 @@ TEST(QvgLocalPointSolve, EveryAnswerIsAFootOrAnEnd) {
     const QvgVector3d point = random.Vector(-4, 4);
     bool isFound = false;
     double t = 0;
-    QvgLocalPointSolve(*helix, point, all.ParameterAt(random(0, 1)), 1e-9, isFound, t, false, false);
+    QvgLocalPointSolve(*helix, point, all.ParameterAt(random(0, 1)), 1e-9, isFound, t, false,
+                       false);
     if (!isFound) continue;
     ++found;
     QvgVector3d at[2];

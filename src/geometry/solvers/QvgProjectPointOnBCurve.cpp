@@ -284,7 +284,8 @@ enum_QvStatus QvgProjectPointOnBCurve::ComputeMinima(const QvgVector3d& point, d
                                                      QvTStructArray<QvgProjPtOnCrv>& results,
                                                      double* best) {
   double ownBest = DBL_MAX;
-  QvgProjectionQuery query{point, tol, target, targetTol ? *targetTol : tol, best ? best : &ownBest};
+  QvgProjectionQuery query{point, tol, target, targetTol ? *targetTol : tol,
+                           best ? best : &ownBest};
   const QvgInterval whole(m_curve->FirstParameter(), m_curve->LastParameter());
   const QvgInterval part = interval ? QvgInterval(whole.ClosestPoint(interval->Min()),
                                                   whole.ClosestPoint(interval->Max()))

@@ -67,7 +67,8 @@ bool QvgProjectionQuery::Reaches(const QvgBoundingSphere& sphere) {
       return false;
     }
   }
-  return !target || !(nearest > *target + targetTol || farthest < std::max(*target - targetTol, 0.0));
+  return !target ||
+         !(nearest > *target + targetTol || farthest < std::max(*target - targetTol, 0.0));
 }
 
 bool QvgProjectionQuery::Takes(double distance) {

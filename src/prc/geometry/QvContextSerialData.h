@@ -15,8 +15,8 @@ class QvgCurve;
 class QvgGeometry;
 class QvgSurface;
 
-/// One context of exact bodies while its file structure is read.  Its bodies have numbers from 1 on,
-/// by which the items of the product tree ask for them.
+/// One context of exact bodies while its file structure is read.  Its bodies have numbers from 1
+/// on, by which the items of the product tree ask for them.
 ///
 /// While the bodies are read, everything in them is numbered too: topological items, surfaces and
 /// curves, each sort for itself, in the order in which their records begin.  Later records name
@@ -45,9 +45,9 @@ class QvContextSerialData {
   /// The number of that body, or 0.
   unsigned int GetBodyId(const QvBody* body) const;
 
-  // What has been read by number.  Each Add takes the next number and answers it, when `number` is 0;
-  // otherwise it replaces what that number names.  A record takes its number when it begins, and is
-  // entered when it was read whole: so nothing can become a part of itself.
+  // What has been read by number.  Each Add takes the next number and answers it, when `number` is
+  // 0; otherwise it replaces what that number names.  A record takes its number when it begins, and
+  // is entered when it was read whole: so nothing can become a part of itself.
   unsigned int AddPtrToIdReferenceTopology(QvTopoItem* item, unsigned int number);
   unsigned int AddPtrToIdReferenceSurface(QvgSurface* surface, unsigned int number);
   unsigned int AddPtrToIdReferenceCurve(QvgCurve* curve, unsigned int number);

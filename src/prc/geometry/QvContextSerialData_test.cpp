@@ -33,7 +33,8 @@ namespace {
 // The items of a file's parts, in their order.
 std::vector<QvRepresentationItem*> Items(const ModelReader& read) {
   std::vector<QvRepresentationItem*> items;
-  for (const auto& part : const_cast<ModelReader&>(read).helper.GetHelperAtIndex(0)->PartDefinitions()) {
+  for (const auto& part :
+       const_cast<ModelReader&>(read).helper.GetHelperAtIndex(0)->PartDefinitions()) {
     const QvPtr<QvProductOccurence>& carrier = part.ProductOccurence();
     for (const auto& item : carrier->PartData()->RepresentationItems()) items.push_back(item);
   }
@@ -386,7 +387,8 @@ TEST(ExactGeometry, SharesCurvesByNumber) {
 
   SectionReader read(out.bits.Bytes());
   ASSERT_TRUE(read.isRead);
-  const auto* const body = QvCast<QvWireBody>(read.reader.Helper().ContextHelper().GetBodyPtr(1, 1));
+  const auto* const body =
+      QvCast<QvWireBody>(read.reader.Helper().ContextHelper().GetBodyPtr(1, 1));
   ASSERT_TRUE(body);
   const auto curve = [&](int i) { return body->WireEdges()[i]->Curve(); };
   EXPECT_EQ("line", KindOf(curve(1)));
@@ -545,7 +547,8 @@ TEST(ExactGeometry, HasNoShapeOfTooManyPieces) {
 
   SectionReader read(out.bits.Bytes());
   ASSERT_TRUE(read.isRead);
-  const auto* const body = QvCast<QvWireBody>(read.reader.Helper().ContextHelper().GetBodyPtr(1, 1));
+  const auto* const body =
+      QvCast<QvWireBody>(read.reader.Helper().ContextHelper().GetBodyPtr(1, 1));
   const auto curve = [&](int i) { return body->WireEdges()[i]->Curve(); };
   EXPECT_EQ("composite curve", KindOf(curve(19)));  // 2^19 pieces
   EXPECT_EQ("none", KindOf(curve(20)));

@@ -21,7 +21,8 @@ TEST(QvLawRecords, BecomeEvaluators) {
     const char* text;
     int result;
     double value;   // at 3; 0 where there is no law
-  } cases[] = {{920, "X*X", 1, 9}, {920, "FOO(X)", 0, 0}, {920, "Y", 0, 0}, {0, "", 1, 0}, {921, "X", 0, 0}};
+  } cases[] = {
+      {920, "X*X", 1, 9}, {920, "FOO(X)", 0, 0}, {920, "Y", 0, 0}, {0, "", 1, 0}, {921, "X", 0, 0}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.text);
     RecordReader reader = Law(c.code, c.text);

@@ -82,9 +82,9 @@ int QvReadKnots(QvDeserialization& reader, unsigned long long count, QvTArray<do
 int QvReadPointsAndWeights(QvDeserialization& reader, unsigned long long count, bool is3d,
                            QvTStructArray<QvgVector3d>& points, QvTArray<double>* weights);
 
-// Whole records whose type code is known already, read and dropped: a newer kind that only its schema
-// describes begins with the record of an older one.  `isKnown` is false, and nothing is read, for a
-// code that is none of these.  1, or 0 with the reader's error set.
+// Whole records whose type code is known already, read and dropped: a newer kind that only its
+// schema describes begins with the record of an older one.  `isKnown` is false, and nothing is
+// read, for a code that is none of these.  1, or 0 with the reader's error set.
 int QvSkipCurve(QvDeserialization& reader, unsigned int code, bool& isKnown, bool& is3d);
 int QvSkipSurface(QvDeserialization& reader, unsigned int code, bool& isKnown);
 int QvSkipFunction(QvDeserialization& reader, unsigned int code, bool& isKnown);

@@ -93,7 +93,9 @@ bool SurfaceRecord::Prepare(QvgSurface& surface, unsigned int typeU, unsigned in
 
 // Lets one direction of a surface repeat like the curve that runs along it.
 void RepeatLike(const QvgCurve* curve, bool analyticU, QvgSurface& surface) {
-  if (curve && curve->GetParam()) surface.GetParam()->ReconstructLike(analyticU, *curve->GetParam());
+  if (curve && curve->GetParam()) {
+    surface.GetParam()->ReconstructLike(analyticU, *curve->GetParam());
+  }
 }
 
 // ---- Kinds with a formula ----------------------------------------------------------------------

@@ -365,7 +365,8 @@ int QvSkipTopology(QvDeserialization& reader, unsigned int code, bool& isKnown) 
   isKnown = true;
   QvBody::BoxKind box = QvBody::kNoBox;
   switch (code) {
-    case kPrcTopoContext: return QvReadTopoContext(reader, *QvPtr<QvTopoContext>(new QvTopoContext));
+    case kPrcTopoContext:
+      return QvReadTopoContext(reader, *QvPtr<QvTopoContext>(new QvTopoContext));
     case kPrcTopoItem: return QvReadTopoItem(reader, *QvPtr<QvLoop>(new QvLoop));
     case kPrcBody: return stReadBody(reader, *QvPtr<QvWireBody>(new QvWireBody), box);
     default: break;

@@ -43,8 +43,8 @@ TEST(TopologyRecords, AFaceCanBeBoundedByItsSurface) {
   } cases[] = {
       {"plane", PrcExact::Plane({{0, 0}, {2, 1}}), 4, 2, {1, 0.5}, kHole},
       {"cylinder", PrcExact::Cylinder(1, {{0, 0}, {kTurn, 1}}), 3, kTurn, {2, 0.5}, kHole},
-      {"cone", PrcExact::Cone(1, kTurn / 8, {{0, 0}, {kTurn, 1}}), 3, 1.5 * M_SQRT2 * kTurn, {2, 0.5},
-       1.5 * M_SQRT2 * kHole},
+      {"cone", PrcExact::Cone(1, kTurn / 8, {{0, 0}, {kTurn, 1}}), 3, 1.5 * M_SQRT2 * kTurn,
+       {2, 0.5}, 1.5 * M_SQRT2 * kHole},
       {"torus", PrcExact::Torus(3, 1, {{0, 0}, {kTurn, kTurn}}), 2, 3 * kTurn * kTurn, {2, 0},
        4 * kHole},
       {"sphere", PrcExact::Sphere(1, {{0, -kTurn / 4}, {kTurn, kTurn / 4}}), 1, 2 * kTurn, {2, 0},

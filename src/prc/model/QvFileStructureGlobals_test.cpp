@@ -167,7 +167,8 @@ TEST_F(Globals, OfTwoFileStructuresKeepTheirOwnMeaning) {
   EXPECT_EQ(4u, materials.Size());
   const auto* first = QvCast<QvTextureApplication>(textured->Material().Value());
   ASSERT_TRUE(first);
-  const auto* second = QvCast<QvTextureApplication>(materials.Value(first->NextTextureIndex()).Value());
+  const auto* second =
+      QvCast<QvTextureApplication>(materials.Value(first->NextTextureIndex()).Value());
   ASSERT_TRUE(second);
   EXPECT_EQ(-1, second->NextTextureIndex());
   EXPECT_EQ(first->MaterialIndex(), second->MaterialIndex());

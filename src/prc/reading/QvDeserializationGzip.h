@@ -31,8 +31,8 @@ class QvDeserializationGzip {
   static int InflateOneShot(const unsigned char* bytes, unsigned int count,
                             std::vector<unsigned char>& output, std::size_t limit = SIZE_MAX);
 
-  /// Whether the bytes are a zlib stream, to its very end.  Chance gets nobody far, so the answer is
-  /// true, too, once 16 times as many bytes have come out.
+  /// Whether the bytes are a zlib stream, to its very end.  Chance gets nobody far, so the answer
+  /// is true, too, once 16 times as many bytes have come out.
   static bool IsStream(const unsigned char* bytes, unsigned int count);
 
  private:

@@ -132,7 +132,9 @@ TEST(QvDeserializationHelper, NamesEntitiesUniquely) {
 
 TEST(QvDeserializationHelper, LeadsFromTheStylesOfAFileToThoseOfTheSession) {
   QvDeserializationHelper helper;
-  for (const int style : {12, -1, 0xFFFE, 0xFFFF, 70000}) helper.GraphicsMaps().LineStyles().Add(style);
+  for (const int style : {12, -1, 0xFFFE, 0xFFFF, 70000}) {
+    helper.GraphicsMaps().LineStyles().Add(style);
+  }
   const unsigned int none = QvGraphics::kNone;
   const unsigned int expected[] = {none, 12, none, 0xFFFE, none, none, none};
   for (unsigned int index = 0; index < std::size(expected); ++index) {

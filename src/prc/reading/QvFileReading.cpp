@@ -165,8 +165,8 @@ int QvDeserializationHelper::DeserializeSections(QvDeserialization& reader) {
   return 1;
 }
 
-// Damage here costs the bodies that are not read yet, and not the file.  So the section has a reader
-// of its own, which knows no other block: it cannot run on into the next section.
+// Damage here costs the bodies that are not read yet, and not the file.  So the section has a
+// reader of its own, which knows no other block: it cannot run on into the next section.
 int QvDeserializationHelper::ReadGeometry(QvDeserialization& reader) {
   QvDeserialization geometry(reader.GenericDeserialization().Clone());
   geometry.CreateLocal(reader, this);

@@ -199,7 +199,8 @@ TEST_F(FileReading, ReadsTheSamples) {
     EXPECT_EQ(kReaderNoResult, error);
     EXPECT_EQ(0, messages);
     EXPECT_STREQ(L"PRC file", model->NameVal());
-    EXPECT_FALSE(model->HasModellerAttribute()) << "the version of the writer is no user's business";
+    EXPECT_FALSE(model->HasModellerAttribute())
+        << "the version of the writer is no user's business";
     EXPECT_NEAR(0.352778, model->Unit(), 1e-6);
     ASSERT_EQ(1u, model->ProductOccurences().GetSize());
     const Contents contents(*model->ProductOccurences()[0]);

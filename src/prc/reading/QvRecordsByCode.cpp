@@ -158,8 +158,8 @@ const QvKindRow<QvPRCAllBase> kParents[] = {
     {kPrcPattern, QvNew<CommonPattern>},
 };
 
-// Kinds that cannot stand within another record: sections, occurrences with their links to the lists
-// of the file.
+// Kinds that cannot stand within another record: sections, occurrences with their links to the
+// lists of the file.
 bool stCannotBeParent(unsigned int type) {
   return type == kPrcProductOccurence ||
          (type >= kPrcModelFile && type <= kPrcFileStructureExtraGeometry);
@@ -255,7 +255,9 @@ int QvDeserialization::DeserializeParentType(unsigned int type, bool& isKnown, b
   if (const auto entity = QvMakeByCode(kParents, type)) return stReadParent(*this, entity);
   if (const auto item = QvMakeByCode(kItems, type)) return stReadParent(*this, item);
   if (const auto markup = QvMakeByCode(kMarkups, type)) return stReadParent(*this, markup);
-  if (const auto entity = QvMakeByCode(kAnnotationEntities, type)) return stReadParent(*this, entity);
+  if (const auto entity = QvMakeByCode(kAnnotationEntities, type)) {
+    return stReadParent(*this, entity);
+  }
   if (const auto material = QvMakeByCode(kMaterials, type)) return stReadParent(*this, material);
   if (const auto pattern = QvMakeByCode(kPatterns, type)) return stReadParent(*this, pattern);
   if (const auto record = QvMakeByCode(kTransformations, type)) return record->Deserialize2(this);

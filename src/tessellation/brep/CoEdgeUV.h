@@ -32,8 +32,8 @@ enum_QvStatus stAssignCoEdgeUV(const CoEdgeUV& task, QvTStructArray<QvTessellate
 double stdClampWithGuessPoint(double x, double a, double b);
 /// The same; false, with `out` untouched, when both are as near within `tolerance`.
 bool stbClampWithGuessPoint(double x, double a, double b, double tolerance, double& out);
-/// Whether the seam at the bounds of u (axis 0) or v passes as near to `point` as its place `uv` does, up
-/// to a length.  What is little beside a whole turn may be far on a large surface.
+/// Whether the seam at the bounds of u (axis 0) or v passes as near to `point` as its place `uv`
+/// does, up to a length.  What is little beside a whole turn may be far on a large surface.
 bool stIsSeamAsNear(const QvgSurface& surface, const QvgDomain& domain, int axis,
                     const QvgVector2d& uv, const QvgVector3d& point, double tolerance);
 /// Within `tolerance` of a bound of the directions that are tested.

@@ -12,8 +12,8 @@ class QvgSurface;
 // support, in this order.  Points keep both places when they are turned and shared, and each face
 // asks for its own.
 //
-// What a file says of its surfaces proves nothing, and the ends of an edge move to their vertices: a
-// known place counts where the surface has the point there.
+// What a file says of its surfaces proves nothing, and the ends of an edge move to their vertices:
+// a known place counts where the surface has the point there.
 
 /// Whether points of the curve bring places.
 bool stKnowsPlaces(const QvgCurve& curve);

@@ -14,8 +14,8 @@ class QvgDomain;
 
 /// Finds out anew how the loops of a face run, where the context puts the outer one first; else
 /// nothing happens.  A loop of which that can't be told has an unknown sense then, and so has one
-/// that crosses itself, if `refuseCrossing` asks for that test.  `changed` tells whether any sense is
-/// another one now; `smallestArea`, if given, becomes twice the smallest area of a loop in the
+/// that crosses itself, if `refuseCrossing` asks for that test.  `changed` tells whether any sense
+/// is another one now; `smallestArea`, if given, becomes twice the smallest area of a loop in the
 /// parameter plane, and stays as large as a double can be without loops.
 void CalculateLoopsOrientations(QvFace& face, QvTopoContext& context, bool& changed,
                                 bool refuseCrossing = false, double* smallestArea = nullptr);

@@ -14,8 +14,8 @@
 #include "tessellation/brep/TessState.h"
 #include "tessellation/data/QvSolidFaceTessData.h"
 
-// Finds out how the loops run of which it is not known.  The face lies to the left of its outer loop
-// when that runs anticlockwise, and to the left of a hole that runs clockwise.
+// Finds out how the loops run of which it is not known.  The face lies to the left of its outer
+// loop when that runs anticlockwise, and to the left of a hole that runs clockwise.
 static void stFindSenses(const QvTArray<QvLoop*>& loops, unsigned int outerLoop,
                          QvSolidFaceTessData& record) {
   for (unsigned int i = 0; i < loops.GetSize(); ++i) {

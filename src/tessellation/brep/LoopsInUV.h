@@ -12,8 +12,8 @@ class QvgListOfIntersect;
 // How the loops of a face lie in its parameter plane.
 
 /// Which way a loop runs: kSame for anticlockwise, kOpposite for clockwise.  -1, with `sense`
-/// untouched, for a loop without area.  `twiceArea`, if given, is positive for anticlockwise; `edges`
-/// gets the sides of the loop.
+/// untouched, for a loop without area.  `twiceArea`, if given, is positive for anticlockwise;
+/// `edges` gets the sides of the loop.
 enum_QvStatus GetSenseOfStripes(const QvArrayOfStripes& loop, QvSense& sense,
                                 double* twiceArea = nullptr, QvgListOfIntersect* edges = nullptr);
 

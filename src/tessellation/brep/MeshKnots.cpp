@@ -4,10 +4,10 @@
 #include "tessellation/brep/FaceMesh.h"
 #include "tessellation/delaunay/DlPredicates.h"
 
-// Two edges of a face may overshoot their common vertex, as those of some fillets do: the outline then
-// crosses itself beside it, and runs round a knot.  In the parameter plane the points of the knot are
-// laid along the ways that lead to the crossing and from there on.  In space they stay where they are,
-// since the neighbours have the same ones, so that no gap is left.
+// Two edges of a face may overshoot their common vertex, as those of some fillets do: the outline
+// then crosses itself beside it, and runs round a knot.  In the parameter plane the points of the
+// knot are laid along the ways that lead to the crossing and from there on.  In space they stay
+// where they are, since the neighbours have the same ones, so that no gap is left.
 //
 //          \   /                 \   /
 //           \ /                   o o       the vertex v comes to the crossing
@@ -89,8 +89,8 @@ class OutlineKnots {
     }
   }
 
-  // Where an edge is bent, its pieces cut off a little of a narrow corner, and another vertex may lie
-  // beyond them.  Its place then comes back to the side where the outline goes on.
+  // Where an edge is bent, its pieces cut off a little of a narrow corner, and another vertex may
+  // lie beyond them.  Its place then comes back to the side where the outline goes on.
   struct Piece {
     QvgVector2d from, to, side;
   };
@@ -113,8 +113,8 @@ class OutlineKnots {
     return std::count(m_ring.begin(), m_ring.end(), vertex) == 1;
   }
 
-  // Whether a line through the vertex, halfway between both edges, has each on its own side: so it is
-  // nearly always.
+  // Whether a line through the vertex, halfway between both edges, has each on its own side: so it
+  // is nearly always.
   static bool AreApart(const QvgVector2d* before, const QvgVector2d* after, int pieces) {
     if (pieces == 0) return true;
     const QvgVector2d a = before[1] - before[0], b = after[1] - after[0];

@@ -15,8 +15,9 @@ namespace {
 
 // Both directions of a bent face add up.
 constexpr double kChordHeights = 2.0;
-// A face that wants more vertices than so many, or so many times its own, has no such surface.  Nor has
-// one that wants still more, however many it has: then the file asks for a precision beyond its grid.
+// A face that wants more vertices than so many, or so many times its own, has no such surface.  Nor
+// has one that wants still more, however many it has: then the file asks for a precision beyond its
+// grid.
 constexpr unsigned int kMostNew = 10000, kMostTimes = 4, kMostOfAny = 100000;
 constexpr int kRounds = 12;
 

@@ -157,7 +157,8 @@ TEST(PlaneTriangulation, NoTriangleLiesOnOneChain) {
   ASSERT_EQ(kStatusOk, fill(nullptr));
   EXPECT_EQ(3u, triangles.GetSize());
   ASSERT_EQ(kStatusOk, fill(chains));
-  EXPECT_EQ(1u, triangles.GetSize()) << "without that on the first chain, and that beside the others";
+  EXPECT_EQ(1u, triangles.GetSize())
+      << "without that on the first chain, and that beside the others";
   EXPECT_EQ(5u, pool.GetNumberOfPoints()) << "points are found again";
 }
 

@@ -71,7 +71,7 @@ struct Projection {
   const SurfaceSeams& seams;
   double tolerance;
   double seamTolerance;
-  int known;                           // which of the places that the points know lie on the surface
+  int known;  // which of the places that the points know lie on the surface
   QvTStructArray<QvgVector2d> places;  // of the last point
 
   enum_QvStatus Project(const QvTessellatedPoint& point, const QvgVector2d* guess) {

@@ -111,8 +111,8 @@ class BodyCutter {
       for (const QvTessellatedPoint& point : m_cut.points) outline.push_back(point.Point2d());
     }
     // With an edge on the wrong side of a seam the loop would enclose nothing.  One that runs round
-    // the surface encloses nothing anyway.  A pole is a whole line of places, of which an edge may end
-    // at any: an eighth of a ball that is cut into 8 x 8 loses half of one cell in 8.
+    // the surface encloses nothing anyway.  A pole is a whole line of places, of which an edge may
+    // end at any: an eighth of a ball that is cut into 8 x 8 loses half of one cell in 8.
     if (std::fabs(area) > 1e-6) {
       EXPECT_NEAR(1, TwiceArea(outline) / area, 0.07);
     }

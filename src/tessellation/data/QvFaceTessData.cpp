@@ -105,8 +105,8 @@ int QvFaceTessData::Deserialize2(QvDeserialization* reader, unsigned int storedI
     bool withAlpha = false, packed = false;
     if (!reader->get_boolean(&withAlpha) || !reader->get_boolean(&packed)) return reader->Fail();
     const std::uint64_t count = ComputeNeededNumberOfColor();
-    // Each vertex with a colour has an index at least, but for the two that a fan without a triangle
-    // may have.  Where the sizes promise more, nobody can tell where the colours end.
+    // Each vertex with a colour has an index at least, but for the two that a fan without a
+    // triangle may have.  Where the sizes promise more, nobody can tell where the colours end.
     const std::uint64_t most = storedIndexes + std::uint64_t{2} * m_triangleSizes.GetSize();
     if (packed || count > most) return reader->Fail();
     if (!gDeserializationRGBA(*reader, withAlpha, withAlpha ? 4 : 3, count, m_colors)) return 0;

@@ -16,8 +16,8 @@ static bool stIsTranslated(unsigned int kind) {
          kind == kMarkupFont;
 }
 
-// They have one or two words.  More are allowed and stay 0, though nobody stores them, so that a few
-// bytes could ask for any amount of them: a drawing may have as many as one entry can announce.
+// They have one or two words.  More are allowed and stay 0, though nobody stores them, so that a
+// few bytes could ask for any amount of them: a drawing may have as many as one entry can announce.
 constexpr unsigned int kMostIdleWords = kMarkupWordCount;
 
 int QvMarkupTessData::Deserialize2(QvDeserialization* reader) {

@@ -87,8 +87,8 @@ TEST_F(QvMarkupTessDataTest, EntriesThatMakeNoSenseFail) {
       {"a font", {0x05A00001, 0, 1}, 1},
       {"no font", {0x05A00001, 0, 0}, 0},
       {"a colour that the count cuts", {0x05600001, 0}, 0},
-      {"more words than a colour needs", {0x05600014, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0,
-                                          0, 0, 0, 0, 0}, 1},
+      {"more words than a colour needs",
+       {0x05600014, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0}, 1},
       {"words without end", {0x056FFFFF, 0, 0}, 0},
   };
   for (const auto& c : cases) {
