@@ -5,7 +5,7 @@
 #include "brep/QvBrepData.h"
 #include "geometry/analytic/QvgCircle.h"
 #include "geometry/analytic/QvgPlane.h"
-#include "geometry/nurbs/QvgBSplineCurve.h"
+#include "tests/support/EvenSpline.h"
 
 /// A solid whose edges are closed curves.  Each face names its loops: an edge, and whether the loop
 /// runs along it, with the face to its left.
@@ -28,9 +28,7 @@ class RingedBody {
   int AddOutline(const QvgSurface& surface, const QvgVector2d& middle, const QvgVector2d& size) {
     constexpr int kCount = 48;
     const QvgDomain domain = surface.GetDomain();
-    QvTStructArray<QvgVector3d> poles;
-    QvTArray<double> knots;
-    QvTArray<unsigned int> mults;
+    std::vector<QvgVector3d> points;
     for (int i = 0; i <= kCount; ++i) {
       const double angle = 2.0 * QvgMath::Pi() * (i % kCount) / kCount;
       QvgVector2d uv = middle + QvgVector2d(size.x * std::cos(angle), size.y * std::sin(angle));
@@ -41,13 +39,9 @@ class RingedBody {
       }
       QvgVector3d point;
       surface.EvaluatePoint(uv, point);
-      poles.Add(point);
-      knots.Add(i);
-      mults.Add(i == 0 || i == kCount ? 2 : 1);
+      points.push_back(point);
     }
-    QvPtr<QvgBSplineCurve> curve;
-    QvgBSplineCurve::Create(poles, nullptr, knots, mults, 1, 3, nullptr, QvOut(curve));
-    return AddEdge(curve);
+    return AddEdge(EvenSpline(points, /*degree=*/1));
   }
   int AddCircle(const QvgVector3d& middle, double radius, double startAngle) {
     QvgAxis2Placement place;

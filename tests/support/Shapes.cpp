@@ -30,6 +30,7 @@
 #include "geometry/intersections/QvgSatOffIntCur.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "geometry/nurbs/QvgBSplineSurface.h"
+#include "tests/support/EvenSpline.h"
 #include "tests/support/FilletSamples.h"
 #include "tests/support/FormulaShapes.h"
 #include "tests/support/Intersections.h"
@@ -194,14 +195,8 @@ QvgCurve* MakeRing() {
   QvgVector3d from[2], to[2];  // points and derivatives
   arcs[1]->Evaluate(250, 1, 0, /*onExtension=*/false, from);
   arcs[0]->Evaluate(10, 1, 0, /*onExtension=*/false, to);
-  QvTStructArray<QvgVector3d> poles;
-  poles.Add(from[0]);
-  poles.Add(from[0] + 40 * from[1]);
-  poles.Add(to[0] - 40 * to[1]);
-  poles.Add(to[0]);
-  const Knots knots(1, 3);
-  QvPtr<QvgBSplineCurve> way;
-  QvgBSplineCurve::Create(poles, nullptr, knots.values, knots.mults, 3, 3, nullptr, QvOut(way));
+  const QvPtr<QvgBSplineCurve> way =
+      EvenSpline({from[0], from[0] + 40 * from[1], to[0] - 40 * to[1], to[0]});
   curves.Add(way);
   QvgCompositeCurve* chain = nullptr;
   QvgCompositeCurve::Create(curves, /*closed=*/true, nullptr, 3, chain);
@@ -212,31 +207,18 @@ QvgCurve* MakeRing() {
 // Smooth where its ends meet.
 QvgCurve* MakeClosedSpline() {
   const QvgVector3d start(5, 0, 0), along(1, 2, 1);
-  QvTStructArray<QvgVector3d> poles;
-  for (const QvgVector3d& pole : {start, start + along, QvgVector3d(3, 6, 4), QvgVector3d(-4, 5, 0),
-                                  QvgVector3d(-5, -3, 2), QvgVector3d(2, -6, -3), start - along,
-                                  start}) {
-    poles.Add(pole);
-  }
-  const Knots knots(5, 3);
-  QvgBSplineCurve* curve = nullptr;
-  QvgBSplineCurve::Create(poles, nullptr, knots.values, knots.mults, 3, 3, nullptr, curve);
-  return curve;
+  return EvenSpline({start, start + along, {3, 6, 4}, {-4, 5, 0}, {-5, -3, 2}, {2, -6, -3},
+                     start - along, start})
+      .Release();
 }
 
 // A bent way about a torus, whose parameters are degrees.
 QvgCurve* MakeCurveOnTorus() {
   QvPtr<QvgTorus> torus;
   QvgTorus::Create(kPlace, 9, 3, QvOut(torus));
-  QvTStructArray<QvgVector3d> poles;
-  poles.Add({40, 30, 0});
-  poles.Add({100, 200, 0});
-  poles.Add({190, 20, 0});
-  poles.Add({260, 80, 0});
-  poles.Add({300, 200, 0});
-  const Knots knots(2, 3);
-  QvPtr<QvgBSplineCurve> way;
-  QvgBSplineCurve::Create(poles, nullptr, knots.values, knots.mults, 3, 2, nullptr, QvOut(way));
+  const QvPtr<QvgBSplineCurve> way =
+      EvenSpline({{40, 30, 0}, {100, 200, 0}, {190, 20, 0}, {260, 80, 0}, {300, 200, 0}},
+                 /*degree=*/3, /*dimension=*/2);
   QvgSatCrvOnSurf* curve = nullptr;
   QvgSatCrvOnSurf::CreateSimple(torus, way, curve);
   return curve;

@@ -13,6 +13,7 @@
 #include "prc/compact/QvXKRecordReader.h"
 #include "prc/compact/QvXKCurveKinds.h"
 #include "prc/compact/QvXKFaceKinds.h"
+#include "tests/support/EvenSpline.h"
 #include "tests/support/Intersections.h"
 #include "tests/support/PrcCompactFields.h"
 #include "tests/support/Random.h"
@@ -37,24 +38,6 @@ static QvPtr<QvgCurve> Helix(const QvgAxis2Placement& placement, double radius, 
                            origin, placement.GetZDirection(), pitch, /*growth=*/0, QvOut(helix)));
   EXPECT_EQ(kStatusOk, helix->Trim({0, turns * QvgMath::Pi2()}));
   return helix;
-}
-
-// Through these control points, evenly.
-static QvPtr<QvgCurve> Spline(const std::vector<QvgVector3d>& points) {
-  const unsigned degree = 3;
-  QvTStructArray<QvgVector3d> poles;
-  QvTArray<double> knots;
-  QvTArray<unsigned int> mults;
-  for (const QvgVector3d& point : points) poles.Add(point);
-  const unsigned spans = poles.GetSize() - degree;
-  for (unsigned i = 0; i <= spans; ++i) {
-    knots.Add(i);
-    mults.Add(i == 0 || i == spans ? degree + 1 : 1);
-  }
-  QvPtr<QvgBSplineCurve> spline;
-  EXPECT_EQ(kStatusOk, QvgBSplineCurve::Create(poles, nullptr, knots, mults, degree, 3, nullptr,
-                                               QvOut(spline)));
-  return spline;
 }
 
 // The farthest of 1,000 points of the curve from what came back.
@@ -111,13 +94,13 @@ TEST(QvXKCurve, ComesBackWithinTheTolerance) {
          std::vector<QvgVector3d> points;
          const double height = random(0.1, 10);
          for (int i = 0; i < 12; ++i) points.push_back({double(i), i % 2 * height, random()});
-         return Spline(points);
+         return EvenSpline(points);
        }},
       {"closed splines", 100, [](Random& random) {
          std::vector<QvgVector3d> points;
          for (int i = 0; i < 8; ++i) points.push_back(random.Vector(-10, 10));
          points.push_back(points.front());
-         return Spline(points);
+         return EvenSpline(points);
        }},
       {"helices", 100, [](Random& random) -> QvPtr<QvgCurve> {
          const QvgAxis2Placement placement = random.Placement();
@@ -160,7 +143,7 @@ TEST(QvXKCurve, ComesBackWithinTheTolerance) {
        }},
       {"cusps", 100, [](Random& random) {
          const QvgVector3d start = random.Vector(), end = random.Vector();
-         return Spline({start, start, random.Vector(), random.Vector(), end, end});
+         return EvenSpline({start, start, random.Vector(), random.Vector(), end, end});
        }},
   };
   const TestSession session;  // keeps what projections find out
@@ -195,7 +178,8 @@ TEST(QvXKCurve, PacksNothingThatIsNoCurve) {
       {"endless", QvgLine::Create({1, 2, 3}, {1, 0, 0}, {-12345, 12345}, 3), {1, 2, 3}, kTolerance},
       {"an end that is no number", QvgLine::Create({1, 2, 3}, {1, 0, 0}, {0, 5}, 3), {none, 2, 3},
        kTolerance},
-      {"in one point", Spline({{1, 2, 3}, {1, 2, 3}, {1, 2, 3}, {1, 2, 3}}), {1, 2, 3}, kTolerance},
+      {"in one point", EvenSpline({{1, 2, 3}, {1, 2, 3}, {1, 2, 3}, {1, 2, 3}}), {1, 2, 3},
+       kTolerance},
       {"with more points than a record counts", Helix(QvgAxis2Placement(), 5, 1, 1900),
        {5, 0, 1900}, kTolerance},
       {"without a grid", QvgLine::Create({1, 2, 3}, {1, 0, 0}, {0, 5}, 3), {6, 2, 3}, 0.0},
@@ -220,7 +204,7 @@ TEST(QvXKCurve, ATraceTellsWhichLineOfTheSurfaceASideIs) {
   const QvPtr<QvLoop> loop = new QvLoop(QvSense::kSame);
   const QvPtr<QvCoEdge> side = new QvCoEdge;
   side->SetEdge(new QvEdge(new QvUniqueVertex(points.front(), 0),
-                           new QvUniqueVertex(points.back(), 0), Spline(points), {}, 0));
+                           new QvUniqueVertex(points.back(), 0), EvenSpline(points), {}, 0));
   side->SetOrientationWithLoop(QvSense::kSame);
   loop->AddCoEdge(side);
   face->AddLoop(loop);

@@ -6,7 +6,7 @@
 #include "geometry/analytic/QvgEllipse.h"
 #include "geometry/analytic/QvgLine.h"
 #include "geometry/nurbs/QvgApproxParameters.h"
-#include "geometry/nurbs/QvgBSplineCurve.h"
+#include "tests/support/EvenSpline.h"
 
 static constexpr double kTolerance = 0.001;
 
@@ -26,18 +26,7 @@ static QvPtr<QvgCurve> Arc(double radius, double degrees) {
 }
 
 static QvPtr<QvgCurve> Polygon(const std::vector<QvgVector3d>& points) {
-  QvTStructArray<QvgVector3d> poles;
-  QvTArray<double> knots;
-  QvTArray<unsigned int> mults;
-  for (const QvgVector3d& point : points) {
-    mults.Add(poles.GetSize() == 0 || poles.GetSize() + 1 == points.size() ? 2 : 1);
-    knots.Add(poles.GetSize());
-    poles.Add(point);
-  }
-  QvPtr<QvgBSplineCurve> spline;
-  EXPECT_EQ(kStatusOk,
-            QvgBSplineCurve::Create(poles, nullptr, knots, mults, 1, 3, nullptr, QvOut(spline)));
-  return spline;
+  return EvenSpline(points, /*degree=*/1);
 }
 
 TEST(XKGeomUtils, KnowsLinesAndArcs) {

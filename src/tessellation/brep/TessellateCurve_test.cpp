@@ -12,6 +12,7 @@
 #include "geometry/analytic/QvgSurfOfExtrusion.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "tessellation/data/QvGraphicParameters.h"
+#include "tests/support/EvenSpline.h"
 #include "tests/support/FormulaShapes.h"
 #include "tests/support/Random.h"
 
@@ -26,24 +27,10 @@ QvGraphicParameters Settings(double chordHeight, double angle = 40) {
   return settings;
 }
 
-// Through poles at random, with knots 0, 1, 2 and so on.
-QvPtr<QvgBSplineCurve> RandomSpline(Random& random, int degree, int spans, int dimension = 3) {
-  QvTStructArray<QvgVector3d> poles;
-  for (int i = 0; i < degree + spans; ++i) {
-    QvgVector3d pole = random.Vector();
-    if (dimension == 2) pole.z = 0;
-    poles.Add(pole);
-  }
-  QvTArray<double> knots;
-  QvTArray<unsigned int> mults;
-  for (int i = 0; i <= spans; ++i) {
-    knots.Add(i);
-    mults.Add(i == 0 || i == spans ? degree + 1 : 1);
-  }
-  QvPtr<QvgBSplineCurve> curve;
-  EXPECT_EQ(kStatusOk, QvgBSplineCurve::Create(poles, nullptr, knots, mults, degree, dimension,
-                                               nullptr, QvOut(curve)));
-  return curve;
+QvPtr<QvgBSplineCurve> RandomSpline(Random& random, int degree, int spans) {
+  std::vector<QvgVector3d> poles(degree + spans);
+  for (QvgVector3d& pole : poles) pole = random.Vector();
+  return EvenSpline(poles, degree);
 }
 
 std::vector<double> Parameters(const Points& points) {
@@ -174,19 +161,11 @@ TEST(TessellateCurve, MissesNoTurnAndNoCorner) {
     const std::vector<QvgVector2d> tab = {{0, 0}, {x, 0}, {x, 1}, {x + 1, 1}, {x + 1, 0}, {10, 0}};
     cases.push_back({"a tab at " + std::to_string(x), polyline(tab)});
     // The same as a smooth spline.
-    QvTStructArray<QvgVector3d> poles;
-    QvTArray<double> knots;
-    QvTArray<unsigned int> mults;
+    std::vector<QvgVector3d> poles;
     for (int i = 0; i <= 100; ++i) {
-      poles.Add(QvgVector3d(0.1 * i, 0.1 * i > x && 0.1 * i < x + 1 ? 1 : 0, 0));
-      if (i > 98) continue;
-      knots.Add(i);
-      mults.Add(i == 0 || i == 98 ? 4 : 1);
+      poles.push_back({0.1 * i, 0.1 * i > x && 0.1 * i < x + 1 ? 1.0 : 0.0, 0});
     }
-    QvPtr<QvgBSplineCurve> spline;
-    ASSERT_EQ(kStatusOk,
-              QvgBSplineCurve::Create(poles, nullptr, knots, mults, 3, 3, nullptr, QvOut(spline)));
-    cases.push_back({"a round tab at " + std::to_string(x), spline});
+    cases.push_back({"a round tab at " + std::to_string(x), EvenSpline(poles)});
   }
   std::vector<QvgVector2d> zigzag;
   for (int i = 0; i <= 80; ++i) zigzag.push_back({0.1 * i, double(i % 2)});
