@@ -405,6 +405,15 @@ struct Followed {
   int axisOfPath = 0;
 };
 
+// Planes and all that turns about an axis are smooth, but for the profile.
+static bool stIsSmoothAlong(const QvgSurface& surface, int axis) {
+  const unsigned int type = surface.GetType();
+  const bool isTurned = surface.IsKindOf(kTypeGeomSurfOfRevolution);
+  return QvCast<QvgPlane>(&surface) || type == kTypeGeomCylinder || type == kTypeGeomCone ||
+         type == kTypeGeomSphere || type == kTypeGeomTorus ||
+         (isTurned && axis == (surface.IsSwapUV() ? 1 : 0));
+}
+
 // Of a surface, along one of its parameters.
 static void stFindBreaks(const QvgSurface& surface, int axis, const QvgInterval& range,
                          Breaks& breaks) {
@@ -426,13 +435,7 @@ static void stFindBreaks(const QvgSurface& surface, int axis, const QvgInterval&
     }
     return;
   }
-  // Planes and all that turns about an axis are smooth, but for the profile.
-  const bool isTurned = surface.IsKindOf(kTypeGeomSurfOfRevolution);
-  if (QvCast<QvgPlane>(&surface) || surface.GetType() == kTypeGeomCylinder ||
-      surface.GetType() == kTypeGeomCone || surface.GetType() == kTypeGeomSphere ||
-      surface.GetType() == kTypeGeomTorus || (isTurned && axis == (surface.IsSwapUV() ? 1 : 0))) {
-    return;
-  }
+  if (stIsSmoothAlong(surface, axis)) return;
   const Followed followed(surface);
   if (followed.base || followed.path) {
     Breaks own;
