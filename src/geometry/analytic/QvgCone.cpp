@@ -136,9 +136,9 @@ enum_QvStatus QvgCone::DropPointPerpendicularToAxis(const QvgVector3d& point,
 // distance from the axis.  On the other line d counts negative.  Written without the apex, this
 // holds for slim cones too, whose apex is far away.
 enum_QvStatus QvgCone::AnalyticPointSolve(const QvgDomain& adomain, bool nearestOnly,
-                                          const QvgVector3d& apoint, double, double tol, bool,
-                                          QvTStructArray<QvgVector2d>& solutions, const double*,
-                                          const double*) const {
+                                          const QvgVector3d& apoint, double, double tol,
+                                          bool onExtension, QvTStructArray<QvgVector2d>& solutions,
+                                          const double*, const double*) const {
   solutions.ReSet();
   const QvgPeriodicParam1d* mapping = AngleMapping();
   if (!mapping) return QvReported(kStatusNullPointer);
@@ -182,7 +182,12 @@ enum_QvStatus QvgCone::AnalyticPointSolve(const QvgDomain& adomain, bool nearest
   } else {
     solutions.Add({u, near.y});
   }
-  if (!nearestOnly) {
+  constexpr double kNearlyFlat = 0.0001;
+  const bool isNearlyFlat = std::fabs(m_semiAngle - QvgMath::Pi_2()) < kNearlyFlat;
+  // The nearest foot may lie beyond the domain, and the other one inside.
+  const bool isBeyond = !onExtension && !isNearlyFlat && adomain.IsValid() &&
+                        !adomain.IsPointIn(solutions[0], /*strict=*/false);
+  if (!nearestOnly || isBeyond) {
     const double opposite = mapping->AnalyticClampValue(far.x, /*fromPeriodStart=*/true);
     const double seam = mapping->GetAnalValMin();
     solutions.Add({opposite, far.y});
@@ -194,8 +199,7 @@ enum_QvStatus QvgCone::AnalyticPointSolve(const QvgDomain& adomain, bool nearest
   }
 
   // Nearly flat, it has the foot on its other half at about the same place.
-  constexpr double kNearlyFlat = 0.0001;
-  if (solutions.GetSize() > 1 && std::fabs(m_semiAngle - QvgMath::Pi_2()) < kNearlyFlat) {
+  if (solutions.GetSize() > 1 && isNearlyFlat) {
     for (unsigned int i = solutions.GetSize(); i-- > 0;) {
       if (!adomain.Range(1).IsPointIn(solutions[i].y, /*strict=*/false)) solutions.RemoveAt(i);
     }

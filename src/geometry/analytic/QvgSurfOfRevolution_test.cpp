@@ -139,11 +139,18 @@ TEST(QvgSurfOfRevolution, FindsTheNearestPointEverywhere) {
   QvgAxis2Placement upright;
   ASSERT_EQ(kStatusOk, upright.Init({3, 0, 0}, {1, 0, 0}, {0, 0, 1}, false));
   ASSERT_EQ(kStatusOk, QvgCircle::CreateRad(upright, 1, QvOut(circle)));
+  const auto between = [](double from, double to, const QvPtr<QvgSurface>& whole) {
+    whole->Trim({{0, from}, {2 * kPi, to}});
+    return whole;
+  };
   const struct {
     const char* what;
     QvPtr<QvgSurface> surface;
   } cases[] = {
       {"cylinder", Cylinder()},
+      // The nearest point of all the surface lies on the half that is missing.
+      {"one half of a cone, and little of the other", between(-1, 4, Cone(1.3))},
+      {"the inside of a spindle torus", between(2, 4, Torus(1, 2))},
       {"negative cylinder", Cylinder(-2)},
       {"cone", Cone()},
       {"cone inside out", Cone(0.6, true)},

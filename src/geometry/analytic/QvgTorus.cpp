@@ -1,5 +1,6 @@
 #include "geometry/analytic/QvgTorus.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "geometry/analytic/QvgCircle.h"
@@ -159,10 +160,12 @@ static void stAddSeamTwins(const QvgPeriodicParam1d& mapping, int axis, double t
 
 // In the half-plane through the axis and the point, the tube is a circle; so it is on the other
 // side, where only a torus that cuts through itself can be nearer.
-enum_QvStatus QvgTorus::AnalyticPointSolve(const QvgDomain&, bool nearestOnly,
+enum_QvStatus QvgTorus::AnalyticPointSolve(const QvgDomain& adomain, bool nearestOnly,
                                            const QvgVector3d& apoint, double halfTol, double tol,
-                                           bool, QvTStructArray<QvgVector2d>& solutions,
-                                           const double*, const double*) const {
+                                           bool onExtension,
+                                           QvTStructArray<QvgVector2d>& solutions,
+                                           const double* expected,
+                                           const double* maxDistance) const {
   solutions.ReSet();
   const QvgPeriodicParam1d* uMapping = AngleMapping();
   const auto* vMapping = QvCast<QvgPeriodicParam1d>(GetParam()->GetVParam(/*analyticOrder=*/true));
@@ -206,6 +209,15 @@ enum_QvStatus QvgTorus::AnalyticPointSolve(const QvgDomain&, bool nearestOnly,
   }, solutions);
   stAddSeamTwins(*vMapping, 1, tol, [this](const QvgVector2d&) { return m_minorRadius; },
                  solutions);
+  // The nearest foot may lie beyond the domain, and another one inside.
+  const auto isInside = [&](const QvgVector2d& at) {
+    return adomain.IsPointIn(at, /*strict=*/false);
+  };
+  if (nearestOnly && !onExtension && adomain.IsValid() &&
+      std::none_of(solutions.begin(), solutions.end(), isInside)) {
+    return AnalyticPointSolve(adomain, /*nearestOnly=*/false, apoint, halfTol, tol, onExtension,
+                              solutions, expected, maxDistance);
+  }
   return kStatusOk;
 }
 
