@@ -212,10 +212,9 @@ TEST(ClosedFaces, HalfBallsStandOnTheirAxis) {
   const BodyTruth truth = Solid(75.0 * kPi, 250.0 / 3.0 * kPi, {0, 0, -1.875});
   Random random;
   for (int i = 0; i < 60; ++i) {
-    // In every other one half the rim lies on the seam, and it begins away from the poles.
-    const bool isOnSeam = i % 2 == 0;
-    const double start = isOnSeam ? random(0.1, 3) : random(0, 2.0 * kPi);
-    const double turn = isOnSeam ? i % 4 * kPi / 2.0 : random(0, 2.0 * kPi);
+    const double start = random(0, 2.0 * kPi);
+    // In every other one half the rim lies on the seam.
+    const double turn = i % 2 ? random(0, 2.0 * kPi) : i % 4 * kPi / 2.0;
     SCOPED_TRACE(testing::Message() << "rim from " << start << ", ball turned by " << turn);
     QvPtr<QvgSphere> ball;
     ASSERT_EQ(kStatusOk, QvgSphere::CreateRad({{}, {1, 0, 0}, {0, std::cos(turn), std::sin(turn)}},

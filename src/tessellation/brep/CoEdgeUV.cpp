@@ -408,11 +408,21 @@ enum_QvStatus CoEdgePlacer::FollowSeam(int axis, bool& seamUncertain) {
   if (first.onSeam && Last() > 0) {
     const QvgInterval range = Range(axis);
     const QvgVector2d second = m_points[1].Point2d();
-    QvgVector2d uv = first.chosen;
-    if (!stbClampWithGuessPoint(second[axis], range.Min(), range.Max(), m_tolUV, uv[axis])) {
+    QvgVector2d uv = first.chosen, last = m_points[Last()].Point2d();
+    const auto tells = [&](const QvgVector2d& neighbour, double& side) {
+      return stbClampWithGuessPoint(neighbour[axis], range.Min(), range.Max(), m_tolUV, side);
+    };
+    // A ring ends where it began.  When one of its neighbours there lies beyond a pole, half a turn
+    // away, the other one tells.
+    const bool isRing = Last() > 2 && m_points[0].Point3d() == m_points[Last()].Point3d();
+    if (!tells(second, uv[axis])) {
       bool isAlongSeam = false;
-      uv[axis] = SideByMiddle(axis, m_points[0], m_points[1], second, granularity, isAlongSeam,
-                              seamUncertain);
+      uv[axis] = isRing ? last[axis]
+                        : SideByMiddle(axis, m_points[0], m_points[1], second, granularity,
+                                       isAlongSeam, seamUncertain);
+    } else if (double side = 0.0; isRing && !tells(m_points[Last() - 1].Point2d(), side)) {
+      last[axis] = uv[axis];
+      SetPlace(Last(), last);
     }
     SetPlace(0, uv);
   }
