@@ -220,7 +220,7 @@ Handle(Geom_Curve) Through(double start, double end, int count, bool isClosed, P
   GeomAPI_Interpolate spline(through, parameters, isClosed, /*Tolerance=*/1e-12);
   spline.Perform();
   if (!spline.IsDone()) return nullptr;
-  return spline.Curve();
+  return Handle(Geom_Curve)(spline.Curve());
 }
 
 }  // namespace
@@ -327,7 +327,7 @@ RareKinds::Contact RareKinds::ContactOf(const Tube& tube, double across, const T
         gp_Vec du, dv;
         surface->D1(u, v, foot, du, dv);
         const bool isAbove = du.Crossed(dv).Dot(gp_Vec(foot, centre)) > 0;
-        if (i > 0 && isAbove != contact.radius > 0) return false;
+        if (i > 0 && isAbove != (contact.radius > 0)) return false;
         contact.radius = isAbove ? std::fabs(contact.radius) : -std::fabs(contact.radius);
       }
       if (!touches) return false;

@@ -23,7 +23,7 @@ QvgVector2d TextureOf(int triangle, int corner) {
 using Lists = std::vector<PrcTextureData::List>;
 
 // Packs the strip, and reads it again.
-void PassThrough(double tolerance, PrcTextureData& packed, double& largestError) {
+void PassThrough(PrcTextureData& packed, double& largestError) {
   Lists vertices(kTriangles + 2), same(kTriangles + 2);
   std::vector<QvgVector2d> expected;
   largestError = 0;
@@ -60,9 +60,9 @@ TEST(PrcTextureData, GivesBackAStrip) {
   double error = 0;
   PrcTextureData rounded, plain;
   ASSERT_EQ(kStatusOk, rounded.SetTolerance(kTolerance));
-  PassThrough(kTolerance, rounded, error);
+  PassThrough(rounded, error);
   EXPECT_LE(error, kTolerance);
-  PassThrough(0, plain, error);
+  PassThrough(plain, error);
   EXPECT_LE(error, 100 * std::numeric_limits<float>::epsilon()) << "u grows up to 100";
 }
 
