@@ -88,7 +88,9 @@ static int stCreateCircle(const Task& task, const Axis& axis, std::unique_ptr<Qv
   }
 
   const double chord = task.start.Distance(task.end);
+  const bool isMajorArc = (middle - axis.centre).dot(a + b) < 0.0;
   if (chord < task.packing.XKGranularity()) {
+    if (!isMajorArc) return task.Line(stored);  // shorter than the grid, and no whole circle
     const bool runsAbout = ((first[0] - axis.centre) * first[1]).dot(axis.direction) >= 0.0;
     // As long as the radius the normal is as exact as the points.
     const QvgVector3d normal = (runsAbout ? a.length() : -a.length()) * axis.direction;
@@ -103,7 +105,6 @@ static int stCreateCircle(const Task& task, const Axis& axis, std::unique_ptr<Qv
                                                       GetCompactPt(point, grid));
     return 1;
   }
-  const bool isMajorArc = (middle - axis.centre).dot(a + b) < 0.0;
   // The plane follows from the ends.  Where these nearly meet, it would tilt with the grid.
   if (isMajorArc && a.length() > 50.0 * chord) {
     return QvXKCreateHermiteCurve(task.packing, task.curve, task.start, task.end, stored);

@@ -192,6 +192,15 @@ TEST(QvXKCurve, PacksNothingThatIsNoCurve) {
   }
 }
 
+TEST(QvXKCurve, AnArcShorterThanTheGridIsNoWholeCircle) {
+  const QvPtr<QvgCurve> arc = Arc(QvgAxis2Placement(), 10, 1e-5);
+  QvgVector3d start, end;
+  std::unique_ptr<QvXKCurve> stored;
+  arc->GetEnds(start, end);
+  ASSERT_EQ(1, CreateXKCurve(QvXKPacking(kTolerance), *arc, start, end, stored));
+  EXPECT_EQ(kTypeXKLine, stored->GetType());
+}
+
 // An edge that waves more than it may beside the rim of a cylinder.
 TEST(QvXKCurve, ATraceTellsWhichLineOfTheSurfaceASideIs) {
   const auto cylinder = NewSurface<QvgCylinder>(QvgAxis2Placement(), 5.0);
