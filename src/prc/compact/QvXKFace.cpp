@@ -56,14 +56,6 @@ QvgVector3d QvXKDirectionOfSeam(const QvFace& face, const QvgVector3d& axisPoint
   return sum;
 }
 
-int QvXKReadNormal(QvXKRecordReader& reader, QvgVector3d& normal) {
-  bool isUp = false;
-  if (!reader.Read(normal.x, normal.y, isUp)) return 0;
-  normal.z = std::sqrt(std::fabs(1.0 - normal.x * normal.x - normal.y * normal.y));
-  if (!isUp) normal.z = -normal.z;
-  return 1;
-}
-
 enum_QvStatus QvXKSetPlane(QvFace& face, const QvgVector3d& origin, const QvgVector3d& normal) {
   QvgAxis2Placement placement;
   QvPtr<QvgPlane> plane;
@@ -116,8 +108,17 @@ enum_QvStatus QvXKSetCone(QvFace& face, const QvgAxis2Placement& placement, doub
 
 // ---- The analytic kinds ------------------------------------------------------------------------
 
+void QvXKPlane::SetNormal(const QvgVector3d& normal) {
+  const double z = std::sqrt(std::fabs(1.0 - normal.x * normal.x - normal.y * normal.y));
+  m_normal = {normal.x, normal.y, normal.z < 0.0 ? -z : z};
+}
+
 int QvXKPlane::DeserializeFront(QvXKRecordReader& reader) {
-  return QvXKReadNormal(reader, m_normal);
+  double x = 0.0, y = 0.0;
+  bool isUp = false;
+  if (!reader.Read(x, y, isUp)) return 0;
+  SetNormal({x, y, isUp ? 1.0 : -1.0});
+  return 1;
 }
 
 enum_QvStatus QvXKPlane::CreateQvFace(QvFace& face) {

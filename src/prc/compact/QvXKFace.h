@@ -94,8 +94,6 @@ QvgVector3d QvXKLastPoint(const QvCoEdge& coedge);
 /// when the face lies all round the axis.
 QvgVector3d QvXKDirectionOfSeam(const QvFace& face, const QvgVector3d& axisPoint,
                                 const QvgVector3d& axis);
-/// The unit normal of a plane: two of its coordinates, and the sign of the third.
-int QvXKReadNormal(QvXKRecordReader& reader, QvgVector3d& normal);
 
 // These make the surface and give it to the face.  Where a surface has a radius, its angles are
 // stretched to lengths.

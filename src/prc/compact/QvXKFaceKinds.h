@@ -13,10 +13,12 @@ struct QvXKIsoSides;
 class QvXKPlane : public QvXKFace {
  public:
   QvXKPlane() = default;
-  explicit QvXKPlane(const QvgVector3d& normal) : m_normal(normal) {}
+  explicit QvXKPlane(const QvgVector3d& normal) { SetNormal(normal); }
 
-  /// Of length 1.  Two coordinates are stored, and the sign of the third.
+  /// Of length 1.  Two coordinates are stored, and the sign of the third, which therefore is only
+  /// as exact as the reader will have it.
   const QvgVector3d& Normal() const { return m_normal; }
+  void SetNormal(const QvgVector3d& normal);
   int DeserializeFront(QvXKRecordReader& reader) override;
   enum_QvStatus CreateQvFace(QvFace& face) override;
 
@@ -60,11 +62,9 @@ class QvXKIsoSphere : public QvXKFace {
 
 class QvXKIsoTorus : public QvXKFace {
  public:
-  QvXKIsoTorus() = default;
-  explicit QvXKIsoTorus(bool isMajorFirst) : m_isMajorFirst(isMajorFirst) {}
-
   /// The loop's first side runs round the axis, and not round the tube.
   bool MajorRadiusIsFirst() const { return m_isMajorFirst; }
+  void SetMajorRadiusIsFirst(bool isMajorFirst) { m_isMajorFirst = isMajorFirst; }
 
   unsigned int GetType() const override { return kTypeXKIsoTorus; }
   bool IsIsoFace() const override { return true; }

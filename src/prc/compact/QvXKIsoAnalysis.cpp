@@ -10,6 +10,7 @@
 #include "geometry/analytic/QvgSphere.h"
 #include "geometry/analytic/QvgTorus.h"
 #include "geometry/nurbs/QvgBSplineSurface.h"
+#include "geometry/shape/QvgDerivatives.h"
 #include "prc/compact/QvXKCurveEncoder.h"
 #include "prc/compact/QvXKFaceAsRead.h"
 #include "prc/compact/QvXKFaceKinds.h"
@@ -26,21 +27,6 @@ static bool stIsNew(const QvXKPacking& packing, const QvCoEdge& side) {
 
 // ---- Which kind --------------------------------------------------------------------------------
 
-// Whether the first side runs round the torus's axis, and not round its tube.
-static bool stIsMajorFirst(const QvFace& face, const QvgTorus& torus) {
-  QvgAxis2Placement placement;
-  QvgVector3d scale, out[2];
-  double major = 0.0, minor = 0.0;
-  const QvPtr<QvgCurve> curve = QvXKCurveAlongLoop(face, *stSides(face)[0]);
-  if (!curve || QvFailed(torus.GetData(placement, major, minor, scale)) ||
-      QvFailed(curve->Evaluate(curve->GetInterval().Mid(), 1, QvgMath::TolEvalPt(),
-                               /*onExtension=*/false, out))) {
-    return false;
-  }
-  const QvgVector3d round = placement.GetZDirection() * (out[0] - placement.GetLocation());
-  return out[1].IsParallelTo(round, QvgMath::Pi() / 4.0) != 0;
-}
-
 std::unique_ptr<QvXKFace> QvXKMakeIsoKind(const QvXKPacking& packing, const QvFace& face) {
   if (!face.Surface() || face.Loops().GetSize() != 1 || stSides(face).GetSize() != 4) {
     return nullptr;
@@ -48,21 +34,11 @@ std::unique_ptr<QvXKFace> QvXKMakeIsoKind(const QvXKPacking& packing, const QvFa
   const auto isPoint = [](const QvPtr<QvCoEdge>& side) { return side->IsPoint(); };
   if (std::any_of(stSides(face).begin(), stSides(face).end(), isPoint)) return nullptr;  // a pole
   const QvgSurface& surface = *face.Surface();
-  if (QvCast<QvgPlane>(&surface)) {
-    QvgVector3d normal;
-    if (QvFailed(surface.EvaluateNormal(surface.GetDomain().Min(),
-                                        packing.XKEvaluateTolForCompactData(),
-                                        /*onExtension=*/false, normal))) {
-      return nullptr;
-    }
-    return std::make_unique<QvXKIsoPlane>(normal);
-  }
+  if (QvCast<QvgPlane>(&surface)) return std::make_unique<QvXKIsoPlane>();
   if (QvCast<QvgCylinder>(&surface)) return std::make_unique<QvXKIsoCylinder>();
   if (QvCast<QvgCone>(&surface)) return std::make_unique<QvXKIsoCone>();
   if (QvCast<QvgSphere>(&surface)) return std::make_unique<QvXKIsoSphere>();
-  if (const auto* const torus = QvCast<QvgTorus>(&surface)) {
-    return std::make_unique<QvXKIsoTorus>(stIsMajorFirst(face, *torus));
-  }
+  if (QvCast<QvgTorus>(&surface)) return std::make_unique<QvXKIsoTorus>();
   if (const auto* const spline = QvCast<QvgBSplineSurface>(&surface)) {
     auto record = std::make_unique<QvXKIsoBSplineSurface>();
     if (record->Spline().AddInfos(*spline, packing)) return record;
@@ -71,6 +47,60 @@ std::unique_ptr<QvXKFace> QvXKMakeIsoKind(const QvXKPacking& packing, const QvFa
 }
 
 // ---- Patches of surfaces with a formula --------------------------------------------------------
+
+// The parameters of the surface where it passes a point, or else its first ones.
+static QvgVector2d stFindPlace(const QvgSurface& surface, const QvgVector3d& point) {
+  QvTStructArray<QvgProjPtOnSurf> feet;
+  const bool isFound = !QvFailed(surface.ProjectPoint(point, /*nearestOnly=*/true, nullptr, 1e-6,
+                                                      /*onExtension=*/false, feet)) &&
+                       feet.GetSize() > 0;
+  return isFound ? feet[0].uv : surface.GetDomain().Min();
+}
+
+// Whether the first side runs round the torus's axis, and not round its tube.  A fillet can be a
+// torus, too: its u leads along it.
+static bool stIsMajorFirst(const QvFace& face) {
+  const QvgSurface& surface = *face.Surface();
+  const QvPtr<QvgCurve> side = QvXKCurveAlongLoop(face, *stSides(face)[0]);
+  QvgVector3d out[2], round[4];
+  if (!side || QvFailed(side->Evaluate(side->GetInterval().Mid(), 1, QvgMath::TolEvalPt(),
+                                       /*onExtension=*/false, out))) {
+    return false;
+  }
+  if (const auto* const torus = QvCast<QvgTorus>(&surface)) {
+    QvgAxis2Placement placement;
+    QvgVector3d scale;
+    double major = 0.0, minor = 0.0;
+    if (QvFailed(torus->GetData(placement, major, minor, scale))) return false;
+    round[0] = placement.GetZDirection() * (out[0] - placement.GetLocation());
+  } else {
+    if (QvFailed(surface.Evaluate(stFindPlace(surface, out[0]), 1, QvgMath::TolEvalPt(),
+                                  /*onExtension=*/false, round))) {
+      return false;
+    }
+    round[0] = round[QvgDerivatives::Index(1, 0, /*vOrder=*/1)];
+  }
+  return out[1].IsParallelTo(round[0], QvgMath::Pi() / 4.0) != 0;
+}
+
+// Finds out what the record tells beside the sides; a normal that is known already stays.
+static bool stComplete(const QvXKPacking& packing, const QvFace& face, QvXKFace& record) {
+  if (auto* const torus = dynamic_cast<QvXKIsoTorus*>(&record)) {
+    torus->SetMajorRadiusIsFirst(stIsMajorFirst(face));
+  }
+  auto* const plane = dynamic_cast<QvXKIsoPlane*>(&record);
+  if (!plane || plane->Normal().lengthSqr() > QvgMath::ZeroTolSq()) return true;
+  const QvgVector3d corner = stSides(face)[0]->Start()->Point3d();
+  QvgVector3d normal;
+  if (QvFailed(face.Surface()->EvaluateNormal(stFindPlace(*face.Surface(), corner),
+                                              packing.XKEvaluateTolForCompactData(),
+                                              /*onExtension=*/false, normal)) ||
+      QvFailed(normal.normalize())) {
+    return false;
+  }
+  plane->SetNormal(normal);
+  return true;
+}
 
 // The first two sides, where the face is the first that needs them.
 static bool stPackSides(QvXKPacking& packing, const QvFace& face) {
@@ -88,7 +118,10 @@ static bool stPackSides(QvXKPacking& packing, const QvFace& face) {
 }
 
 static bool stMakePatch(QvXKPacking& packing, const QvFace& face, QvXKFace& record, QvFace& read) {
-  if (!stPackSides(packing, face) || QvFailed(record.CreateQvFace(read))) return false;
+  if (!stComplete(packing, face, record) || !stPackSides(packing, face) ||
+      QvFailed(record.CreateQvFace(read))) {
+    return false;
+  }
   const bool isNew[2] = {stIsNew(packing, *stSides(face)[2]), stIsNew(packing, *stSides(face)[3])};
   const QvPtr<QvVertex>& corner = packing.XKGetTarget(stSides(face)[3]->Edge())->Start();
   return !QvFailed(QvXKCreateUnstoredEdges(
@@ -145,6 +178,11 @@ static bool stFillSide(const QvXKPacking& packing, const QvFace& face, const QvC
 
 static bool stMakeSplinePatch(QvXKPacking& packing, const QvFace& face,
                               QvXKIsoBSplineSurface& record, QvFace& read) {
+  // The reader makes all new sides at once, and has none yet that a seam could name.
+  for (const QvPtr<QvCoEdge>& side : stSides(face)) {
+    const QvCoEdge* const creator = packing.XKGetTarget(side->Edge())->Creator();
+    if (creator != side && creator->GetOwningLoop() == side->GetOwningLoop()) return false;
+  }
   int borders[2];
   for (int i = 0; i < 2; ++i) {
     const QvPtr<QvgCurve> side = QvXKCurveAlongLoop(face, *stSides(face)[i]);
@@ -170,7 +208,7 @@ static bool stMakeSplinePatch(QvXKPacking& packing, const QvFace& face,
 
 int InitXKIsoFace(QvXKPacking& packing, const QvFace& face, QvSense sense) {
   QvXKFace* const record = packing.XKGetTarget(&face);
-  if (!record || !record->IsIsoFace() || face.Loops().GetSize() != 1 ||
+  if (!record || !record->IsIsoFace() || !face.Surface() || face.Loops().GetSize() != 1 ||
       stSides(face).GetSize() != 4) {
     return 0;
   }

@@ -38,23 +38,14 @@ static bool stIsSound(const QvFace& face) {
 
 // ---- Faces -------------------------------------------------------------------------------------
 
-void QvXKPackedBody::NumberEdges(const QvFace& face) {
-  QvSArray<QvPtr<QvCoEdge>> coedges;
-  face.GetCoEdges(coedges);
-  for (const QvPtr<QvCoEdge>& coedge : coedges) {
-    QvXKEdge& edge = *XKGetTarget(coedge->Edge());
-    if (edge.Creator() == coedge) edge.SetIndex(m_nextEdge++);
-  }
-}
-
-// Gives records to the edges that have none, and answers them.
-static std::vector<const QvCoEdge*> stAddEdges(QvXKPacking& packing, const QvFace& face) {
+// Gives records and numbers to the edges that have none, and answers them.
+std::vector<const QvCoEdge*> QvXKPackedBody::AddEdges(const QvFace& face) {
   std::vector<const QvCoEdge*> added;
   QvSArray<QvPtr<QvCoEdge>> coedges;
   face.GetCoEdges(coedges);
   for (const QvPtr<QvCoEdge>& coedge : coedges) {
-    if (packing.XKGetTarget(coedge->Edge())) continue;
-    packing.AddEdge(*coedge);
+    if (XKGetTarget(coedge->Edge())) continue;
+    AddEdge(*coedge).SetIndex(m_nextEdge++);
     added.push_back(coedge);
   }
   return added;
@@ -65,19 +56,17 @@ bool QvXKPackedBody::PackIso(const Work& work) {
   std::unique_ptr<QvXKFace> record = QvXKMakeIsoKind(*this, face);
   if (!record) return false;
   XKSetTarget(&face, std::move(record));
-  const std::vector<const QvCoEdge*> added = stAddEdges(*this, face);
-  if (InitXKIsoFace(*this, face, work.sense)) {
-    NumberEdges(face);
-    return true;
-  }
+  const std::vector<const QvCoEdge*> added = AddEdges(face);
+  if (InitXKIsoFace(*this, face, work.sense)) return true;
   for (const QvCoEdge* coedge : added) XKSetTarget(coedge->Edge(), nullptr);
+  m_nextEdge -= static_cast<int>(added.size());
   XKSetTarget(&face, nullptr);
   return false;
 }
 
 bool QvXKPackedBody::PackOther(const Work& work) {
   const QvFace& face = work.face;
-  for (const QvCoEdge* coedge : stAddEdges(*this, face)) {
+  for (const QvCoEdge* coedge : AddEdges(face)) {
     QvXKEdge& edge = *XKGetTarget(coedge->Edge());
     std::unique_ptr<QvXKCurve> curve;
     if (!CreateXKCurve(*this, face, *coedge, curve)) return false;
@@ -88,7 +77,6 @@ bool QvXKPackedBody::PackOther(const Work& work) {
     }
     edge.SetQvXKCurve(std::move(curve));
   }
-  NumberEdges(face);
 
   std::unique_ptr<QvXKFace> record = QvXKMakeAnalyticKind(*this, face);
   if (!record) return false;

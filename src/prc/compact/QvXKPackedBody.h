@@ -47,7 +47,7 @@ class QvXKPackedBody : public QvXKPacking {
   bool PackFaces(const std::vector<Work>& works);
   bool PackIso(const Work& work);
   bool PackOther(const Work& work);
-  void NumberEdges(const QvFace& face);
+  std::vector<const QvCoEdge*> AddEdges(const QvFace& face);
 
   std::vector<Connex> m_connexes;
   unsigned int m_nbIsoEdges = 0;

@@ -9,8 +9,13 @@
 #include "geometry/analytic/QvgPlane.h"
 #include "geometry/analytic/QvgSphere.h"
 #include "geometry/analytic/QvgTorus.h"
+#include "geometry/blends/QvgBlendXt.h"
 #include "geometry/intersections/QvgSatCrvOnSurf.h"
+#include "geometry/nurbs/QvgApproxParameters.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
+#include "geometry/nurbs/QvgBSplineSurface.h"
+#include "prc/compact/QvXKFaceKinds.h"
+#include "prc/compact/QvXKIsoAnalysis.h"
 #include "tests/support/Bodies.h"
 #include "tests/support/BodyTruths.h"
 #include "tests/support/Intersections.h"
@@ -122,6 +127,70 @@ TEST(QvXKPackedBody, KnowsPatchesBetweenLinesOfTheirSurface) {
       EXPECT_EQ(c.kind, face.record->GetType());
       EXPECT_EQ(face.record->IsIsoFace(), face.record->GetIsoFaceData().has_value());
     }
+  }
+}
+
+// The loop runs through the seam there and back.
+TEST(QvXKPackedBody, ASeamIsStoredOnce) {
+  const auto cylinder = NewSurface<QvgCylinder>(QvgAxis2Placement(), 2.0);
+  const QvgDomain turn({0, 0}, {360, 3});
+  QvPtr<QvgBSplineSurface> spline;
+  ASSERT_EQ(kStatusOk, cylinder->MakeQvNurb(&turn, QvgApproxParameters(), QvOut(spline)));
+  const struct {
+    QvCstPtr<QvgSurface> surface;
+    unsigned kind;
+  } cases[] = {{cylinder, kTypeXKIsoCylinder},
+               {QvCstPtr<QvgSurface>(spline), kTypeXKAnaBSplineSurface}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.kind);
+    const QvPtr<QvBrepData> body =
+        Sheet(c.surface, {Drawn(c.surface, {{0, 0}, {360, 0}, {360, 3}, {0, 3}})});
+    const auto& sides = body->GetFace(0)->Loops()[0]->CoEdges();
+    sides[3]->SetEdge(sides[1]->Edge());
+    sides[3]->SetOrientationWithLoop(QvSense::kOpposite);
+    QvXKPackedBody packed(kTolerance);
+    ASSERT_EQ(1, packed.Pack(*body));
+    const QvXKFace& record = *packed.Connexes()[0][0][0].record;
+    EXPECT_EQ(c.kind, record.GetType());
+    EXPECT_TRUE(ReadBodies(PrcExact::FileOf({PrcCompact::Body(packed)})).bodies.at(0));
+    if (!record.IsIsoFace()) continue;
+    EXPECT_EQ(-1, record.GetIsoFaceData()->edge3Ref);
+    EXPECT_EQ(1, record.GetIsoFaceData()->edge4Ref);
+    EXPECT_FALSE(record.GetIsoFaceData()->compactFourthPt);
+  }
+}
+
+// Whoever packs may choose the kind, also for a surface that only has the shape.
+TEST(QvXKIsoAnalysis, FindsOutWhatTheRecordTellsBesideTheSides) {
+  const auto analyse = [](QvXKPacking& packing, const QvFace& face, auto record) {
+    const auto& made = *record;
+    packing.XKSetTarget(&face, std::move(record));
+    for (const QvPtr<QvCoEdge>& side : face.Loops()[0]->CoEdges()) packing.AddEdge(*side);
+    EXPECT_EQ(1, InitXKIsoFace(packing, face, QvSense::kSame));
+    return made;
+  };
+  const QvPtr<QvBrepData> strip = MakeStrip(1);
+  QvXKPacking ofStrip(kTolerance);
+  const auto plane = analyse(ofStrip, *strip->GetFace(0), std::make_unique<QvXKIsoPlane>());
+  EXPECT_EQ(1, std::fabs(plane.Normal().z));
+
+  // A ball of radius 2 rolls between a floor and the wall of a round room.
+  const auto floor = NewSurface<QvgPlane>(QvgAxis2Placement());
+  const auto wall = NewSurface<QvgCylinder>(QvgAxis2Placement(), 10.0);
+  QvPtr<QvgCircle> path;
+  QvPtr<QvgBlendXt> made;
+  QvgCircle::CreateDeg({{0, 0, 2}, {0, 0, 1}, {1, 0, 0}}, 8.0, QvOut(path));
+  path->Trim({0, 90});
+  ASSERT_EQ(kStatusOk, QvgBlendXt::Create(floor, wall, QvCstPtr<QvgCurve>(path), 2.0, 2.0,
+                                          QvOut(made)));
+  const QvCstPtr<QvgSurface> fillet(made);
+  const std::vector<QvgVector2d> corners = {{0, 0}, {90, 0}, {90, 1}, {0, 1}, {0, 0}};
+  for (const int first : {0, 1}) {
+    const QvPtr<QvBrepData> body =
+        Sheet(fillet, {Drawn(fillet, {corners.begin() + first, corners.begin() + first + 4})});
+    QvXKPacking packing(kTolerance);
+    const auto torus = analyse(packing, *body->GetFace(0), std::make_unique<QvXKIsoTorus>());
+    EXPECT_EQ(first == 0, torus.MajorRadiusIsFirst());
   }
 }
 
