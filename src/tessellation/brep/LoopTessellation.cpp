@@ -98,7 +98,8 @@ static bool stIsLoopOrientedAsHole(const QvArrayOfStripes& loop, bool orientatio
 static bool stMayBeWhole(const QvgSurface& given) {
   const auto* const offset = QvCast<QvgOffsetSurface>(&given);
   const QvgSurface& surface = offset ? *offset->GetFastBasisSurface() : given;
-  return surface.IsKindOf(kTypeGeomBSplineSurface) ||
+  return surface.IsKindOf(kTypeGeomBSplineSurface) || surface.IsKindOf(kTypeGeomBlendProeNeu) ||
+         surface.IsKindOf(kTypeGeomBlendXtLineairV) ||
          (surface.IsKindOf(kTypeGeomSurfOfRevolution) && !surface.IsKindOf(kTypeGeomCylinder) &&
           !surface.IsKindOf(kTypeGeomCone));
 }
