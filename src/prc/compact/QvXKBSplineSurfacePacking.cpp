@@ -12,6 +12,8 @@ using Record = QvXKBSplineSurface::Record;
 
 // From this width on numbers stand in full.  Widths here don't count the sign.
 static constexpr unsigned int kWidthOfFullNumbers = 31;
+// A record has 16 bits for their number.
+static constexpr unsigned int kMostKnots = 65535;
 // With fewer knots it is as short to store all gaps.
 static constexpr unsigned int kFewestKnotsWithFreeEnds = 6;
 
@@ -266,7 +268,7 @@ int QvXKBSplineSurface::AddInfos(const QvgBSplineSurface& surface, const QvXKGri
     direction.degree = knots.degree;
     stStretchToOne(knots.knots);
     double tol = stToleranceOfKnots(knots, record.step, size, degrees);
-    if (!stMergeKnots(knots, tol)) return 0;
+    if (!stMergeKnots(knots, tol) || knots.knots.GetSize() > kMostKnots) return 0;
     stPackMultiplicities(knots.mults, direction);
     stPackKnots(knots.knots, tol, direction);
   }

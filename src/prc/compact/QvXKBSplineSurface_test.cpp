@@ -180,6 +180,21 @@ TEST(QvXKBSplineSurface, StoresKnotsInTheShortestForm) {
   }
 }
 
+TEST(QvXKBSplineSurface, RefusesMoreKnotsThanARecordCounts) {
+  for (const int count : {65535, 65536}) {
+    std::vector<double> knots;
+    QvgSplineNet net;
+    for (int i = 0; i < count; ++i) {
+      knots.push_back(i);
+      for (const double y : {0.0, 1.0}) net.poles.Add({double(i), y, 0.0});
+    }
+    net.u = KnotsOf(1, knots);
+    net.v = KnotsOf(1, {0, 1});
+    QvXKBSplineSurface packed;
+    EXPECT_EQ(count == 65535, packed.AddInfos(*Make(net), QvXKGrid(kTolerance)));
+  }
+}
+
 TEST(QvXKBSplineSurface, RefusesASurfaceThatIsOnePoint) {
   QvgSplineNet net;
   net.u = net.v = KnotsOf(1, {0, 1});
