@@ -219,9 +219,8 @@ TEST(QvgProjectPointOnBSurface, FindsTheNearestPointAlsoOnEdgesAndCreases) {
   }
 }
 
-// Shapes don't change when their knots are drawn together, and neither do distances.
-// There always is a nearest one.  Where parameters run aslant, searches far from the surface used to
-// go to and fro between the edges of the patch that has it.
+// There always is a nearest one.  Where parameters run aslant, a search far from the surface may go
+// to and fro between the edges of the patch that has it.
 TEST(QvgProjectPointOnBSurface, FindsOneForEveryPoint) {
   Random random;
   for (int round = 0; round < 10; ++round) {
@@ -245,6 +244,7 @@ TEST(QvgProjectPointOnBSurface, FindsOneForEveryPoint) {
   }
 }
 
+// Shapes don't change when their knots are drawn together, and neither do distances.
 TEST(QvgProjectPoint, MindsPiecesOfShortSpans) {
   const auto distance = [](auto made, auto found, const auto& shape, const QvgVector3d& point) {
     EXPECT_EQ(kStatusOk, made->Create(shape, made));
