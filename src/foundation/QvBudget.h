@@ -1,7 +1,7 @@
 #pragma once
 
-/// What the present import may still spend of something; QvLimits.h tells how much there is.  Without an
-/// import there is no end.
+/// What the present import may still spend of something; QvLimits.h tells how much there is.
+/// Without an import there is no end.
 struct QvBudget {
   unsigned long long left = ~0ULL;
 
@@ -18,9 +18,9 @@ struct QvBudget {
   }
 };
 
-/// The nearest points of splines, in steps of some 100 nanoseconds.  Edges that are nowhere near their surface
-/// make each search thousands of times as long.  Once it is used up, searches find nothing, and the faces that
-/// need them fail.
+/// The nearest points of splines, in steps of some 100 nanoseconds.  Edges that are nowhere near
+/// their surface make each search thousands of times as long.  Once it is used up, searches find
+/// nothing, and the faces that need them fail.
 inline QvBudget theSearchEffort;
 
 /// The points on exact geometry.  Faces that come later fail.

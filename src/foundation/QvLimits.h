@@ -24,8 +24,8 @@ constexpr unsigned int kMaxMetadataEntries = 5000000;
 constexpr unsigned long long kMaxBitmapBytes = 1ULL << 31;
 
 /// How many pieces a curve or surface may consist of in all, and how many curves and surfaces one
-/// point of it may touch.  Shapes are made of others that a file names by number: forty records that
-/// each name the one before twice would make 10^12.
+/// point of it may touch.  Shapes are made of others that a file names by number: forty records
+/// that each name the one before twice would make 10^12.
 constexpr unsigned long long kMaxPiecesOfShape = 1000000;
 constexpr unsigned long long kMaxShapesForOnePoint = 1000;
 
@@ -39,19 +39,19 @@ constexpr unsigned int kElementsToReserve = 4096;
 constexpr long long kIdleSchemaSteps = 1000000;
 constexpr long long kSchemaStepsForValue = 32;
 
-/// How many vertices the segments of a face's boundary may add to its mesh where they cross, beside one for
-/// each that it has.  Sound ones add none; three thousand that cross each other at random would add a
-/// million.
+/// How many vertices the segments of a face's boundary may add to its mesh where they cross, beside
+/// one for each that it has.  Sound ones add none; three thousand that cross each other at random
+/// would add a million.
 constexpr unsigned int kMaxCrossingVertices = 10000;
 
-/// How many characters an import draws; texts that come later are cut or missing.  One takes some 600
-/// bytes as triangles, and a file of a few kilobytes may hold millions.  A drawing with much text has
-/// some ten thousand.
+/// How many characters an import draws; texts that come later are cut or missing.  One takes some
+/// 600 bytes as triangles, and a file of a few kilobytes may hold millions.  A drawing with much
+/// text has some ten thousand.
 constexpr unsigned int kMaxDrawnCharacters = 300000;
 
-/// How many dashes an import draws; lines that come later are solid.  One takes some 50 bytes, a line may
-/// have hundreds, and a file of a few kilobytes a million lines.  Thousands of dashed lines have some
-/// hundred thousand.
+/// How many dashes an import draws; lines that come later are solid.  One takes some 50 bytes, a
+/// line may have hundreds, and a file of a few kilobytes a million lines.  Thousands of dashed
+/// lines have some hundred thousand.
 constexpr unsigned int kMaxDashes = 5000000;
 
 /// How finely a file may ask its exact shapes to be cut: they are then off by a 20,000th of their
@@ -59,22 +59,23 @@ constexpr unsigned int kMaxDashes = 5000000;
 constexpr double kMostChordHeightRatio = 20000;
 constexpr double kLeastAngleToleranceDeg = 5;
 
-/// How many points an import may make on exact geometry; faces that come later fail.  Each takes some 150
-/// bytes as triangles.  A car has some hundred thousand, but a file of a kilobyte may ask for thousands on
-/// each of 100,000 spheres.  So a file may have a part of them, and more the larger it is: the faces of
-/// real parts take some dozens of bytes, and as many points.  In a small file they may all be round: a
-/// ring then takes 100 bytes and 8,000 points, or, as finely as a file may ask, a million.
+/// How many points an import may make on exact geometry; faces that come later fail.  Each takes
+/// some 150 bytes as triangles.  A car has some hundred thousand, but a file of a kilobyte may ask
+/// for thousands on each of 100,000 spheres.  So a file may have a part of them, and more the
+/// larger it is: the faces of real parts take some dozens of bytes, and as many points.  In a small
+/// file they may all be round: a ring then takes 100 bytes and 8,000 points, or, as finely as a
+/// file may ask, a million.
 constexpr unsigned long long kMaxTessellatedPoints = 20000000;
 constexpr unsigned long long TessellatedPointsFor(unsigned long long fileSize) {
   return std::min({1200000 + 100 * fileSize, 5000000 + 4 * fileSize, kMaxTessellatedPoints});
 }
 
-/// What an import may spend on the nearest points of splines; see QvBudget.h.  A sound edge takes some
-/// hundred steps for each of its points.  Of 2,000 random parts, the costliest takes 35,000 in all, and 4
-/// for each byte.
+/// What an import may spend on the nearest points of splines; see QvBudget.h.  A sound edge takes
+/// some hundred steps for each of its points.  Of 2,000 random parts, the costliest takes 35,000 in
+/// all, and 4 for each byte.
 constexpr unsigned long long kSearchStepsOfAnyFile = 10000000;
 constexpr unsigned long long kSearchStepsForByte = 100;
 
-/// How many notes and parts the views of an import may name in all; views show nothing of what comes
-/// later.  A small file may have a set of a million notes that hundreds of views share.
+/// How many notes and parts the views of an import may name in all; views show nothing of what
+/// comes later.  A small file may have a set of a million notes that hundreds of views share.
 constexpr unsigned int kMaxEntitiesInViews = 10000000;

@@ -17,8 +17,8 @@ struct MarkupMeshes {
   /// To a node of the markup.  What turns to the viewer may get nodes of its own below it.
   void Attach(e3_NODE& node) const;
 
-  /// The boxes of all that, in the space of the node.  What keeps its size on the screen counts as the
-  /// point where it stands.
+  /// The boxes of all that, in the space of the node.  What keeps its size on the screen counts as
+  /// the point where it stands.
   std::vector<QvgBoundingBox> Boxes() const;
 
   HostPtr<e3_MESH> mesh;                   // what stands still; null for nothing
@@ -27,6 +27,6 @@ struct MarkupMeshes {
   bool isOnTop = false;
 };
 
-/// The drawing of a markup with its leaders.  Without a drawing nothing shows.  `unit` is the length of
-/// the model's unit in millimetres.
+/// The drawing of a markup with its leaders.  Without a drawing nothing shows.  `unit` is the
+/// length of the model's unit in millimetres.
 MarkupMeshes CreateMarkupMeshes(const QvMarkup& markup, double unit);

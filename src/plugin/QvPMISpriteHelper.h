@@ -9,8 +9,8 @@
 /// A part of a markup that turns to the viewer about a point of the model.
 class QvPMISpriteHelper {
  public:
-  /// The mesh lies in the plane of the screen, with the point at its origin.  With `keepsSize` it looks
-  /// equally large from near and far.
+  /// The mesh lies in the plane of the screen, with the point at its origin.  With `keepsSize` it
+  /// looks equally large from near and far.
   QvPMISpriteHelper(HostPtr<e3_MESH> mesh, const POINT3D& position, bool keepsSize);
 
   /// Makes `node` show it.

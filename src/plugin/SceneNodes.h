@@ -91,6 +91,6 @@ e3_NODE* gCreateSignedUIChildWithUniqueID(e3_NODE& parent, unsigned int bits, co
 /// metadata.  False when the host refused any of them.
 bool setAttribOnNode(e3_NODE& node, const QvPRCAllBase& entity);
 
-/// Both matrices hold the same sixteen numbers in the same order.  A damaged one, whose numbers lead
-/// out of every view, becomes that of no movement.
+/// Both matrices hold the same sixteen numbers in the same order.  A damaged one, whose numbers
+/// lead out of every view, becomes that of no movement.
 MATRIX3D MatrixToE3Matrix(const QvMatrix& matrix);

@@ -27,9 +27,9 @@ EFontType FontLibGetTypeFontFromName(QvString& name);
 /// Appends the ending of a kind; the font of symbols has none.
 void FontLibGetFontNameWithPrefix(EFontType kind, QvString& name);
 
-/// Gives a name from elsewhere the ending of its kind.  "(TrueType)" or "(fnx)" in it tell the kind; Catia's
-/// fonts are known by their names, and others are taken for PostScript fonts.  Unknown for an empty name
-/// and that of the symbols, which stay as they are.
+/// Gives a name from elsewhere the ending of its kind.  "(TrueType)" or "(fnx)" in it tell the
+/// kind; Catia's fonts are known by their names, and others are taken for PostScript fonts.
+/// Unknown for an empty name and that of the symbols, which stay as they are.
 EFontType FontLibGetFontNameWithPrefix(QvString& name);
 
 /// Makes it the name that rich texts use.

@@ -6,16 +6,17 @@ struct yx_Point2D {
   float x, y;
 };
 
-/// Turns outlines of letters into triangles.  It knows no fonts: a handler, which whoever draws installs,
-/// gives the outline of a text.  y runs downwards, as in all outlines here.
+/// Turns outlines of letters into triangles.  It knows no fonts: a handler, which whoever draws
+/// installs, gives the outline of a text.  y runs downwards, as in all outlines here.
 
-/// Answers the number of points, or 0, and hands out that many pairs x, y and as many kinds, which last
-/// until its next call.
+/// Answers the number of points, or 0, and hands out that many pairs x, y and as many kinds, which
+/// last until its next call.
 using KZDYXGlyphQuery = unsigned int (*)(const wchar_t* text, const wchar_t* directory,
-                                         const double*& points, const unsigned short*& kinds, void* data);
+                                         const double*& points, const unsigned short*& kinds,
+                                         void* data);
 
-/// The kind of a point, in its low 7 bits.  A curve has three points of its kind: two that it only bends
-/// towards, and its end.
+/// The kind of a point, in its low 7 bits.  A curve has three points of its kind: two that it only
+/// bends towards, and its end.
 enum KZDYXPointKind : unsigned short {
   kContourStart = 0,
   kLineTo = 1,
@@ -33,14 +34,16 @@ extern KZDYXTextStatics sYXTextStatics;
 
 class KZDYXText {
  public:
-  static void SetGlyphQueryHandler(KZDYXGlyphQuery handler, void* data) { sYXTextStatics = {handler, data}; }
+  static void SetGlyphQueryHandler(KZDYXGlyphQuery handler, void* data) {
+    sYXTextStatics = {handler, data};
+  }
 
-  /// Appends the contours of a text, their curves cut into lines that stay within 1 of them: x0, y0, x1,
-  /// y1 ..., and for each contour the number of its first point, with kFirstOfCharacter added to that of
-  /// a character's first one.  Answers false when there is no outline.
+  /// Appends the contours of a text, their curves cut into lines that stay within 1 of them: x0,
+  /// y0, x1, y1 ..., and for each contour the number of its first point, with kFirstOfCharacter
+  /// added to that of a character's first one.  Answers false when there is no outline.
   static constexpr unsigned int kFirstOfCharacter = 0x80000000;
-  static bool GetTextVectors(const wchar_t* text, const wchar_t* directory, std::vector<double>& coordinates,
-                             std::vector<unsigned int>& starts);
+  static bool GetTextVectors(const wchar_t* text, const wchar_t* directory,
+                             std::vector<double>& coordinates, std::vector<unsigned int>& starts);
 
   /// Appends the triangles that fill the outline of one character, three indices each.  Answers
   /// false when there is no outline.

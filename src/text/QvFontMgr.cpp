@@ -35,9 +35,10 @@ void QvFontMgr::Start() {
   for (const QvString& path : m_fontDirectories) ::AddFontDirectory(path, /*syncAfter=*/false);
   std::vector<yx_FontFamily> installed;
   yx_GetFontFamilyStructs(installed);
-  std::stable_sort(installed.begin(), installed.end(), [](const yx_FontFamily& a, const yx_FontFamily& b) {
-    return a.name.CompareNoCase(b.name) < 0;
-  });
+  std::stable_sort(installed.begin(), installed.end(),
+                   [](const yx_FontFamily& a, const yx_FontFamily& b) {
+                     return a.name.CompareNoCase(b.name) < 0;
+                   });
   for (const yx_FontFamily& source : installed) {
     if (source.name.IsEmpty()) continue;
     AddFamily(source.name, static_cast<EFontType>(source.kind));
@@ -127,9 +128,11 @@ static QvString stEmbeddedName(const QvString& name) {
 
 void QvFontMgr::ChooseDefaultFamily() {
   const QvString embedded = stEmbeddedName(m_defaultFontName);
-  const auto found = std::find_if(m_families.begin(), m_families.end(), [&](const QvFontFamily& family) {
-    return family.name.CompareNoCase(m_defaultFontName) == 0 || family.name.CompareNoCase(embedded) == 0;
-  });
+  const auto found =
+      std::find_if(m_families.begin(), m_families.end(), [&](const QvFontFamily& family) {
+        return family.name.CompareNoCase(m_defaultFontName) == 0 ||
+               family.name.CompareNoCase(embedded) == 0;
+      });
   m_defaultFamily = found == m_families.end() ? FindFontName(m_defaultFontName)
                                               : static_cast<int>(found - m_families.begin());
   if (m_defaultFamily < 0) m_defaultFamily = m_ownDefaultFamily;
@@ -151,7 +154,8 @@ int QvFontMgr::FindFontName(const QvString& name) {
   Start();
   QvString bareName = name;
   const EFontType kind = FontLibGetTypeFontFromName(bareName);
-  const auto found = kind == kFontUnknown ? m_familiesByName.end() : m_familiesByName.find(bareName.val());
+  const auto found =
+      kind == kFontUnknown ? m_familiesByName.end() : m_familiesByName.find(bareName.val());
   if (found == m_familiesByName.end()) return -1;
   for (const NamedFamily& family : found->second) {
     if (family.kind == kind) return family.place;
@@ -175,7 +179,8 @@ bool QvFontMgr::FindFontKey(int family, unsigned short size, char attributes, Qv
     return true;
   }
   if (size == 0) size = 10;
-  const int style = (attributes & kFontBold ? kStyleBold : 0) | (attributes & kFontItalic ? kStyleItalic : 0);
+  const int style =
+      (attributes & kFontBold ? kStyleBold : 0) | (attributes & kFontItalic ? kStyleItalic : 0);
   QvFontStyles& sizes = m_families[family].styles[style];
   auto place = sizes.places.find(size);
   if (place == sizes.places.end()) {
@@ -192,7 +197,8 @@ bool QvFontMgr::FindFontKey(int family, unsigned short size, char attributes, Qv
 }
 
 const QvFontSizes* QvFontMgr::FindSize(const QvFontKey& key) const {
-  const unsigned int family = key.FontFamilyIndex(), style = key.FontStyleIndex(), size = key.FontSizeIndex();
+  const unsigned int family = key.FontFamilyIndex(), style = key.FontStyleIndex(),
+                     size = key.FontSizeIndex();
   if (family >= m_families.size() || style > kStyleBoldItalic) return nullptr;
   if (m_families[family].strokes) return nullptr;
   const std::vector<QvFontSizes>& sizes = m_families[family].styles[style].sizes;

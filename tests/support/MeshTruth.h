@@ -21,6 +21,6 @@ bool IsCovered(const BodyTruth::Point& point, const Triangles& triangles, double
 
 class ImportedScene;
 
-/// The same for a whole file: every body must stand in each of its places.  Curves are held to their
-/// length.
+/// The same for a whole file: every body must stand in each of its places.  Curves are held to
+/// their length.
 std::string SceneFault(const BodyTruths& truths, const ImportedScene& scene);

@@ -2,9 +2,9 @@
 
 #include "geometry/analytic/QvgSurfOfRevolution.h"
 
-/// A cone: u is the angle about its axis, v the height along it, not the length of the slope.  Where
-/// v is 0 it has the radius R, and beyond its apex the other half of the double cone.  Without ends,
-/// as a cylinder.
+/// A cone: u is the angle about its axis, v the height along it, not the length of the slope.
+/// Where v is 0 it has the radius R, and beyond its apex the other half of the double cone.
+/// Without ends, as a cylinder.
 ///
 ///     QvPtr<QvgCone> tip;   // 45 degrees; the apex lies at v = -1
 ///     QV_RETURN_IF_FAILED(QvgCone::Create(placement, 1.0, 45.0, /*insideOut=*/false, QvOut(tip)));

@@ -8,8 +8,8 @@
 ///     QvPtr<QvgCylinder> hole;
 ///     QV_RETURN_IF_FAILED(QvgCylinder::Create(placement, 2.0, QvOut(hole)));
 ///
-/// Nobody checks the radius.  With a negative one every point lies opposite to where its angle says;
-/// normals point away from the axis along the angle all the same.
+/// Nobody checks the radius.  With a negative one every point lies opposite to where its angle
+/// says; normals point away from the axis along the angle all the same.
 class QvgCylinder
     : public QvgShapeKind<QvgCylinder, QvgSurfOfRevolution, kTypeGeomCylinder> {
  public:

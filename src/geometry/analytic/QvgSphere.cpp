@@ -112,8 +112,8 @@ enum_QvStatus QvgSphere::AnalyticEvaluateNormal(const QvgVector2d& auv, bool, bo
 enum_QvStatus QvgSphere::AnalyticIsSingularity(const QvgVector2d& auv, double tol, bool& direction,
                                                bool& singular) const {
   direction = true;
-  // In degrees: the tolerances of the callers are made for that.  A pole rounded out of the domain may
-  // come back a whole turn away.
+  // In degrees: the tolerances of the callers are made for that.  A pole rounded out of the domain
+  // may come back a whole turn away.
   const double toPole = std::fabs(std::remainder(auv.y * 180.0 / QvgMath::Pi() - 90.0, 180.0));
   singular = tol > toPole * std::fabs(m_radius);
   return kStatusOk;

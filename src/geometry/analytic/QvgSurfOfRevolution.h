@@ -8,8 +8,8 @@ class QvgBSplineSurface;
 class QvgCurve;
 class QvgPeriodicParam1d;
 
-/// The surface that a profile sweeps when it turns about an axis: u is the angle, v the profile's own
-/// parameter.  Angles are in degrees when made by Create, in radians when made by CreateRad.
+/// The surface that a profile sweeps when it turns about an axis: u is the angle, v the profile's
+/// own parameter.  Angles are in degrees when made by Create, in radians when made by CreateRad.
 ///
 ///     QvPtr<QvgSurfOfRevolution> vase;
 ///     QV_RETURN_IF_FAILED(QvgSurfOfRevolution::Create(profile, foot, up, tol, QvOut(vase)));
@@ -27,8 +27,8 @@ class QvgSurfOfRevolution
                       const QvgVector3d& yDirection)
       : QvgShapeKind(location, xDirection, yDirection) {}
 
-  /// `tolerance` is how far the profile may leave its plane.  Answers -1 for an axis without length,
-  /// and for a profile that lies on the axis.
+  /// `tolerance` is how far the profile may leave its plane.  Answers -1 for an axis without
+  /// length, and for a profile that lies on the axis.
   static enum_QvStatus Create(const QvPtr<const QvgCurve>& profile, const QvgVector3d& axisPoint,
                               const QvgVector3d& axisDirection, double tolerance,
                               QvgSurfOfRevolution*& out);
@@ -36,7 +36,8 @@ class QvgSurfOfRevolution
                                  const QvgVector3d& axisDirection, double tolerance,
                                  QvgSurfOfRevolution*& out);
 
-  /// A point of the axis, the direction X towards the profile at the angle 0, and the axis itself, Z.
+  /// A point of the axis, the direction X towards the profile at the angle 0, and the axis itself,
+  /// Z.
   const QvgAxis2Placement& Axis() const { return m_axis; }
   void SetAxis(const QvgAxis2Placement& axis) { m_axis = axis; }
   void SetGenCurve(const QvPtr<const QvgCurve>& profile) { m_genCurve = profile; }

@@ -2,9 +2,9 @@
 
 #include "geometry/analytic/QvgSurfOfRevolution.h"
 
-/// A torus: a circle of radius r whose centre turns on a circle of radius R.  u turns about the axis,
-/// v about the tube, beginning on its outer side: in degrees when made by Create, in radians when made
-/// by CreateRad.  With |r| >= |R| it cuts through itself.
+/// A torus: a circle of radius r whose centre turns on a circle of radius R.  u turns about the
+/// axis, v about the tube, beginning on its outer side: in degrees when made by Create, in radians
+/// when made by CreateRad.  With |r| >= |R| it cuts through itself.
 ///
 ///     QvPtr<QvgTorus> ring;
 ///     QV_RETURN_IF_FAILED(QvgTorus::Create(placement, /*majorRadius=*/10.0, 2.0, QvOut(ring)));

@@ -461,7 +461,8 @@ enum_QvStatus QvgBlendXt::EvaluatePointOnBounds(double u, unsigned int order, do
   // A hair before the start of an arc, u may come as one a whole turn later.
   if (!onExtension) {
     const QvgParam1d* const mapping = m_spine->GetParam();
-    u = mapping ? mapping->ClampValue(u, /*periodic=*/true) : m_spine->GetInterval().ClosestPoint(u);
+    u = mapping ? mapping->ClampValue(u, /*periodic=*/true)
+                : m_spine->GetInterval().ClosestPoint(u);
   }
   if (m_last.u == u && m_last.order >= order && m_last.tol <= tol) {
     contacts = m_last;

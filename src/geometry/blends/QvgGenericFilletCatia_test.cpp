@@ -117,8 +117,8 @@ TEST(QvgGenericFilletCatia, HasNormalsWhereItRunsOut) {
   }
 }
 
-// There each section is almost equally far all along; and the spine rises, so that none is square to
-// it.
+// There each section is almost equally far all along; and the spine rises, so that none is square
+// to it.
 TEST(QvgGenericFilletCatia, FindsNearestPointsFromBesideItsSpine) {
   using Number = FilletFormula::Number;
   const auto rising = [](double radius, double angle) {

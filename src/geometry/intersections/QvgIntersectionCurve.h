@@ -62,8 +62,8 @@ class QvgIntersectionCurve
   ///                                                      0.0, {}, {}, QvOut(seam)));
   ///
   /// The parameter begins with `t0`, and grows by `k0` for each unit of length at first, and so
-  /// that the curve keeps its speed at all points.  A start that is singular lies before `t0`.  With
-  /// 0 for `k0`, and where a point had to be left out before the last good one, the parameter
+  /// that the curve keeps its speed at all points.  A start that is singular lies before `t0`.
+  /// With 0 for `k0`, and where a point had to be left out before the last good one, the parameter
   /// follows the lengths of the chords, from 0 to 1.
   ///
   /// Answers 20 without a point on both surfaces, for neighbours that coincide, and for a list that

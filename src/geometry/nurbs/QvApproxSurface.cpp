@@ -11,8 +11,8 @@
 #include "geometry/shape/QvgSurface.h"
 
 // The domain is a grid of cells, and each cell has a bicubic patch that the surface's corners fix:
-// their points, tangents and twists.  Where a patch strays, its cell is halved.  The knots belong to
-// the whole grid, so that in the end the patches of all its cells make up one B-spline surface.
+// their points, tangents and twists.  Where a patch strays, its cell is halved.  The knots belong
+// to the whole grid, so that in the end the patches of all its cells make up one B-spline surface.
 
 namespace {
 
@@ -176,8 +176,8 @@ class SurfaceApproximation {
     return surface.Evaluate(uv, order, QvgMath::TolEvalPt(), /*onExtension=*/true, out, uSide,
                             vSide);
   }
-  // The derivatives are taken from inside the cell.  What the surface lacks comes from the guide, or
-  // is zero.
+  // The derivatives are taken from inside the cell.  What the surface lacks comes from the guide,
+  // or is zero.
   enum_QvStatus FindCorner(const QvgVector2d& uv, bool uSide, bool vSide, Corner& corner) const {
     QvgVector3d d[QvgDerivatives::Count(2, 2)];
     const auto at = [](QvgVector3d* list, int i, int j, int order) {
@@ -261,8 +261,8 @@ class SurfaceApproximation {
     return kStatusOk;
   }
 
-  // Halves across the direction that leaves less.  On waves neither helps at first, and the one along
-  // them would win for ever; then the one that changes most is the one across them.
+  // Halves across the direction that leaves less.  On waves neither helps at first, and the one
+  // along them would win for ever; then the one that changes most is the one across them.
   enum_QvStatus PreferAxis(const QvgDomain& cell, double deviation, int& axis) const {
     double left[2] = {0.0, 0.0};
     for (int a = 0; a < 2; ++a) {
@@ -281,8 +281,8 @@ class SurfaceApproximation {
     return kStatusOk;
   }
 
-  // Knots that other cells put inside this one come first.  False when the cell is too narrow: where
-  // the surface jumps, halving would never end.
+  // Knots that other cells put inside this one come first.  False when the cell is too narrow:
+  // where the surface jumps, halving would never end.
   bool ChooseSplit(const QvgDomain& cell, int& axis, double& at) const {
     for (const int a : {axis, 1 - axis}) {
       const int from = m_knots[a].Find(cell.Min()[a]), to = m_knots[a].Find(cell.Max()[a]);

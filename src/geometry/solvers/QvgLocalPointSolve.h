@@ -21,8 +21,8 @@ enum_QvStatus QvgLocalPointSolve(const QvgCurve& curve, const QvgVector3d& point
 /// the point at `uv`.  Careful: steps that lead nowhere are no failure here.  Clear `found` first,
 /// and look at it afterwards.
 ///
-/// `firstOrderOnly` leaves out second derivatives.  With `freeDirectionTest` a foot that the edge of
-/// the domain holds back counts as found when it can't move along the edge any more.
+/// `firstOrderOnly` leaves out second derivatives.  With `freeDirectionTest` a foot that the edge
+/// of the domain holds back counts as found when it can't move along the edge any more.
 enum_QvStatus QvgLocalPointSolve(const QvgSurface& surface, const QvgVector3d& point,
                                  const QvgVector2d& guess, double tolerance, bool& found,
                                  QvgVector2d& uv, QvgVector3d& foot, bool extend,

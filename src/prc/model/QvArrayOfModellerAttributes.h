@@ -5,8 +5,8 @@
 #include "prc/model/QvModellerAttribute.h"
 
 /// The attributes of an entity, as the additional data that holds them.
-class QvArrayOfModellerAttributes
-    : public QvKind<QvArrayOfModellerAttributes, QvgAdditionalData, kTypeArrayOfModellerAttributes> {
+class QvArrayOfModellerAttributes : public QvKind<QvArrayOfModellerAttributes, QvgAdditionalData,
+                                                  kTypeArrayOfModellerAttributes> {
  public:
   static constexpr unsigned int kIdentifier = 11000;
 

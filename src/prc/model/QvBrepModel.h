@@ -7,7 +7,8 @@ class QvBrepData;
 class QvgAxis2Placement;
 
 /// An item with exact geometry.  It shows the triangles that the file stores with it.
-class QvBrepModel : public QvKind<QvBrepModel, QvRepresentationItem, kTypeBrepModel, kPrcBrepModel> {
+class QvBrepModel
+    : public QvKind<QvBrepModel, QvRepresentationItem, kTypeBrepModel, kPrcBrepModel> {
  public:
   /// Whether the body encloses a volume.
   static constexpr unsigned int kClosedBody = 1000026;

@@ -12,7 +12,8 @@ class QvReadParameters;
 
 /// One of the structures that a file consists of.  Its five sections are read in the order in
 /// which they stand here, each from a compressed block of its own.
-class QvFileStructure : public QvKind<QvFileStructure, QvPRCBase, kTypeModelFile, kPrcFileStructure> {
+class QvFileStructure
+    : public QvKind<QvFileStructure, QvPRCBase, kTypeModelFile, kPrcFileStructure> {
  public:
   QvFileStructure();
   ~QvFileStructure() override;

@@ -60,7 +60,9 @@ class QvProductOccurenceStatus {
     kTerminal = 0x80
   };
   bool Flag(unsigned int flag) const { return (m_flags & flag) != 0; }
-  void SetFlag(unsigned int flag, bool value) { m_flags = value ? m_flags | flag : m_flags & ~flag; }
+  void SetFlag(unsigned int flag, bool value) {
+    m_flags = value ? m_flags | flag : m_flags & ~flag;
+  }
   bool Kind(unsigned int kind, bool* isDefault) const {
     if (Flag(kind) && isDefault) *isDefault = IsDefault();
     return Flag(kind);

@@ -24,16 +24,16 @@ class QvContextSerializationHelper {
 
   /// `entity` has a body in the exact geometry.  Both numbers count from 1.
   void AddNeedBodyPtr(unsigned int context, unsigned int body, QvPRCAllBase* entity);
-  /// Lets `replacement` have the body for which `old` asked last.  0, with nothing changed, when the
-  /// last one to ask was another.
+  /// Lets `replacement` have the body for which `old` asked last.  0, with nothing changed, when
+  /// the last one to ask was another.
   int ReplaceLastNeedBodyPtr(const QvPRCAllBase* old, QvPRCAllBase* replacement);
 
   /// Whether everything that asks for a body can be shown without it: such a file structure needs
   /// no exact geometry.
   bool HaveAllTessellation() const;
 
-  /// Reads the contexts with all their bodies, and gives the items theirs.  1, or 0 when the data is
-  /// damaged or an entity asks for a context beyond them; contexts before the damage keep their
+  /// Reads the contexts with all their bodies, and gives the items theirs.  1, or 0 when the data
+  /// is damaged or an entity asks for a context beyond them; contexts before the damage keep their
   /// bodies.
   int Deserialize2(QvDeserialization* reader);
   /// The same for data that consists of a single context: a number that nothing needs stands where
@@ -51,7 +51,8 @@ class QvContextSerializationHelper {
   unsigned int EstimateNumberOfFaces() const;
 
   /// Reads what files tell about the bodies apart from their geometry: kinds, tolerances, and the
-  /// graphics of faces.  The items learn about their own bodies.  1, or 0 with the reader's error set.
+  /// graphics of faces.  The items learn about their own bodies.  1, or 0 with the reader's error
+  /// set.
   int DeserializeExtraGeometry(QvDeserialization* reader);
 
   /// Gives references to a face, or to another piece of a body, that body and the tessellation that

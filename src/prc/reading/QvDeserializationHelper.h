@@ -57,7 +57,9 @@ class QvDeserializationHelper {
 
   // From a file structure's own index to the session's; -1 (for styles 0xFFFF) when there is none.
   unsigned short GetLineStyleFromIndex(unsigned int index) const;  // counts from 1, 0 is none
-  int GetNativeMaterialToSet(int index) const { return m_graphicsMaps.GetNativeMaterialToSet(index); }
+  int GetNativeMaterialToSet(int index) const {
+    return m_graphicsMaps.GetNativeMaterialToSet(index);
+  }
   QvGraphicsDeserializationHelper& GraphicsMaps() { return m_graphicsMaps; }
   QvTArray<int>& CoordinateSystemMap() { return m_coordinateSystemMap; }
   QvTArray<int>& NewColorIndex() { return m_colorMap; }  // three entries a colour

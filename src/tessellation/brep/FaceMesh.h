@@ -52,8 +52,8 @@ struct FaceMesh {
   QvTArray<int> stripeVertexNumbers;
   bool divideByStripes = false;
 
-  /// Steps of the loops from one vertex to another that lead half round the surface, as over a pole:
-  /// there both ways are equally long, and only the loop tells which one it takes.
+  /// Steps of the loops from one vertex to another that lead half round the surface, as over a
+  /// pole: there both ways are equally long, and only the loop tells which one it takes.
   std::map<std::pair<int, int>, QvgVector2d> halfTurns;
 };
 

@@ -14,8 +14,8 @@ TessState PrecisionOf(QvBrepData& body, const QvGraphicParameters& settings);
 /// neighbours get an edge's points.
 void CompleteEdges(QvBrepData& body);
 
-/// Cuts the faces of a body into outlines and inner points, the input of DelaunayMesh.  `out` gets a
-/// pool of its own, and a record for each face in the order of QvBrepData::GetFaces: null for one
+/// Cuts the faces of a body into outlines and inner points, the input of DelaunayMesh.  `out` gets
+/// a pool of its own, and a record for each face in the order of QvBrepData::GetFaces: null for one
 /// that could not be cut.  Answers how many these are, and -1 for a body without faces.
 ///
 /// An edge is cut once, for all bodies that share the settings' map of edges, so that faces meet

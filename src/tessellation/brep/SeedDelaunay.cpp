@@ -372,8 +372,8 @@ struct PathPiece {
 
   PathPiece operator+(const PathPiece& o) const { return {length + o.length, turn + o.turn}; }
   PathPiece operator*(double factor) const { return {length * factor, turn * factor}; }
-  // An arc that turns by a rises over its chord by an eighth of its length times a.  What is shorter
-  // than the height itself may even have a kink.
+  // An arc that turns by a rises over its chord by an eighth of its length times a.  What is
+  // shorter than the height itself may even have a kink.
   bool IsStraight(const QvGraphicParameters& settings) const {
     const double height = settings.ChordHeight();
     return length <= height || (turn <= stAngle(settings) && length * turn / 8.0 <= height);

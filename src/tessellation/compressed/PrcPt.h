@@ -13,8 +13,8 @@ class PrcPt : public QvgVector3d {
   using QvgVector3d::QvgVector3d;
   PrcPt(const QvgVector3d& v) : QvgVector3d(v) {}
 
-  /// The root of a sum that was rounded to single precision; -1 for a vector without length, and for
-  /// one too long to be measured.
+  /// The root of a sum that was rounded to single precision; -1 for a vector without length, and
+  /// for one too long to be measured.
   ///
   /// Writers find it by steps, which end one last bit beside the true root for a quarter of all
   /// values.  Each point is expected from earlier ones, so that this bit grows with the mesh.

@@ -128,9 +128,9 @@ class QvFaceTessData {
                                   QvArrayOfEdgeTri& edges) const;
   enum_QvStatus ComputeStripes(Qv3DTessData& tessellation, int face, QvArrayOfEdgeTri& edges);
 
-  /// Makes this the record of a face that was cut from exact geometry: its triangles and outline are
-  /// appended to those of `tessellation`.  `points` gives, for the number of each point in the face's
-  /// pool, its number in the tessellation; normals keep theirs.
+  /// Makes this the record of a face that was cut from exact geometry: its triangles and outline
+  /// are appended to those of `tessellation`.  `points` gives, for the number of each point in the
+  /// face's pool, its number in the tessellation; normals keep theirs.
   void Populate(Qv3DTessData& tessellation, const QvSolidFaceTessData& face,
                 const QvTArray<unsigned int>& points);
 

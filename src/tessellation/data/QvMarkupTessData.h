@@ -100,12 +100,12 @@ class QvMarkupTessData
   /// See QvBaseTessData.  The box grows by that of the lines, points and faces, without the texts.
   /// They are measured where they are stored: neither `matrix` nor the matrices of blocks act.
   enum_QvStatus EvaluateBox(QvgBoundingBox& box, const QvMatrix* matrix) const override;
-  /// The box grows by that of the texts, as large as their fonts make them, where the matrices of blocks
-  /// put them.  Texts outside of such blocks don't count.
+  /// The box grows by that of the texts, as large as their fonts make them, where the matrices of
+  /// blocks put them.  Texts outside of such blocks don't count.
   enum_QvStatus EvaluateTextBox(QvgBoundingBox& box) const;
 
-  /// The first font that is not one of symbols, or else the last one of these, and the colour that is set
-  /// before it; false without a font.
+  /// The first font that is not one of symbols, or else the last one of these, and the colour that
+  /// is set before it; false without a font.
   bool GetInfoFont(QvFontKey& font, QvRgbColor& color) const;
   /// The same in words; the style is made of EFontAttributes.
   bool GetInfoFont(QvString& family, unsigned short& size, char& style, QvRgbColor& color) const;

@@ -10,8 +10,8 @@ class QvPartDefinition;
 class QvRepresentationItem;
 
 /// Cuts the exact geometry of a part into triangles and lines, right after its file structure was
-/// read.  Two functions that the import sets do the work: one cuts an item, the other takes what was
-/// made of it to the scene.
+/// read.  Two functions that the import sets do the work: one cuts an item, the other takes what
+/// was made of it to the scene.
 class QvProductTessellation : public QvMemoryManageableObject {
  public:
   explicit QvProductTessellation(const QvReadGraphicParameters& parameters)
@@ -28,8 +28,8 @@ class QvProductTessellation : public QvMemoryManageableObject {
   /// Asks each item of the part in turn, and then lets go of the geometry that no other item needs,
   /// if the settings want it.  Always 0: an item that can't be cut shows nothing.
   enum_QvStatus Populate(const QvPartDefinition& part);
-  /// The same for items of any parts, each with a model file and a chord height of its own; also those
-  /// that have a tessellation are cut.
+  /// The same for items of any parts, each with a model file and a chord height of its own; also
+  /// those that have a tessellation are cut.
   enum_QvStatus Populate(const QvSArray<QvPtr<QvRepresentationItem>>& items,
                          const QvTArray<const QvModelFile*>& modelFiles,
                          const QvTArray<double>& chordHeights);

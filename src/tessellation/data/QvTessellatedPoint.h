@@ -42,8 +42,8 @@ class QvTessellatedPoint {
   int IndexInPool() const { return m_indexInPool; }
   void SetIndexInPool(int index) { m_indexInPool = index; }
 
-  /// Whether the point is almost the one before it on its edge, which then stands for both.  The face
-  /// that gives an edge its indexes decides; `indexBefore` is what the one before had by then.
+  /// Whether the point is almost the one before it on its edge, which then stands for both.  The
+  /// face that gives an edge its indexes decides; `indexBefore` is what the one before had by then.
   bool Repeats(const QvTessellatedPoint& before, int indexBefore) const {
     return m_indexInPool >= 0
                ? m_indexInPool == indexBefore
