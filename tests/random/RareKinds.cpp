@@ -136,6 +136,14 @@ Ptr IntersectionOf(const std::vector<Crossing>& places, const StoredSurface& sur
   curve.chart = ChartOf(places, surface1, surface2);
   curve.start.point = curve.chart.front().point;
   curve.end.point = curve.chart.back().point;
+  // How far the curve rises above its chords: as an arc does that leaves them at the same angle.
+  for (std::size_t i = 0; i + 1 < places.size(); ++i) {
+    const gp_Vec chord(places[i].point, places[i + 1].point);
+    const double angle =
+        std::max(chord.Angle(places[i].tangent), chord.Angle(places[i + 1].tangent));
+    const double rise = chord.Magnitude() * std::tan(std::min(angle, 2.0) / 2) / 2;
+    curve.chordalTolerance = std::max(curve.chordalTolerance, rise);
+  }
   return curve.Make();
 }
 
