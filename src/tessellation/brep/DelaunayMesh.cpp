@@ -16,6 +16,10 @@ bool stFillOutline(FaceMesh& face) {
 static enum_QvStatus stMeshFace(FaceMesh& face, QvTStructArray<QvgVector2d>* places,
                                 QvTArray<unsigned int>* regions) {
   if (!stFillOutline(face)) return kStatusOk;
+  if (face.record.TessellationType() & face.record.kWithoutNormals) {
+    places = nullptr;
+    regions = nullptr;
+  }
   stInsertStripeSegments(face);
   stRefine(face);
   QV_RETURN_IF_FAILED(stOutputTriangles(face, regions));

@@ -21,7 +21,7 @@ class QvgSurface;
 /// `places`, if given, gets the surface's parameters at each point of the pool that the face uses,
 /// by the point's number.  With `divideByStripes` the lines of the last inner array become edges as
 /// well, and `regions` gets a number for each new triangle: from 1 on, the same within what loops
-/// and lines enclose.
+/// and lines enclose.  A record that wants no normals gets neither.
 enum_QvStatus DelaunayMesh(const QvgSurface& surface, QvSolidFaceTessData& record,
                            QvTStructArray<QvgVector2d>* places = nullptr,
                            bool divideByStripes = false, QvTArray<unsigned int>* regions = nullptr);

@@ -507,5 +507,10 @@ TEST(DelaunayMesh, DividesAFaceAlongItsLines) {
     }
     EXPECT_NEAR(9.0, areas[1] + areas[2], 1e-5);
     EXPECT_NEAR(end == 3.0 ? 4.4 : 0.0, std::min(areas[1], areas[2]), 1e-5);
+
+    regions.ReSet();
+    face.record.SetTessellationType(face.record.kWithoutNormals);
+    ASSERT_EQ(kStatusOk, DelaunayMesh(face.surface, face.record, nullptr, true, &regions));
+    EXPECT_EQ(0u, regions.Size()) << "without normals there are no regions";
   }
 }
