@@ -35,7 +35,9 @@ void QvRefinementMeshI::ReSet(const QvPtr<QvBrepData>& body, const QvPtr<QvPoolO
 
   // Faces are cut in the body's own units, and without guides inside them.
   const double scale = body && body->GetCurrentScale() > 0.0 ? body->GetCurrentScale() : 1.0;
-  m_settings = QvGraphicParameters(settings.ChordHeightRatio(), angle * 180.0 / QvgMath::Pi(),
+  // With a smaller angle, even half a circle would have more points than an edge may have.
+  const double degrees = std::max(0.01, angle * 180.0 / QvgMath::Pi());
+  m_settings = QvGraphicParameters(settings.ChordHeightRatio(), degrees,
                                    QvGraphicParameters::kTessBoundary);
   m_settings.SetChordHeight(chordHeight / scale);
   m_settings.SetForceSameEdgeTessellation(true);
@@ -67,7 +69,8 @@ static bool stIsPole(const QvgSurface& surface, const QvgVector2d& uv) {
 // A face that only its surface bounds has no edges to begin with.  One that closes on itself needs
 // none.
 void QvRefinementMeshI::BoundByDomain() {
-  const QvFace* const face = m_body->FaceCount() == 1 ? m_body->GetFace(0) : nullptr;
+  QvSense sense = QvSense::kSame;
+  const QvFace* const face = m_body->FaceCount() == 1 ? m_body->GetFace(0, &sense) : nullptr;
   if (!face || face->Loops().GetSize() != 0 || !face->Surface()) return;
   const QvgSurface& surface = *face->Surface();
   const QvgDomain domain = surface.GetDomain();
@@ -81,6 +84,10 @@ void QvRefinementMeshI::BoundByDomain() {
   QvPtr<QvBrepData> bounded;
   if (!QvFailed(QvBrepDataTools::MakeBrepDataWithSurface(surface, tolerance, /*withVertices=*/true,
                                                          QvOut(bounded)))) {
+    bounded->SetCurrentScale(m_body->GetCurrentScale());
+    QvShell* shell = nullptr;
+    const QvPtr<QvFace> newFace = bounded->GetFace(0, nullptr, &shell);
+    if (sense == QvSense::kOpposite) shell->SetFaceAt(0, newFace, sense);
     m_body = bounded;
   }
 }
@@ -152,6 +159,15 @@ static double stExtentOf(const QvgCurve& curve, const QvgInterval& interval) {
   return box.IsValid() ? box.Diagonal().length() : 0.0;
 }
 
+// Leaves so many points, in equal steps, and both ends.
+static void stThinOut(unsigned int most, QvTStructArray<QvTessellatedPoint>& points) {
+  const unsigned long long last = points.GetSize() - 1;
+  for (unsigned int i = 1; i < most; ++i) {
+    points[i] = points[static_cast<unsigned int>(i * last / (most - 1))];
+  }
+  points.SetSize(most);
+}
+
 enum_QvStatus QvRefinementMeshI::CutEdge(const QvCoEdge& coEdge) {
   constexpr unsigned int kMostPoints = 5000;
   QvgInterval interval;
@@ -172,6 +188,10 @@ enum_QvStatus QvRefinementMeshI::CutEdge(const QvCoEdge& coEdge) {
         TessellateCurve(curve.Value(), &interval, settings, points, GetTipAxes(coEdge)));
     if (points.GetSize() <= kMostPoints) break;
     result = kStatusSevere;
+    if (settings.ChordHeight() > extent) {  // every kink has a point, whatever the height
+      stThinOut(kMostPoints, points);
+      break;
+    }
     const double times = 2.0 * points.GetSize() / kMostPoints;
     settings.SetChordHeight(settings.ChordHeight() * times * times);
     settings.SetAngleToleranceDeg(std::min(settings.AngleToleranceDeg() * times, 45.0));
@@ -385,11 +405,10 @@ enum_QvStatus QvRefinementMeshI::ComputeDelaunayMesh(const QvPtr<QvArrayOfTessDa
   const unsigned int count = m_records->GetNumberOfTessData();
   m_faces.resize(count);
   for (unsigned int i = 0; i < count; ++i) {
-    if (!(*m_records)[i]) continue;
-    Start(i, /*isPlain=*/false, pieces);
+    if ((*m_records)[i]) Start(i, /*isPlain=*/false, pieces);
     if (m_faces[i].mesh) continue;
     result = kStatusSevere;
-    Start(i, /*isPlain=*/true, pieces);
+    if ((*m_records)[i]) Start(i, /*isPlain=*/true, pieces);
   }
   Refine(pieces);
   if (!m_failed.empty()) result = kStatusSevere;
@@ -430,6 +449,9 @@ void QvRefinementMeshI::HandOver(QvArrayOfTessData& array) {
     for (QvStripe* const stripe : stStripesOf(*record)) {
       for (int& index : stripe->GetPoint3dIndex()) index += firstPoint;
     }
+    // Both belong to the points as they were.
+    record->Inner() = {};
+    record->SetBSphere({});
     record->SetPoolOfPoints(m_pool);
     array.AddTessData(record);
   }

@@ -59,6 +59,7 @@ Handle(Geom_Surface) IndependentSurface(const QvgSurface& surface) {
 struct Limits {
   double chordHeight = 0.1;
   double angle = 20.0;
+  double turn = 0.5;
 };
 
 // A body run through all steps.
@@ -66,7 +67,7 @@ struct RefinedBody {
   RefinedBody(const QvPtr<QvBrepData>& body, const Limits& limits)
       : RefinedBody(body, limits, *std::make_unique<QvRefinementMeshI>(1000)) {}
   RefinedBody(const QvPtr<QvBrepData>& body, const Limits& limits, QvRefinementMeshI& mesh) {
-    mesh.ReSet(body, pool, limits.chordHeight, /*angle=*/0.5, limits.angle, QvGraphicParameters());
+    mesh.ReSet(body, pool, limits.chordHeight, limits.turn, limits.angle, QvGraphicParameters());
     wire = mesh.ComputeWire();
     uv = mesh.ComputeUV();
     faces = mesh.ComputeDelaunayMesh(array);
@@ -291,8 +292,9 @@ TEST(QvRefinementMeshI, EdgesAreCutOnce) {
   EXPECT_EQ(4u, OutlineOf(*(*RefinedBody(TwoSides(corners.Value()), noAngle).array)[0]).size());
 
   // Two whole waves: the middle of each piece lies on the straight line between their ends.
-  const QvPtr<QvgCurve> waves = Spline({{0, 0}, {2.5, 2}, {5, 0}, {7.5, -2}, {10, 0}, {12.5, 2},
-                                        {15, 0}, {17.5, -2}, {20, 0}, {20, 20}, {0, 20}, {0, 0}}, 3);
+  const QvPtr<QvgCurve> waves =
+      Spline({{0, 0}, {2.5, 2}, {5, 0}, {7.5, -2}, {10, 0}, {12.5, 2}, {15, 0}, {17.5, -2},
+              {20, 0}, {20, 20}, {0, 20}, {0, 0}}, 3);
   const RefinedBody bent(TwoSides(waves.Value()), noAngle);
   double enclosed = 0.0;
   for (double t = 0.0; t < 9.0; t += 1e-4) {
@@ -303,6 +305,29 @@ TEST(QvRefinementMeshI, EdgesAreCutOnce) {
   }
   EXPECT_NEAR(2.0 * enclosed, AreaOf(bent.All()), 0.05 * 80);
   EXPECT_EQ(0, GapsIn(bent.All()));
+}
+
+TEST(QvRefinementMeshI, AnEdgeHasAtMost5000Points) {
+  std::vector<QvgVector2d> kinks;
+  for (int i = 0; i <= 6000; ++i) {
+    const double angle = i % 6000 / 6000.0 * QvgMath::Pi2();
+    kinks.emplace_back(10 * std::cos(angle), 10 * std::sin(angle));
+  }
+  QvPtr<QvgCircle> circle;
+  ASSERT_EQ(kStatusOk, QvgCircle::CreateRad({}, 10.0, QvOut(circle)));
+  const struct {
+    const char* what;
+    QvPtr<QvgCurve> rim;
+    double angle;
+  } cases[] = {{"more kinks", Spline(kinks, 1), 0.5}, {"no angle", circle, 0.0}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    const RefinedBody refined(TwoSides(c.rim.Value()), {0.1, 0.0, c.angle});
+    EXPECT_EQ(kStatusSevere, refined.wire);
+    EXPECT_EQ(kStatusOk, refined.faces);
+    EXPECT_GE(5000u, OutlineOf(*(*refined.array)[0]).size());
+    EXPECT_NEAR(200.0 * QvgMath::Pi(), AreaOf(refined.All()), 0.01);
+  }
 }
 
 // A pin whose lids need further points on its wall's rims.
@@ -372,6 +397,33 @@ TEST(QvRefinementMeshI, AFaceThatFailsKeepsAPlainMesh) {
     EXPECT_EQ(0, GapsIn(all));
     EXPECT_NEAR(200.0 * QvgMath::Pi(), AreaOf(all), 5.0);
   }
+}
+
+TEST(QvRefinementMeshI, TellsOfAFaceThatIsMissing) {
+  QvgAxis2Placement place;
+  QvPtr<QvgCircle> circle;
+  ASSERT_EQ(kStatusOk, QvgCircle::CreateRad(place, 10.0, QvOut(circle)));
+  const QvPtr<QvBrepData> body = TwoSides(circle.Value());
+  body->GetFace(1)->SetSurface(nullptr);
+  const RefinedBody refined(body, {0.05, 20.0});
+  EXPECT_EQ(kStatusOk, refined.uv);
+  EXPECT_EQ(kStatusSevere, refined.faces);
+  EXPECT_EQ(1u, refined.array->GetNumberOfTessData());
+}
+
+// Its surface alone tells where it ends.
+TEST(QvRefinementMeshI, AFaceWithoutLoopsKeepsItsSideAndItsScale) {
+  QvPtr<QvgPlane> plane;
+  ASSERT_EQ(kStatusOk, QvgPlane::Create({}, QvOut(plane)));
+  ASSERT_EQ(kStatusOk, plane->Trim({{0, 0}, {2, 1}}));
+  const QvPtr<QvFace> face = new QvFace(plane, -1, plane->GetDomain(), 0.0);
+  QvPtr<QvBrepData> body;
+  ASSERT_EQ(kStatusOk,
+            QvBrepData::CreateFromFace(face, QvSense::kOpposite, nullptr, 0, QvOut(body)));
+  ASSERT_EQ(kStatusOk, body->SetCurrentScale(10.0));
+  const RefinedBody refined(body, {0.1, 0.0});
+  EXPECT_NEAR(200.0, AreaOf(refined.All()), 1e-3);
+  for (const auto& t : refined.All()) EXPECT_LT(((t[1] - t[0]) * (t[2] - t[0])).z, 0.0);
 }
 
 TEST(QvRefinementMeshI, BeginsAnewForEachBody) {
