@@ -43,6 +43,7 @@ class PlaneTriangulation {
     try {
       AddVertices();
       if (QvFailed(stDelaunay(m_mesh))) return kNotTriangulated;
+      if (m_mesh.FirstTriangle().IsOuter()) return kStatusOk;  // all points lie on a line
       for (unsigned int i = 0; i < corners; ++i) Insert(i, (i + 1) % corners);
       // Before the other segments come: one that runs along the outline would hide its sides.
       stCarveByParity(m_mesh, /*tolerance=*/-1.0);

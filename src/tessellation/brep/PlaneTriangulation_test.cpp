@@ -176,7 +176,14 @@ TEST(PlaneTriangulation, RefusesWhatHasNoArea) {
   segments.Add({0, 0, 0});
   segments.Add({1, 1, 0});
   EXPECT_EQ(enum_QvStatus{1}, SubdivideToSeg(flat, pool, segments, triangles));
-  for (int i = 0; i < 3; ++i) polygon.Add({i / 2 * 1.0, 0, 0});
+  // Three points in a line come back as they are.
+  segments[1] = {1, 0, 0};
+  for (int i = 0; i < 3; ++i) polygon.Add({1.0 * i, 0, 0});
+  EXPECT_EQ(kStatusOk, TriangulatePlaneOuterLoopWithInsertedSeg(pool, {0, 0, 1}, nullptr, 1e-6,
+                                                                polygon, segments, triangles));
+  EXPECT_EQ(1u, triangles.GetSize());
+
+  polygon[1] = polygon[0];
   EXPECT_EQ(kStatusSevere, TriangulatePlaneOuterLoopWithInsertedSeg(pool, {0, 0, 1}, nullptr, 1e-6,
                                                                     polygon, segments, triangles));
 }
