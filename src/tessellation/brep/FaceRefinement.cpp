@@ -126,6 +126,11 @@ void FaceRefinement::WidenAngle(DlOrientedTriangle t) {
   MeshFit::Place place;
   if (isHeld || IsPole(m_mesh.Apex(t).Vertex()) || !FindCircumcentre(t, place)) return;
 
+  // Where a pole is nearer to it, flips have not reached over that: new vertices would crowd there.
+  const double radius = place.point.Distance(m_fit.Corner(m_mesh.Apex(t)));
+  for (const QvgVector3d& pole : m_fit.Poles()) {
+    if (place.point.Distance(pole) < 0.99 * radius) return;
+  }
   const Obstacle obstacle = FindObstacle(t, place);
   if (!obstacle.encroached.IsNone()) {
     SplitFor(t, obstacle.encroached);
@@ -287,7 +292,9 @@ bool FaceRefinement::SplitFor(DlOrientedTriangle t, DlOrientedSubseg piece) {
 bool FaceRefinement::Split(DlOrientedSubseg piece) {
   const QvgVector3d& start = m_mesh.Vertex(m_mesh.SubsegOrigin(piece)).point3d;
   const double length = start.Distance(m_mesh.Vertex(m_mesh.SubsegDestination(piece)).point3d);
-  if (length < 2.0 * m_limits.tolerance) return false;
+  // Points have single precision: of still shorter pieces both faces would see other ones.
+  const double farthest = std::max({std::fabs(start.x), std::fabs(start.y), std::fabs(start.z)});
+  if (length < std::max(2.0 * m_limits.tolerance, 0x1p-13 * farthest)) return false;
   double distance = NarrowCornerAt(piece);
   if (distance == 0.0) {
     distance = NarrowCornerAt(piece.Reverse());

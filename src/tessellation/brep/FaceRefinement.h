@@ -25,8 +25,8 @@ struct RefinementLimits {
 /// Where the outline itself is too coarse, a piece of it is split, in all faces that have it: see
 /// OutlinePieces.
 ///
-/// A triangle keeps a narrower angle between two neighbouring pieces of the outline, at a pole or a
-/// tip, and where a side is as short as the tolerance.
+/// A triangle keeps a narrower angle between two neighbouring pieces of the outline, round a pole
+/// or a tip, and where a side is as short as the tolerance.
 class FaceRefinement {
  public:
   FaceRefinement(FaceMesh& face, const RefinementLimits& limits, OutlinePieces& pieces)

@@ -41,17 +41,17 @@ QvgVector2d MeshFit::PlaceTowards(DlCorner vertex, DlCorner other) const {
   return m_mesh.Point(vertex);
 }
 
-bool MeshFit::HasPole() const {
-  if (m_hasPole < 0) {
-    const QvgDomain& domain = m_face.domain.domain;
-    m_hasPole = 0;
-    for (const QvgVector2d& uv : {domain.Min(), domain.Max()}) {
-      bool alongU = false, isPole = false;
-      m_face.surface.IsSingularity(uv, QvgMath::TolEvalPt(), alongU, isPole);
-      if (isPole) m_hasPole = 1;
-    }
+const std::vector<QvgVector3d>& MeshFit::Poles() const {
+  if (m_knowsPoles) return m_poles;
+  m_knowsPoles = true;
+  const QvgDomain& domain = m_face.domain.domain;
+  for (const QvgVector2d& uv : {domain.Min(), domain.Max()}) {
+    bool alongU = false, isPole = false;
+    QvgVector3d point;
+    m_face.surface.IsSingularity(uv, QvgMath::TolEvalPt(), alongU, isPole);
+    if (isPole && !QvFailed(m_face.surface.EvaluatePoint(uv, point))) m_poles.push_back(point);
   }
-  return m_hasPole == 1;
+  return m_poles;
 }
 
 // Looks at one place.  `onLine` tells where it would be with poles and tips beside it.
@@ -62,7 +62,7 @@ void MeshFit::Widen(Gap& gap, const QvgVector3d& straight, const QvgVector2d& mi
   const QvgVector2d uv = m_mesh.Wrapped(middle);
   if (!m_face.FindOffset(uv, straight, offset) || !IsLong(offset)) return;
   const Place place = {middle, straight + offset};
-  const QvgVector2d guess = HasPole() ? m_mesh.Wrapped(onLine()) : uv;
+  const QvgVector2d guess = Poles().empty() ? uv : m_mesh.Wrapped(onLine());
   if (!(guess == uv) && (!m_face.FindOffset(guess, straight, offset) || !IsLong(offset))) return;
 
   // Where the parameters run unevenly, the point only lies further along.
@@ -84,7 +84,8 @@ void MeshFit::Widen(Gap& gap, const QvgVector3d& straight, const QvgVector2d& mi
 // Whether a side goes through so much of the face that a wave may lie on it, and leave its middle.
 bool MeshFit::IsLongSide(DlOrientedTriangle edge) const {
   constexpr double kPart = 0.125;
-  const QvgVector2d way = m_mesh.Point(m_mesh.Destination(edge)) - m_mesh.Point(m_mesh.Origin(edge));
+  const QvgVector2d from = m_mesh.Point(m_mesh.Origin(edge));
+  const QvgVector2d way = m_mesh.Point(m_mesh.Destination(edge)) - from;
   const QvgVector2d size = m_mesh.faceDomain.Diagonal();
   return std::fabs(way.x) > kPart * size.x || std::fabs(way.y) > kPart * size.y;
 }

@@ -41,6 +41,8 @@ class MeshFit {
   double DistanceOfMiddle(DlCorner a, const QvgVector2d& uvA, DlCorner b,
                           const QvgVector2d& uvB) const;
 
+  /// The points that the surface has for a whole side of its domain.
+  const std::vector<QvgVector3d>& Poles() const;
   /// Where a vertex lies in the mesh; a pole or a tip, which is a whole line there, as near to
   /// `other` as it gets.
   QvgVector2d PlaceTowards(DlCorner vertex, DlCorner other) const;
@@ -63,7 +65,6 @@ class MeshFit {
 
  private:
   bool IsOff(const QvgVector3d& offset, DlOrientedTriangle t) const;
-  bool HasPole() const;
   bool IsLongSide(DlOrientedTriangle edge) const;
   template <class OnLine>
   void Widen(Gap& gap, const QvgVector3d& straight, const QvgVector2d& middle, OnLine onLine,
@@ -72,5 +73,6 @@ class MeshFit {
   FaceMesh& m_face;
   DlMeshState& m_mesh;
   const double m_limit;
-  mutable int m_hasPole = -1;  // -1 until somebody asks
+  mutable bool m_knowsPoles = false;
+  mutable std::vector<QvgVector3d> m_poles;
 };
