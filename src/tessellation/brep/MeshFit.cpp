@@ -44,6 +44,11 @@ QvgVector2d MeshFit::PlaceTowards(DlCorner vertex, DlCorner other) const {
 const std::vector<QvgVector3d>& MeshFit::Poles() const {
   if (m_knowsPoles) return m_poles;
   m_knowsPoles = true;
+  // The tip of an endless cone lies inside its domain.
+  for (const int number : m_face.collapsedLoopVertexNumbers) {
+    const QvgVector3d& tip = m_mesh.Vertex(std::max(number, 0)).point3d;
+    if (number > 0 && (m_poles.empty() || !(m_poles.back() == tip))) m_poles.push_back(tip);
+  }
   const QvgDomain& domain = m_face.domain.domain;
   for (const QvgVector2d& uv : {domain.Min(), domain.Max()}) {
     bool alongU = false, isPole = false;
