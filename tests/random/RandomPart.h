@@ -11,7 +11,6 @@
 ///
 ///     const RandomPart part(17, RandomPart::kOtherWords | RandomPart::kRareKinds);
 ///     if (part.fault.empty()) EXPECT_EQ("", part.Loss());
-///
 struct RandomPart {
   /// How its file differs from a plain one.
   enum Telling : unsigned {
