@@ -64,16 +64,16 @@ constexpr double kLeastAngleToleranceDeg = 5;
 /// for thousands on each of 100,000 spheres.  So a file may have a part of them, and more the
 /// larger it is: the faces of real parts take some dozens of bytes, and as many points.  In a small
 /// file they may all be round: a ring then takes 100 bytes and 8,000 points, or, as finely as a
-/// file may ask, a million.
+/// file may ask, some ten thousand.
 constexpr unsigned long long kMaxTessellatedPoints = 20000000;
 constexpr unsigned long long TessellatedPointsFor(unsigned long long fileSize) {
-  return std::min({1200000 + 100 * fileSize, 5000000 + 4 * fileSize, kMaxTessellatedPoints});
+  return std::min({300000 + 100 * fileSize, 5000000 + 4 * fileSize, kMaxTessellatedPoints});
 }
 
 /// What an import may spend on the nearest points of splines; see QvBudget.h.  A sound edge takes
-/// some hundred steps for each of its points.  Of 2,000 random parts, the costliest takes 35,000 in
-/// all, and 4 for each byte.
-constexpr unsigned long long kSearchStepsOfAnyFile = 10000000;
+/// some hundred steps for each of its points.  The costliest fillets take 60,000 in all, and 20 for
+/// each byte.
+constexpr unsigned long long kSearchStepsOfAnyFile = 1000000;
 constexpr unsigned long long kSearchStepsForByte = 100;
 
 /// How many notes and parts the views of an import may name in all; views show nothing of what

@@ -122,6 +122,9 @@ class PointLimit {
 static enum_QvStatus stAddGrid(const QvgSurface& surface, const QvgDomain& region,
                                const int steps[2], int along, int margin, QvPoolOfPoints& pool,
                                QvArrayOfStripes& rows) {
+  // A thousand steps each way are a million points, which no small file may have.
+  const auto count = [steps](int axis) { return steps[axis] + 1ULL; };
+  if (count(U) * count(V) > theTessellatedPoints.left) return QvReported(kStatusSevere);
   const int across = 1 - along;
   const QvgVector2d min = region.Min(), size = region.Diagonal();
   for (int row = margin; row <= steps[across] - margin; ++row) {

@@ -271,8 +271,11 @@ class WayOpener {
     return {t, edge.frame + m_mesh.Origin(edge.t).Tag() - m_mesh.Destination(t).Tag()};
   }
 
-  // Goes on to the next barring edge.  False at the end of the way.
+  // Goes on to the next barring edge.  False at the end of the way.  The outlines of a damaged file
+  // may cross thousands of edges with each of thousands of segments; sound ones cross some dozens.
   bool Advance() {
+    constexpr std::size_t kUsual = 100;
+    if (m_barring.size() > kUsual && !theSearchEffort.Spend(1)) throw QvDelaunayException();
     const Edge beyond = Beyond(m_barring.back());
     if (beyond.t.IsOuter() || m_mesh.IsEndless(m_barring.size(), 1000)) return false;
     const Corner far = At(m_mesh.Apex(beyond.t), beyond.frame);
