@@ -680,6 +680,19 @@ static Ptr SideOfBall(const StoredSurface& ball, const std::vector<gp_Pnt2d>& pl
   return curve.Make();
 }
 
+// Planes across a chord must meet the curve once: it may not bend round between two places.
+static bool BendsBetween(const Geom_Curve& curve, double first, double last, int places) {
+  constexpr int kLooks = 8;
+  const double step = (last - first) / (places - 1);
+  for (int i = 0; i < (places - 1) * kLooks; ++i) {
+    const double start = first + i / kLooks * step;
+    const gp_Vec chord(curve.Value(start), curve.Value(start + step));
+    const gp_Vec tangent = curve.DN(start + (i % kLooks + 0.5) / kLooks * step, 1);
+    if (tangent.Dot(chord) < 0.7 * tangent.Magnitude() * chord.Magnitude()) return true;
+  }
+  return false;
+}
+
 Ptr RareKinds::CurveOf(const TopoDS_Edge& edge, const SurfaceOfFace& surfaceOf) {
   struct Side {
     TopoDS_Face face;
@@ -692,7 +705,7 @@ Ptr RareKinds::CurveOf(const TopoDS_Edge& edge, const SurfaceOfFace& surfaceOf) 
     sides.push_back({forward, surfaceOf(forward)});
   }
   if (sides.size() != 2) return nullptr;
-  const int count = m_random.Whole(9, 40);
+  int count = m_random.Whole(9, 40);
   std::vector<Crossing> chart;
   std::vector<PrcPoint> points;
   std::array<std::vector<gp_Pnt2d>, 2> places;
@@ -700,6 +713,7 @@ Ptr RareKinds::CurveOf(const TopoDS_Edge& edge, const SurfaceOfFace& surfaceOf) 
   Handle(Geom2d_Curve) curves[2];
   double first = 0, last = 0, first2d = 0, last2d = 0;
   const Handle(Geom_Curve) curve = BRep_Tool::Curve(edge, first, last);
+  while (count < 400 && BendsBetween(*curve, first, last, count)) count *= 2;
   for (int i = 0; i < 2; ++i) {
     surfaces[i] = PrcOfShape::Basis(BRep_Tool::Surface(sides[i].face));
     curves[i] = BRep_Tool::CurveOnSurface(edge, sides[i].face, first2d, last2d);
