@@ -449,8 +449,10 @@ double AreaOf(const TopoDS_Shape& shape) {
   return area.Mass();
 }
 
-Part PartOf(const TopoDS_Shape& shape, PrcOfShape::Way way = PrcOfShape::kSeams) {
-  const Bytes file = PrcExact::FileOf({PrcOfShape::Body(shape, way, /*tolerance=*/0.001)});
+Part PartOf(const TopoDS_Shape& shape, PrcOfShape::Way way = PrcOfShape::kSeams,
+            const PrcOfShape::Wording& wording = {}) {
+  const Bytes file =
+      PrcExact::FileOf({PrcOfShape::Body(shape, way, /*tolerance=*/0.001, wording)});
   Bnd_Box box;
   BRepBndLib::AddOptimal(shape, box, /*useTriangulation=*/false, /*useShapeTolerance=*/false);
   return {file, std::sqrt(box.SquareExtent()), AreaOf(shape), [shape] {
@@ -502,10 +504,11 @@ BENCHMARK_CAPTURE(BM_Mesh, plate_of_100_rounded_holes, [] {
 })->Iterations(10);
 BENCHMARK_CAPTURE(BM_Mesh, slab_of_2001_faces, [] { return PartOf(Studs(285)); })->Iterations(10);
 
-// Both meshes are made for the same chord height, whatever errors they have.
-static void BM_MeshSplines(benchmark::State& state, PrcOfShape::Way way) {
+// The plate in other forms.  Both meshes are made for the same chord height, whatever errors they
+// have.
+static void BM_MeshPlateAs(benchmark::State& state, Part (*store)(const TopoDS_Shape&)) {
   const TopoDS_Shape plate = RoundedPlate();
-  const Part part = PartOf(AsSplines(plate), way);
+  const Part part = store(plate);
   const double area = AreaOf(plate);  // that of the splines is off by a hundredth
   const double chordHeight = part.size / 2000;
   const Quality ours = OurMesh(part.file).Make().Judge(/*hasError=*/false);
@@ -522,8 +525,17 @@ static void BM_MeshSplines(benchmark::State& state, PrcOfShape::Way way) {
   state.counters["area"] = ours.area / area;
   state.counters["their_area"] = theirs.area / area;
 }
-BENCHMARK_CAPTURE(BM_MeshSplines, with_uv_curves, PrcOfShape::kSeams)->Iterations(5);
-BENCHMARK_CAPTURE(BM_MeshSplines, without, PrcOfShape::kBare)->Iterations(5);
+BENCHMARK_CAPTURE(BM_MeshPlateAs, splines, [](const TopoDS_Shape& plate) {
+  return PartOf(AsSplines(plate));
+})->Iterations(5);
+BENCHMARK_CAPTURE(BM_MeshPlateAs, splines_without_uv_curves, [](const TopoDS_Shape& plate) {
+  return PartOf(AsSplines(plate), PrcOfShape::kBare);
+})->Iterations(5);
+BENCHMARK_CAPTURE(BM_MeshPlateAs, rare_kinds, [](const TopoDS_Shape& plate) {
+  PrcOfShape::Wording wording;
+  wording.rareFaces = wording.rareEdges = 100;
+  return PartOf(plate, PrcOfShape::kSeams, wording);
+})->Iterations(5);
 
 // From bytes to scene, in relation to cutting and meshing the body alone.
 static void BM_Open(benchmark::State& state) {

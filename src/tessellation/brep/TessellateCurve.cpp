@@ -11,6 +11,7 @@
 #include "geometry/analytic/QvgPlane.h"
 #include "geometry/analytic/QvgTransfoSurface.h"
 #include "geometry/blends/QvgBlendXt.h"
+#include "geometry/blends/QvgGenericFilletCatia.h"
 #include "geometry/blends/QvgOffsetSurface.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "geometry/nurbs/QvgBSplineSurface.h"
@@ -385,6 +386,8 @@ struct Followed {
       base = cylindrical->GetBaseSurface();
     } else if (const auto* const ball = QvCast<QvgBlendXt>(&surface)) {
       path = ball->GetSpineCurve();
+    } else if (const auto* const sections = QvCast<QvgGenericFilletCatia>(&surface)) {
+      path = sections->GetSpineCurve();
     } else if (const auto* const circles = QvCast<QvgBlendProeNeu>(&surface)) {
       path = circles->GetCtrCurve();
       axisOfPath = 1;
