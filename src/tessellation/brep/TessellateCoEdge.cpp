@@ -64,21 +64,25 @@ void ReplaceStartEndVertices(const QvCoEdge& coEdge, bool alongEdge,
 void DropFoldsAtEnds(double chordHeight, QvTStructArray<QvTessellatedPoint>& points) {
   const double reach = 8.0 * chordHeight;    // from the vertex
   const double longest = 4.0 * chordHeight;  // of a fold
+  const unsigned int count = points.GetSize();
+  if (count < 3) return;
   const auto at = [&](unsigned int i) -> const QvgVector3d& { return points[i].Point3d(); };
-  for (unsigned int i = 1; i + 1 < points.GetSize();) {
-    const QvgVector3d before = at(i) - at(i - 1), after = at(i + 1) - at(i);
+  const QvgVector3d first = at(0), last = at(count - 1);
+  // What stays moves forward: before `i` all is looked at, and behind it comes `next`.
+  unsigned int i = 1;
+  for (unsigned int next = 2; next < count;) {
+    const QvgVector3d before = at(i) - at(i - 1), after = at(next) - at(i);
     const bool isFold = before.dot(after) < -0.7 * before.length() * after.length() &&
                         std::min(before.length(), after.length()) <= longest &&
-                        std::min(at(i).Distance(at(0)),
-                                 at(i).Distance(at(points.GetSize() - 1))) <= reach;
-    if (!isFold) {
-      ++i;
+                        std::min(at(i).Distance(first), at(i).Distance(last)) <= reach;
+    if (isFold && i > 1) {
+      --i;  // it may be one now
       continue;
     }
-    std::move(points.begin() + i + 1, points.end(), points.begin() + i);
-    points.SetSize(static_cast<int>(points.GetSize() - 1));
-    if (i > 1) --i;
+    if (!isFold) ++i;
+    points[i] = points[next++];
   }
+  points.SetSize(static_cast<int>(i + 1));
 }
 
 namespace {
