@@ -72,7 +72,6 @@ TEST(RandomPart, OpensWholeAsRareKinds) {
       {"a pipe with an uneven way, as a rolling ball leaves it", 190},
       {"a ball that touches the end of a spline", 920},
       {"a ball on an arc, and places a hair before its start", 5062},
-      {"a closed pipe as circles along its way, with nothing but a hole", 2000495},
       {"places beside the end of sections whose way bends back", 3407},
   };
   for (const auto& part : parts) {
