@@ -145,6 +145,26 @@ TEST(QvgProjectPointOnBCurve, FindsTheNearestPointAlsoAtEndsAndCorners) {
   }
 }
 
+// There the foot is the end of two pieces, and rounding must not put it beside both.
+TEST(QvgProjectPointOnBCurve, FindsFeetWhereStraightPiecesMeet) {
+  Random random;
+  constexpr int kSpans = 20;
+  for (int i = 0; i < 50; ++i) {
+    const QvgVector3d start = 10.0 * random.Vector(), way = random.Vector();
+    const QvgVector3d across = way * random.Vector();
+    const auto curve = RandomCurve(random, kSpans, /*degree=*/1, /*inner=*/1);
+    for (int k = 0; k <= kSpans; ++k) curve->SetPole(k + 1, ToPoint(start + k * way));
+    QvPtr<QvgProjectPointOnBCurve> projector;
+    ASSERT_EQ(kStatusOk, QvgProjectPointOnBCurve::Create(curve, QvOut(projector)));
+    for (int k = 1; k < kSpans; ++k) {
+      QvTStructArray<QvgProjPtOnCrv> found;
+      projector->ComputeMinima(start + k * way + across, kTol, nullptr, nullptr, nullptr, found);
+      ASSERT_EQ(1u, found.GetSize()) << "curve " << i << ", knot " << k;
+      EXPECT_NEAR(k, found[0].parameter, 1e-6);
+    }
+  }
+}
+
 TEST(QvgProjectPointOnBCurve, FindsEveryFootOnASmoothCurve) {
   Random random;
   for (int i = 0; i < 20; ++i) {

@@ -38,8 +38,11 @@ QvgSphereView::QvgSphereView(const QvgVector3d& point, const QvgBoundingSphere& 
 
 bool QvgSphereView::MayBeUprightOn(const QvgDirectionCone& cone) const {
   if (m_isAllRound) return true;
+  // Where two straight pieces meet, a foot lies on the rim of both spheres.  Rounding must not put
+  // it beside both.
+  constexpr double kRounding = 1e-7;
   const double between = QvgMath::ACos(m_direction.dot(cone.axis));
-  const double play = m_halfAngle + cone.angle;
+  const double play = m_halfAngle + cone.angle + kRounding;
   return between - play <= QvgMath::Pi_2() && QvgMath::Pi_2() <= between + play;
 }
 
