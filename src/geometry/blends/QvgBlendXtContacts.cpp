@@ -148,13 +148,14 @@ bool QvgBlendXt::TouchAnywhere(int side, const QvgVector3d& centre, double tol,
 // ---- Where searches start --------------------------------------------------------------------
 
 // The number between a and b at the fraction t, on the shorter way where the range closes; `way`
-// receives that.
+// receives that.  A range may be part of a turn, with places beyond it at both ends of the turn.
 template <class IsClosed>
-static double stBetween(const QvgInterval& range, double a, double b, double t, IsClosed isClosed,
-                        double& way) {
-  const double period = range.Length();
+static double stBetween(const QvgInterval& range, const QvgParam1d* turning, double a, double b,
+                        double t, IsClosed isClosed, double& way) {
+  double period = range.Length();
+  const bool repeats = turning && !QvFailed(turning->GetPeriod(period));
   way = b - a;
-  if (!(std::fabs(way) > period / 2.0 && isClosed())) return a + t * way;
+  if (!(std::fabs(way) > period / 2.0 && (repeats || isClosed()))) return a + t * way;
   way -= std::copysign(period, way);
   const double x = a + t * way;
   return x < range.Min() ? x + period : x > range.Max() ? x - period : x;
@@ -167,7 +168,9 @@ static QvgVector2d stPlaceBetween(const QvgSurface& surface, const QvgVector2d& 
   QvgVector2d place;
   for (const int axis : {0, 1}) {
     const auto isClosed = [&] { return surface.IsClosed(/*inU=*/axis == 0); };
-    place[axis] = stBetween(domain.Range(axis), a[axis], b[axis], t, isClosed, way[axis]);
+    const QvgParam2d& param = *surface.GetParam();
+    const QvgParam1d* const turning = axis == 0 ? param.GetUParam(false) : param.GetVParam(false);
+    place[axis] = stBetween(domain.Range(axis), turning, a[axis], b[axis], t, isClosed, way[axis]);
   }
   return place;
 }
@@ -200,7 +203,8 @@ bool QvgBlendXt::FindStart(int side, double u, double tol, Touch& start) const {
   QvgVector2d way;
   if (const QvgCurve* path = m_sides[side].path) {
     const auto isClosed = [&] { return path->IsClosed(); };
-    start.at.set(stBetween(path->GetInterval(), a.x, b.x, t, isClosed, way.x), 0.0);
+    start.at.set(stBetween(path->GetInterval(), path->GetParam(), a.x, b.x, t, isClosed, way.x),
+                 0.0);
   } else {
     start.at = stPlaceBetween(*m_support[side], a, b, t, way);
   }
