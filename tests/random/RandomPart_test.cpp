@@ -74,6 +74,7 @@ TEST(RandomPart, OpensWholeAsRareKinds) {
       {"a ball on an arc, and places a hair before its start", 5062},
       {"places beside the end of sections whose way bends back", 3407},
       {"a ball that touches the end of part of a turn, on both sides of it", 1623},
+      {"a crossing along the border of an offset, a rounding beside it", 1000871},
   };
   for (const auto& part : parts) {
     SCOPED_TRACE(part.what);

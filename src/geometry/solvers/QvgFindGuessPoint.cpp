@@ -40,7 +40,10 @@ static void stFindAcrossEdge(const QvgDomain& domain, const QvgVector2d& uvA,
   const bool isAInside = domain.IsPointIn(uvA, /*strict=*/false);
   double enters = 0.0, leaves = 0.0;
   if (!domain.Intersection(uvA, uvB - uvA, &enters, &leaves)) return;
-  const QvgVector2d uvE = uvA + (isAInside ? leaves : enters) * (uvB - uvA);
+  // On the way along an edge, rounding alone may put one end outside: then E is another corner.
+  const double crosses = isAInside ? leaves : enters;
+  if (!(0.0 <= crosses && crosses <= 1.0)) return;
+  const QvgVector2d uvE = uvA + crosses * (uvB - uvA);
   QvgVector3d a, b, e;
   for (const auto& [uv, point] : {std::pair(uvA, &a), std::pair(uvB, &b), std::pair(uvE, &e)}) {
     if (QvFailed(surface.Evaluate(uv, /*order=*/0, QvgMath::TolEvalPt(), /*onExtension=*/true,
