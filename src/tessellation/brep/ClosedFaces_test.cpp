@@ -4,6 +4,7 @@
 #include <functional>
 #include <random>
 
+#include "geometry/analytic/QvgBlendProeNeu.h"
 #include "geometry/analytic/QvgCircle.h"
 #include "geometry/analytic/QvgCone.h"
 #include "geometry/analytic/QvgCylinder.h"
@@ -299,6 +300,30 @@ TEST(ClosedFaces, HolesLieAnywhere) {
       EXPECT_GT(AreaOf(mesh, main), 0.9 * (c.truth.area - lids));
     }
   }
+}
+
+// Far from its only hole, too, where no outline tells how finely.
+TEST(ClosedFaces, RingsWithAHoleAreRoundAllOver) {
+  QvPtr<QvgCircle> centre, outermost;
+  ASSERT_EQ(kStatusOk, QvgCircle::CreateRad(QvgAxis2Placement(), 10.0, QvOut(centre)));
+  ASSERT_EQ(kStatusOk, QvgCircle::CreateRad(QvgAxis2Placement(), 13.0, QvOut(outermost)));
+  const QvPtr<QvgSurface> pipe = new QvgBlendProeNeu(QvCstPtr<QvgCurve>(outermost),
+                                                     QvCstPtr<QvgCurve>(centre), nullptr);
+  RingedBody body;
+  body.AddFace(pipe, {{body.AddOutline(*pipe, {3, 3}, {0.3, 0.5}), false}});
+  const MeshedBody mesh(*body.Make(), MeshSettings(0.03));
+  ASSERT_EQ(0, mesh.failures);
+  double steepest = 0.0;  // between a triangle and the pipe below it, in radians
+  for (const auto& t : mesh.triangles) {
+    const QvgVector3d middle = (t[0] + t[1] + t[2]) / 3.0;
+    QvgVector3d way(middle.x, middle.y, 0.0);
+    way.normalize();
+    QvgVector3d outwards = middle - 10.0 * way, normal = (t[1] - t[0]) * (t[2] - t[0]);
+    outwards.normalize();
+    normal.normalize();
+    steepest = std::max(steepest, QvgMath::ACos(std::fabs(normal.dot(outwards))));
+  }
+  EXPECT_LT(steepest, 0.2);
 }
 
 // Triangles that join holes far apart would bar the way of the outlines between them, which are
