@@ -61,16 +61,21 @@ enum_QvStatus STess3dGapsAndSenseLoop::GetTessellation(QvArrayOfStripes& stripes
 void STess3dGapsAndSenseLoop::FirstPassFindSeamPointsToAdd(Points& points, unsigned int index,
                                                            const QvgVector2d& second,
                                                            const double* chordHeight) {
-  for (; index < points.GetSize(); ++index) {
-    const QvgVector2d* const next = index == 0 ? &second : nullptr;
-    bool isDone[2] = {!m_closed[0], !m_closed[1]};
+  if (!m_closed[0] && !m_closed[1]) return;
+  Points passed;  // a new list, since a nonsense edge crosses its seam thousands of times
+  passed.Allocate(points.GetSize());
+  for (unsigned int i = 0; i < points.GetSize(); ++i) {
+    const QvgVector2d* const next = i == 0 ? &second : nullptr;
+    bool isDone[2] = {!m_closed[0] || i < index, !m_closed[1] || i < index};
     SeamCrossing crossing;
-    while (FindCrossing(points[index].Point2dTess(), next, chordHeight, isDone, crossing)) {
-      ClampOrInsertSeamPoints(crossing, points, index);
+    while (FindCrossing(points[i].Point2dTess(), next, chordHeight, isDone, crossing)) {
+      ClampOrInsertSeamPoints(crossing, passed, points[i]);
       m_previous = crossing.Return(m_bounds);
     }
-    m_previous = points[index].Point2dTess();
+    m_previous = points[i].Point2dTess();
+    passed.Add(points[i]);
   }
+  points = std::move(passed);
 }
 
 // Whether the loop turns about a pole from the place before to this one: both are one point.  It
@@ -143,33 +148,33 @@ bool STess3dGapsAndSenseLoop::IsTurnAboutPole(const SeamCrossing& crossing,
 
 // A point of the loop that lies near enough becomes the point on the seam.  It only moves in the
 // parameter plane: in space its neighbours know it where it is.
-void STess3dGapsAndSenseLoop::ClampOrInsertSeamPoints(const SeamCrossing& crossing, Points& points,
-                                                      unsigned int& index) {
+void STess3dGapsAndSenseLoop::ClampOrInsertSeamPoints(const SeamCrossing& crossing, Points& passed,
+                                                      QvTessellatedPoint& next) {
   const auto distance = [this](const QvgVector2d& uv, const QvgVector3d& point) {
     QvgVector3d at;
     return QvFailed(PointAt(uv, at)) ? HUGE_VAL : at.Distance(point);
   };
   QvgVector3d seam;
   if (QvFailed(PointAt(crossing.place, seam))) return;
-  const QvgVector2d current = points[index].Point2dTess();
+  const QvgVector2d current = next.Point2dTess();
   if (IsTurnAboutPole(crossing, current)) {
     // All of that way is one point, and both its ends stay where they are.
     for (const QvgVector2d& place : {crossing.place, crossing.Return(m_bounds)}) {
-      QvTessellatedPoint point = points[index];
+      QvTessellatedPoint point = next;
       point.SetPoint2d(place);
-      points.InsertAt(index++, point);
+      passed.Add(point);
     }
     return;
   }
   const double toPrevious = distance(m_previous, seam), toCurrent = distance(current, seam);
-  const QvTessellatedPoint& before = points[index > 0 ? index - 1 : 0];
+  const QvTessellatedPoint before = passed.GetSize() > 0 ? passed.end()[-1] : next;
   // Both become one, so two points of an edge may not: on a thin wire both are near.
-  const bool areSame = before.Point3d().Distance(points[index].Point3d()) <= QvgMath::ZeroTol();
+  const bool areSame = before.Point3d().Distance(next.Point3d()) <= QvgMath::ZeroTol();
   const bool isPreviousNear = toPrevious <= m_tolerance && (areSame || toPrevious <= toCurrent);
   const bool isCurrentNear = toCurrent <= m_tolerance && (areSame || toCurrent < toPrevious);
 
   const double start = before.Param();
-  QvTessellatedPoint point(start + crossing.t * (points[index].Param() - start), seam);
+  QvTessellatedPoint point(start + crossing.t * (next.Param() - start), seam);
   // Where along the seam: as far as the point of the loop is, or else where the loop passes it.
   const int along = 1 - crossing.axis;
   QvgVector2d leaves = crossing.place, returns = crossing.Return(m_bounds);
@@ -177,22 +182,22 @@ void STess3dGapsAndSenseLoop::ClampOrInsertSeamPoints(const SeamCrossing& crossi
     point = before;
     leaves[along] = returns[along] = m_previous[along];
   } else if (isCurrentNear) {
-    point = points[index];
+    point = next;
     leaves[along] = current[along];
   }
   if (isCurrentNear) returns[along] = current[along];
 
-  if (isPreviousNear && index > 0) {
-    points[index - 1].SetPoint2d(leaves);
+  if (isPreviousNear && passed.GetSize() > 0) {
+    passed.end()[-1].SetPoint2d(leaves);
   } else {
     point.SetPoint2d(leaves);
-    points.InsertAt(index++, point);
+    passed.Add(point);
   }
   if (isCurrentNear) {
-    points[index].SetPoint2d(returns);
+    next.SetPoint2d(returns);
   } else {
     point.SetPoint2d(returns);
-    points.InsertAt(index++, point);
+    passed.Add(point);
   }
 }
 

@@ -33,7 +33,8 @@ class STess3dGapsAndSenseLoop {
                   bool& overMaximum) const;
   bool FindCrossing(const QvgVector2d& current, const QvgVector2d* next, const double* chordHeight,
                     bool isDone[2], SeamCrossing& crossing);
-  void ClampOrInsertSeamPoints(const SeamCrossing& crossing, Points& points, unsigned int& index);
+  void ClampOrInsertSeamPoints(const SeamCrossing& crossing, Points& passed,
+                               QvTessellatedPoint& next);
   enum_QvStatus PointAt(const QvgVector2d& uv, QvgVector3d& point) const;
 
   void JoinPlaces(const QvgVector2d& known, QvTessellatedPoint& point) const;
