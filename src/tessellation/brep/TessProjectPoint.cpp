@@ -9,6 +9,39 @@
 
 // ---- Places of a point --------------------------------------------------------------------------
 
+// A foot outside the domain was brought to its border by u or v alone.  Where both lead nearly the
+// same way, as on an offset beside its own centre of bending, a nearer place lies along the border.
+static void stGoAlongBorder(const QvgSurface& surface, const QvgVector3d& point,
+                            QvgProjPtOnSurf& foot) {
+  constexpr int kMostSteps = 15;
+  constexpr double kNearer = 0.99, kShortestPart = 0.1;
+  const QvgDomain domain = surface.GetDomain();
+  for (const int axis : {0, 1}) {
+    const QvgInterval across = domain.Range(axis), along = domain.Range(1 - axis);
+    if (foot.uv[axis] != across.Min() && foot.uv[axis] != across.Max()) continue;
+    double part = 1.0;  // of a step, which may lead too far where the border bends
+    for (int step = 0; step < kMostSteps && part > kShortestPart; ++step) {
+      QvgVector3d d[QvgDerivatives::Count(1, 1)], there;
+      QvgVector2d uv = foot.uv;
+      if (QvFailed(surface.Evaluate(uv, /*order=*/1, QvgMath::TolEvalPt(), /*onExtension=*/false,
+                                    d))) {
+        return;
+      }
+      const QvgVector3d& tangent = d[QvgDerivatives::Index(axis, 1 - axis, 1)];
+      if (!(tangent.lengthSqr() > 0.0)) break;
+      const double way = (point - d[0]).dot(tangent) / tangent.lengthSqr();
+      uv[1 - axis] = along.ClosestPoint(uv[1 - axis] + part * way);
+      if (!QvFailed(surface.EvaluatePoint(uv, there)) &&
+          there.Distance(point) < kNearer * foot.distance) {
+        foot.uv = uv;
+        foot.distance = there.Distance(point);
+      } else {
+        part /= 2.0;
+      }
+    }
+  }
+}
+
 static enum_QvStatus stProjectPointOnSurfaceUV(const QvgSurface& surface, const QvgVector3d& point,
                                                const QvgVector2d* guess, double tolerance,
                                                QvTStructArray<QvgVector2d>& places) {
@@ -26,6 +59,7 @@ static enum_QvStatus stProjectPointOnSurfaceUV(const QvgSurface& surface, const 
   if (feet[0].distance > tolerance && surface.IsInfinite() && !project(true)) return kStatusSevere;
   unsigned int nearest = 0;
   for (unsigned int i = 0; i < feet.GetSize(); ++i) {
+    if (feet[i].distance > 10.0 * tolerance) stGoAlongBorder(surface, point, feet[i]);
     places.Add(feet[i].uv);
     if (guess && places[i].Distance(*guess) < places[nearest].Distance(*guess)) nearest = i;
   }
