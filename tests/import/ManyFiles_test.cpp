@@ -51,7 +51,8 @@ struct File {
 std::vector<File> AllFiles() {
   std::vector<File> files;
   for (const std::string folder :
-       {"samples/", "tests/import/data/bodies/", "tests/import/data/notes/"}) {
+       {"samples/", "tests/import/data/bodies/", "tests/import/data/bodies/rare/",
+        "tests/import/data/notes/"}) {
     for (const std::string& name : PrcNames(folder)) {
       const std::string path = folder + name + ".prc";
       const Bytes bytes = FileBytes(path);
