@@ -138,7 +138,7 @@ struct QvgProjectPointOnBSurface::Tree {
       const bool divides = depth <= QvgProjectionQuery::kMaxDepth &&
                            std::max(uCone.angle, vCone.angle) > QvgProjectionQuery::kFlatAngle &&
                            sphere.radius > query.tol &&
-                           query.newNodes < QvgProjectionQuery::kMaxNewNodes;
+                           query.newNodes < MostNewNodes();
       if (!divides) return SolvePatch(query, range, results);
       Subdivide(memory);
       query.newNodes += 2;
@@ -154,6 +154,11 @@ struct QvgProjectPointOnBSurface::Tree {
     second->Search(query, range, depth + 1, memory, results);
   }
 
+  // A patch of a high degree costs as much as several usual ones.
+  int MostNewNodes() const {
+    constexpr int kUsualPoles = 16;
+    return QvgProjectionQuery::kMaxNewNodes * kUsualPoles / std::max(kUsualPoles, CountPoles());
+  }
   int CountPoles() const { return patch->NbUPoles() * patch->NbVPoles(); }
 
   void SolvePatch(QvgProjectionQuery& query, const QvgDomain* range,

@@ -297,13 +297,18 @@ TEST(QvgProjectPoint, MindsPiecesOfShortSpans) {
 
 // Every place is equally near, so that nothing can be left out.
 TEST(QvgProjectPointOnBSurface, EndsAtTheCentreOfASphere) {
-  const auto sphere = GeomConvert::SurfaceToBSplineSurface(new Geom_SphericalSurface(gp_Ax3(), 2));
-  QvgProjectPointOnBSurface* made = nullptr;
-  ASSERT_EQ(kStatusOk, QvgProjectPointOnBSurface::Create(sphere, made));
-  QvPtr<QvgProjectPointOnBSurface> projector = made;
-  QvTStructArray<QvgProjPtOnSurf> found;
-  EXPECT_EQ(kStatusOk, projector->ComputeMinima({}, kTol, nullptr, nullptr, nullptr, found));
-  ASSERT_NE(0u, found.GetSize());
-  EXPECT_NEAR(2, found[0].distance, 1e-9);
-  EXPECT_LT(projector->GetMemorySize(), 20u << 20);
+  for (const int degree : {2, 11}) {
+    SCOPED_TRACE(degree);
+    const auto sphere =
+        GeomConvert::SurfaceToBSplineSurface(new Geom_SphericalSurface(gp_Ax3(), 2));
+    sphere->IncreaseDegree(degree, degree);
+    QvgProjectPointOnBSurface* made = nullptr;
+    ASSERT_EQ(kStatusOk, QvgProjectPointOnBSurface::Create(sphere, made));
+    QvPtr<QvgProjectPointOnBSurface> projector = made;
+    QvTStructArray<QvgProjPtOnSurf> found;
+    EXPECT_EQ(kStatusOk, projector->ComputeMinima({}, kTol, nullptr, nullptr, nullptr, found));
+    ASSERT_NE(0u, found.GetSize());
+    EXPECT_NEAR(2, found[0].distance, 1e-9);
+    EXPECT_LT(projector->GetMemorySize(), 20u << 20);
+  }
 }
