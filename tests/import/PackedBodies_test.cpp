@@ -197,12 +197,14 @@ TEST(PackedBodies, AreShownWhole) {
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
     RandomPart part(c.seed);
-    const ReadBodies plain(part.file);
-    QvXKPackedBody packed(2e-5 * part.size);
-    ASSERT_TRUE(packed.Pack(*plain.bodies.at(0)));
     PrcExact::Context context;
-    context.granularity = context.tolerance = packed.XKTolForCompactData();
-    context.bodies = {PrcCompact::Body(packed)};
+    {
+      const ReadBodies plain(part.file);  // gone before the import, which has its own session
+      QvXKPackedBody packed(2e-5 * part.size);
+      ASSERT_TRUE(packed.Pack(*plain.bodies.at(0)));
+      context.granularity = context.tolerance = packed.XKTolForCompactData();
+      context.bodies = {PrcCompact::Body(packed)};
+    }
     part.file = PrcExact::FileOf(context, 8137, part.fineness);
     EXPECT_EQ("", part.Loss());
   }
