@@ -197,15 +197,15 @@ TEST(PackedBodies, AreShownWhole) {
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
     RandomPart part(c.seed);
-    PrcExact::Context context;
     {
       const ReadBodies plain(part.file);  // gone before the import, which has its own session
       QvXKPackedBody packed(2e-5 * part.size);
       ASSERT_TRUE(packed.Pack(*plain.bodies.at(0)));
+      PrcExact::Context context;
       context.granularity = context.tolerance = packed.XKTolForCompactData();
       context.bodies = {PrcCompact::Body(packed)};
+      part.file = PrcExact::FileOf(context, 8137, part.fineness);
     }
-    part.file = PrcExact::FileOf(context, 8137, part.fineness);
     EXPECT_EQ("", part.Loss());
   }
 }
