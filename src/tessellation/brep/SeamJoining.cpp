@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "brep/QvFace.h"
+#include "foundation/QvBudget.h"
 #include "geometry/shape/QvgSurface.h"
 #include "tessellation/brep/LoopsInUV.h"
 #include "tessellation/brep/TessellateCurve.h"
@@ -334,6 +335,8 @@ enum_QvStatus SeamJoiner::AddBoundarySegment(const QvPoint2dTess& from, const Qv
   QvTStructArray<QvTessellatedPoint> points;
   QV_RETURN_IF_FAILED(
       CurveTesselateIsoUVArrays(m_surface, nullptr, from, to, m_settings, points));
+  // Thousands of outlines of a damaged file may each go round the whole border.
+  if (!theSearchEffort.Spend(points.GetSize())) return QvReported(kStatusSevere);
   for (unsigned int i = 0; i < points.GetSize(); ++i) {
     if (i > 0 || index < 0) index = IndexInPool(points[i].Point3d());
     points[i].AddToStripe(stripe, index);
