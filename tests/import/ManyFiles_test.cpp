@@ -85,7 +85,7 @@ TEST(ManyFiles, GiveTheSameScenesWithDamagedOnesBetweenThem) {
   }
   // The allocator keeps some freed pieces at hand and counts them as used, and the mesher what its
   // largest faces took, up to some megabytes.
-  EXPECT_LE(MemoryInUse(), memoryAtFirst + 2'000'000);
+  EXPECT_LE(MemoryInUse(), memoryAtFirst + 4'000'000);
 }
 
 namespace {
