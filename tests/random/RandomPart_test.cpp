@@ -2,12 +2,29 @@
 
 #include <gtest/gtest.h>
 
+#include <vector>
+
+namespace {
+
+struct ChosenPart {
+  const char* what;
+  unsigned seed;
+};
+
+void ExpectWhole(const std::vector<ChosenPart>& parts, unsigned telling = 0) {
+  for (const ChosenPart& part : parts) {
+    SCOPED_TRACE(part.what);
+    const RandomPart made(part.seed, telling);
+    EXPECT_EQ("", made.fault);
+    EXPECT_EQ("", made.Loss());
+  }
+}
+
+}  // namespace
+
 // Parts that were not whole once, each for a reason of its own.  random_parts finds more.
 TEST(RandomPart, OpensWhole) {
-  const struct {
-    const char* what;
-    unsigned seed;
-  } parts[] = {
+  ExpectWhole({
       {"a whole torus, whose border is that of its surface", 1031},
       {"a loft of twisted faces that are straight along all their lines", 1034},
       {"a chamfer whose surface bends between its edges", 1039},
@@ -29,21 +46,12 @@ TEST(RandomPart, OpensWhole) {
       {"a strip of a cylinder beside its seam, thinner than the chord height", 2000903},
       {"a short edge that ends on a seam, with UV curves", 4000779},
       {"a fillet all round that closes no better than its seam is precise", 6921},
-  };
-  for (const auto& part : parts) {
-    SCOPED_TRACE(part.what);
-    const RandomPart made(part.seed);
-    EXPECT_EQ("", made.fault);
-    EXPECT_EQ("", made.Loss());
-  }
+  });
 }
 
 // Their files leave out what files may.
 TEST(RandomPart, OpensWholeInOtherWords) {
-  const struct {
-    const char* what;
-    unsigned seed;
-  } parts[] = {
+  ExpectWhole({
       {"no face tells where its outside is, and the outer loops come first", 9},
       {"round faces whose loops don't tell how they run", 4},
       {"faces that are not split, though the outer loops come first", 43},
@@ -53,21 +61,12 @@ TEST(RandomPart, OpensWholeInOtherWords) {
       {"parts of longer curves", 39},
       {"a closed loft cut open along a seam, without tolerance and senses of loops", 4338},
       {"a short wall that ends just before the border of its surface", 432},
-  };
-  for (const auto& part : parts) {
-    SCOPED_TRACE(part.what);
-    const RandomPart made(part.seed, RandomPart::kOtherWords);
-    EXPECT_EQ("", made.fault);
-    EXPECT_EQ("", made.Loss());
-  }
+  }, RandomPart::kOtherWords);
 }
 
 // The points are the same, and the records another kind's.
 TEST(RandomPart, OpensWholeAsRareKinds) {
-  const struct {
-    const char* what;
-    unsigned seed;
-  } parts[] = {
+  ExpectWhole({
       {"the offset of a ball with a hole, whose poles lie inside", 136},
       {"a pipe with an uneven way, as a rolling ball leaves it", 190},
       {"a ball that touches the end of a spline", 920},
@@ -75,11 +74,5 @@ TEST(RandomPart, OpensWholeAsRareKinds) {
       {"places beside the end of sections whose way bends back", 3407},
       {"a ball that touches the end of part of a turn, on both sides of it", 1623},
       {"a crossing along the border of an offset, a rounding beside it", 1000871},
-  };
-  for (const auto& part : parts) {
-    SCOPED_TRACE(part.what);
-    const RandomPart made(part.seed, RandomPart::kRareKinds);
-    EXPECT_EQ("", made.fault);
-    EXPECT_EQ("", made.Loss());
-  }
+  }, RandomPart::kRareKinds);
 }
