@@ -31,7 +31,7 @@ enum_QvStatus DelaunayMesh(const QvgSurface& surface, QvSolidFaceTessData& recor
                            QvTStructArray<QvgVector2d>* places, bool divideByStripes,
                            QvTArray<unsigned int>* regions) {
   return stWithScales(surface, record, [&](const FaceDomain& domain, const MeshScales& scales) {
-    FaceMesh face = {surface, record, domain, scales, {}, {}, {}, {}, divideByStripes};
+    FaceMesh face = {surface, record, domain, scales, {}, {}, {}, {}, divideByStripes, {}};
     return stMeshFace(face, places, regions);
   });
 }
