@@ -25,3 +25,7 @@ inline QvBudget theSearchEffort;
 
 /// The points on exact geometry.  Faces that come later fail.
 inline QvBudget theTessellatedPoints;
+
+/// How often curves and surfaces are evaluated, those inside others included.  Once it is used up,
+/// none has a point any more, and faces that come later fail.
+inline QvBudget theEvaluations;

@@ -82,6 +82,8 @@ bool ReadModelFile(e3_STREAM* stream, QvModelFile& modelFile) {
   const QvScopedValue points(theTessellatedPoints.left, TessellatedPointsFor(size));
   const QvScopedValue effort(theSearchEffort.left,
                              kSearchStepsOfAnyFile + kSearchStepsForByte * size);
+  const QvScopedValue evaluations(theEvaluations.left,
+                                  kEvaluationsOfAnyFile + kEvaluationsForByte * size);
   QvInfoLoadFile info(options);
   QvReadStreamDeviceStream device(stream);
   QvDeserialization reader(device);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "foundation/QvBudget.h"
 #include "geometry/core/QvgBoundingBox.h"
 #include "geometry/core/QvgOrientedBox.h"
 #include "geometry/shape/QvgGeom.h"
@@ -125,6 +126,7 @@ double QvgCurve::ToAnalytic(double t, bool onExtension) const {
 enum_QvStatus QvgCurve::EvaluatePoint(double t, double tol, bool onExtension, QvgVector3d& point,
                                       bool) const {
   if (!m_param) return QvReported(kStatusNullPointer);
+  if (!theEvaluations.Spend(1)) return kStatusSevere;
   QV_RETURN_IF_FAILED(AnalyticEvaluatePoint(ToAnalytic(t, onExtension), tol, onExtension, point));
   if (m_transform) m_transform->TransformAnalyticPoint(point, point);
   return kStatusOk;
@@ -133,6 +135,7 @@ enum_QvStatus QvgCurve::EvaluatePoint(double t, double tol, bool onExtension, Qv
 enum_QvStatus QvgCurve::Evaluate(double t, unsigned int order, double tol, bool onExtension,
                                  QvgVector3d* out, bool side, bool) const {
   if (!m_param) return QvReported(kStatusNullPointer);
+  if (!theEvaluations.Spend(1)) return kStatusSevere;
   const enum_QvStatus status =
       AnalyticEvaluate(ToAnalytic(t, onExtension), order, side, tol, onExtension, out);
   if (QvFailed(status)) return status;

@@ -298,7 +298,9 @@ class BodyTessellation {
   // Whatever goes wrong costs one face.  Only when the memory is used up, no other could do better.
   template <class Step>
   static enum_QvStatus Guarded(Step step) {
-    if (theTessellatedPoints.left == 0) return QvReported(kStatusSevere);
+    if (theTessellatedPoints.left == 0 || theEvaluations.left == 0) {
+      return QvReported(kStatusSevere);
+    }
     try {
       return step();
     } catch (const std::bad_alloc&) {

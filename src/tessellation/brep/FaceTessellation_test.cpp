@@ -219,11 +219,13 @@ TEST(TessellateFaces, ABadFaceFailsAlone) {
   }
 }
 
-TEST(TessellateFaces, AnImportMakesOnlySoManyPoints) {
-  const QvScopedValue points(theTessellatedPoints.left, 0);
+TEST(TessellateFaces, AnImportMakesAndEvaluatesOnlySoManyPoints) {
   const QvPtr<QvBrepData> box = MakeBox();
   QvArrayOfTessData records;
-  EXPECT_EQ(6, TessellateFaces(*box, MeshSettings(0.01), records));
+  for (QvBudget* const budget : {&theTessellatedPoints, &theEvaluations}) {
+    const QvScopedValue none(budget->left, 0);
+    EXPECT_EQ(6, TessellateFaces(*box, MeshSettings(0.01), records));
+  }
   EXPECT_EQ(-1, TessellateFaces(*MakeStrip(0), MeshSettings(0.01), records)) << "no faces";
 }
 
