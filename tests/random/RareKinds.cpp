@@ -621,13 +621,17 @@ RareKinds::Stored RareKinds::AsOffset(const Surface& surface, const Bounds& b) {
   for (int i = 0; i <= 16; ++i) {
     for (int k = 0; k <= 16; ++k) {
       const double u = b.u1 + (b.u2 - b.u1) * i / 16, v = b.v1 + (b.v2 - b.v1) * k / 16;
-      gp_Pnt p;
-      gp_Vec du, dv;
+      gp_Pnt p, q;
+      gp_Vec du, dv, surfaceDu, surfaceDv;
       base->D1(u, v, p, du, dv);
+      surface->D1(u, v, q, surfaceDu, surfaceDv);
       const gp_Vec normal = du.Crossed(dv);
       if (normal.Magnitude() < 1e-6 * du.Magnitude() * dv.Magnitude()) continue;  // a pole
+      // Where the surface bends as sharply as the distance is long, the base folds over, maybe in
+      // a place between these.  Close to that it is far smaller than the surface.
+      if (normal.Magnitude() < 0.1 * surfaceDu.Crossed(surfaceDv).Magnitude()) return {};
       const gp_Pnt moved = p.Translated(normal.Normalized() * distance);
-      if (moved.Distance(surface->Value(u, v)) > 5 * m_precision) return {};
+      if (moved.Distance(q) > 5 * m_precision) return {};
     }
   }
   return Unchanged(PrcExact::OffsetSurface(PrcOfShape::SurfaceOf(base, b), distance,
