@@ -318,7 +318,9 @@ RareKinds::Contact RareKinds::ContactOf(const Tube& tube, double across, const T
     }
     return false;
   };
-  const auto touch = [&](const Surface& surface) {
+  // The fillet may run on beyond the neighbour's face: the bounds grow as far as the ball touches.
+  const auto touch = [&](const Surface& surface, Bounds& b) {
+    const gp_Pnt2d middle((b.u1 + b.u2) / 2, (b.v1 + b.v2) / 2);
     constexpr int kPlaces = 20;
     for (int i = 0; i <= kPlaces; ++i) {
       const double along = tube.start + (tube.end - tube.start) * i / kPlaces;
@@ -337,6 +339,9 @@ RareKinds::Contact RareKinds::ContactOf(const Tube& tube, double across, const T
         const bool isAbove = du.Crossed(dv).Dot(gp_Vec(foot, centre)) > 0;
         if (i > 0 && isAbove != (contact.radius > 0)) return false;
         contact.radius = isAbove ? std::fabs(contact.radius) : -std::fabs(contact.radius);
+        const gp_Pnt2d uv = Unwrapped(*surface, {u, v}, middle);
+        b = {std::min(b.u1, uv.X()), std::max(b.u2, uv.X()), std::min(b.v1, uv.Y()),
+             std::max(b.v2, uv.Y())};
       }
       if (!touches) return false;
     }
@@ -355,18 +360,19 @@ RareKinds::Contact RareKinds::ContactOf(const Tube& tube, double across, const T
       if (other.IsSame(face)) continue;
       const TopoDS_Face neighbour = TopoDS::Face(other.Oriented(TopAbs_FORWARD));
       const Surface surface = PrcOfShape::Basis(BRep_Tool::Surface(neighbour));
-      const Bounds bounds = PrcOfShape::BoundsOf(neighbour);
+      Bounds bounds = PrcOfShape::BoundsOf(neighbour);
       const gp_Pnt centre = tube.way->Value((tube.start + tube.end) / 2);
-      if (isCut(surface, bounds, centre) || !touch(surface)) continue;
+      if (isCut(surface, bounds, centre) || !touch(surface, bounds)) continue;
       contact.support = Unchanged(PrcOfShape::SurfaceOf(surface, bounds));
       return contact;
     }
   }
   if (tube.way->IsKind(STANDARD_TYPE(Geom_Line)) && m_random.Whole(0, 1)) {
     const Surface plane = new Geom_Plane(tube.At(tube.start, across), tube.Arm(tube.start, across));
-    if (touch(plane)) {
-      const double far = 10 * m_size + std::fabs(tube.start) + std::fabs(tube.end);
-      contact.support = Unchanged(PrcOfShape::SurfaceOf(plane, {-far, far, -far, far}));
+    const double far = 10 * m_size + std::fabs(tube.start) + std::fabs(tube.end);
+    Bounds bounds = {-far, far, -far, far};
+    if (touch(plane, bounds)) {
+      contact.support = Unchanged(PrcOfShape::SurfaceOf(plane, bounds));
       return contact;
     }
   }
