@@ -56,10 +56,12 @@ class OutlineKnots {
     const int start = PointOf(At(end)) == PointOf(At(end + 1)) ? end + 1 : end;
     const int pieces = std::min(kMostPieces, (Size() - 2) / 2);
     const QvgVector2d vertex = m_mesh.Point(At(end));
-    QvgVector2d before[kMostPieces + 1], after[kMostPieces + 1];  // counted from the vertex
+    // Counted from the vertex, each next to the one before it: the last may lie half round the
+    // surface.
+    QvgVector2d before[kMostPieces + 1], after[kMostPieces + 1];
     for (int i = 0; i <= pieces; ++i) {
-      before[i] = Place(end - i, vertex);
-      after[i] = Place(start + i, vertex);
+      before[i] = Place(end - i, i == 0 ? vertex : before[i - 1]);
+      after[i] = Place(start + i, i == 0 ? vertex : after[i - 1]);
     }
     if (start == end && AreApart(before, after, pieces)) return;
     for (int i = pieces; i > 0; --i) {
