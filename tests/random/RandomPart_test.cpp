@@ -46,6 +46,7 @@ TEST(RandomPart, OpensWhole) {
       {"a strip of a cylinder beside its seam, thinner than the chord height", 2000903},
       {"a short edge that ends on a seam, with UV curves", 4000779},
       {"a fillet all round that closes no better than its seam is precise", 6921},
+      {"an edge hardly longer than what counts as one point, on a closed surface", 2001282},
   });
 }
 

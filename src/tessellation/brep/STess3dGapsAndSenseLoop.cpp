@@ -229,7 +229,7 @@ void STess3dGapsAndSenseLoop::SecondPassMakeStripe(Points& points, bool isLast, 
   int known = -1;
   for (unsigned int i = 0; i <= end; ++i) {
     QvTessellatedPoint& point = points[i];
-    const bool isRepeated = i > 0 && point.Repeats(points[i - 1], known);
+    const bool isRepeated = i > 0 && point.Repeats(points[i - 1], known, /*isVertex=*/i == end);
     known = point.IndexInPool();
     if (i == 0 && !isFirst) JoinPlaces(m_end, point);
     if (i == end && isLast && i > 0) JoinPlaces(m_first.Point2dTess(), point);

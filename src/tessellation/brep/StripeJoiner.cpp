@@ -66,9 +66,7 @@ enum_QvStatus StripeJoiner::Add(QvTStructArray<QvTessellatedPoint>& points, bool
   int index = first.IndexInPool();
   for (unsigned int i = 1; i <= end; ++i) {
     QvTessellatedPoint& point = points[i];
-    // A vertex keeps its own: its other edges begin exactly there.
-    const bool isNewEnd = i == end && point.IndexInPool() < 0;
-    const bool isRepeated = !isNewEnd && point.Repeats(points[i - 1], known);
+    const bool isRepeated = point.Repeats(points[i - 1], known, /*isVertex=*/i == end);
     known = point.IndexInPool();
     if (i == end && isLast) {
       if (IsSamePlace(point.Point2dTess(), m_start.uv, vertexTolerance)) {
