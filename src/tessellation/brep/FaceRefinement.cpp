@@ -124,7 +124,7 @@ void FaceRefinement::WidenAngle(DlOrientedTriangle t) {
   const bool isHeld =
       !m_mesh.EdgeSubseg(t.Next()).IsNone() && !m_mesh.EdgeSubseg(t.Prev()).IsNone();
   MeshFit::Place place;
-  if (isHeld || IsPole(m_mesh.Apex(t).Vertex()) || !FindCircumcentre(t, place)) return;
+  if (isHeld || m_fit.IsPole(m_fit.Corner(m_mesh.Apex(t))) || !FindCircumcentre(t, place)) return;
 
   // Where a pole is nearer to it, flips have not reached over that: new vertices would crowd there.
   const double radius = place.point.Distance(m_fit.Corner(m_mesh.Apex(t)));
@@ -225,13 +225,6 @@ bool FaceRefinement::IsAtCorner(const QvgVector3d& point, DlOrientedTriangle t) 
     if (point.Distance(m_fit.Corner(corner)) < m_limits.tolerance) return true;
   }
   return false;
-}
-
-bool FaceRefinement::IsPole(unsigned int vertex) const {
-  bool alongU = false, isPole = false;
-  return !QvFailed(m_face.surface.IsSingularity(m_face.ParametersAt(m_mesh.Point(vertex)),
-                                                QvgMath::TolEvalPt(), alongU, isPole)) &&
-         isPole;
 }
 
 void FaceRefinement::Insert(const MeshFit::Place& place, DlOrientedTriangle t, bool isOnEdge) {

@@ -91,7 +91,6 @@ class FaceRefinement {
   DlOrientedSubseg InsertOnPiece(DlOrientedSubseg piece, int pointIndex, const QvgVector3d& point);
   bool IsInBall(const QvgVector3d& point, DlOrientedTriangle edge) const;
   bool IsAtCorner(const QvgVector3d& point, DlOrientedTriangle t) const;
-  bool IsPole(unsigned int vertex) const;
 
   TriangleState& StateOf(DlOrientedTriangle t);
   void List(DlOrientedTriangle t);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "foundation/QvBudget.h"
+#include "geometry/core/QvgBoundingBox.h"
 #include "geometry/shape/QvgProjectedPoint.h"
 #include "geometry/shape/QvgSurface.h"
 #include "tessellation/delaunay/DlPredicates.h"
@@ -44,19 +45,30 @@ QvgVector2d MeshFit::PlaceTowards(DlCorner vertex, DlCorner other) const {
 const std::vector<QvgVector3d>& MeshFit::Poles() const {
   if (m_knowsPoles) return m_poles;
   m_knowsPoles = true;
-  // The tip of an endless cone lies inside its domain.
-  for (const int number : m_face.collapsedLoopVertexNumbers) {
-    const QvgVector3d& tip = m_mesh.Vertex(std::max(number, 0)).point3d;
-    if (number > 0 && (m_poles.empty() || !(m_poles.back() == tip))) m_poles.push_back(tip);
-  }
+  const auto add = [this](const QvgVector2d& uv, const QvgVector3d& point, double tolerance) {
+    bool alongU = false, isPole = false;
+    m_face.surface.IsSingularity(uv, tolerance, alongU, isPole);
+    if (isPole && !IsPole(point)) m_poles.push_back(point);
+  };
   const QvgDomain& domain = m_face.domain.domain;
   for (const QvgVector2d& uv : {domain.Min(), domain.Max()}) {
-    bool alongU = false, isPole = false;
     QvgVector3d point;
-    m_face.surface.IsSingularity(uv, QvgMath::TolEvalPt(), alongU, isPole);
-    if (isPole && !QvFailed(m_face.surface.EvaluatePoint(uv, point))) m_poles.push_back(point);
+    if (!QvFailed(m_face.surface.EvaluatePoint(uv, point))) add(uv, point, QvgMath::TolEvalPt());
+  }
+  // The tip of a cone may lie inside its domain.  There the outline has it, with parameters in
+  // single precision.
+  QvgBoundingBox box;
+  m_face.record.EvaluateBox(box, /*matrix=*/nullptr);
+  const double rounding = box.IsValid() ? 0x1p-20 * box.Diagonal().length() : 0.0;
+  const double tolerance = std::max(m_face.record.TopologyTol(), rounding);
+  for (unsigned int v = m_mesh.FirstVertex(); v != 0; v = m_mesh.NextVertex(v)) {
+    add(m_face.ParametersAt(m_mesh.Point(v)), m_mesh.Vertex(v).point3d, tolerance);
   }
   return m_poles;
+}
+
+bool MeshFit::IsPole(const QvgVector3d& point) const {
+  return std::find(Poles().begin(), Poles().end(), point) != Poles().end();
 }
 
 // Looks at one place.  `onLine` tells where it would be with poles and tips beside it.

@@ -43,6 +43,7 @@ class MeshFit {
 
   /// The points that the surface has for a whole side of its domain.
   const std::vector<QvgVector3d>& Poles() const;
+  bool IsPole(const QvgVector3d& point) const;
   /// Where a vertex lies in the mesh; a pole or a tip, which is a whole line there, as near to
   /// `other` as it gets.
   QvgVector2d PlaceTowards(DlCorner vertex, DlCorner other) const;

@@ -426,6 +426,27 @@ TEST(QvRefinementMeshI, AFaceWithoutLoopsKeepsItsSideAndItsScale) {
   for (const auto& t : refined.All()) EXPECT_LT(((t[1] - t[0]) * (t[2] - t[0])).z, 0.0);
 }
 
+// Files let the surface go on a little beyond it.
+TEST(QvRefinementMeshI, ATipMayLieInsideTheDomain) {
+  const BodyTruths truths("cone-apex");
+  const ReadBodies read(truths.File());
+  for (unsigned int i = 0; i < read.bodies[0]->FaceCount(); ++i) {
+    const QvPtr<QvFace> face = read.bodies[0]->GetFace(i);
+    if (!face->Surface()->IsKindOf(kTypeGeomCone)) continue;
+    QvPtr<QvgSurface> cone;
+    ASSERT_EQ(kStatusOk, face->Surface()->Copy(QvOut(cone)));
+    const QvgDomain domain = cone->GetDomain();
+    const QvgVector2d beyond(0.0, 0.001 * domain.Diagonal().y);
+    ASSERT_EQ(kStatusOk, cone->TrimOrExtend({domain.Min() - beyond, domain.Max() + beyond}));
+    face->SetSurface(cone);
+  }
+  for (const double angle : {0.0, 20.0}) {
+    const RefinedBody refined(read.bodies[0], {0.1, angle});
+    EXPECT_EQ(kStatusOk, refined.faces);
+    EXPECT_EQ("", MeshFault(truths.bodies[0], refined.All(), 0.1));
+  }
+}
+
 TEST(QvRefinementMeshI, BeginsAnewForEachBody) {
   const ReadBodies read(BodyTruths("two-bodies").File());
   QvRefinementMeshI mesh(16);
