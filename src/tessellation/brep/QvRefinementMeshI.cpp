@@ -311,7 +311,12 @@ void QvRefinementMeshI::Start(unsigned int i, bool isPlain, OutlinePieces& piece
   if (!fill()) return;
   if (isPlain && !stSucceeds([&] { stRefine(*face.mesh); }) && !fill()) return;
   const double tolerance = m_body->GetTolerance();
-  const RefinementLimits limits = {m_settings.ChordHeight(), m_smallestAngle, tolerance};
+  RefinementLimits limits = {m_settings.ChordHeight(), m_smallestAngle, tolerance};
+  // With a height as large as the face, triangles could lead through what it encloses.
+  QvgBoundingBox box;
+  if (!QvFailed(record->EvaluateBox(box, /*matrix=*/nullptr))) {
+    limits.chordHeight = std::min(limits.chordHeight, 0.05 * box.Diagonal().length());
+  }
   face.refinement = std::make_unique<FaceRefinement>(*face.mesh, limits, pieces);
   pieces.AddFace(*face.refinement);
   if (!isPlain && !stSucceeds([&] { face.refinement->Start(); })) face.refinement->GiveUp();
