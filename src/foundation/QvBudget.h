@@ -26,6 +26,7 @@ inline QvBudget theSearchEffort;
 /// The points on exact geometry.  Faces that come later fail.
 inline QvBudget theTessellatedPoints;
 
-/// How often curves and surfaces are evaluated, those inside others included.  Once it is used up,
-/// none has a point any more, and faces that come later fail.
+/// How often splines, curves and surfaces made of others are evaluated, each part by itself.  Once
+/// it is used up, none has a point any more, and faces that come later fail.  Planes, spheres and
+/// the like cost nothing.
 inline QvBudget theEvaluations;

@@ -76,10 +76,10 @@ constexpr unsigned long long TessellatedPointsFor(unsigned long long fileSize) {
 constexpr unsigned long long kSearchStepsOfAnyFile = 1000000;
 constexpr unsigned long long kSearchStepsForByte = 100;
 
-/// How often an import may evaluate curves and surfaces, those inside others included.  Sound parts
-/// take up to 120 for each byte, and a million in all where a few bytes are cut finely; offsets of
-/// fillets along helixes that a file wants cut as finely as can be would take 5,000 for each byte.
-constexpr unsigned long long kEvaluationsOfAnyFile = 3000000;
+/// How often an import may evaluate splines, curves and surfaces made of others; see QvBudget.h.
+/// Sound parts take up to 90 for each byte, and a million in all where a few bytes are cut finely.
+/// Offsets of fillets along helixes, cut as finely as a file may ask, would take 5,000 for each byte.
+constexpr unsigned long long kEvaluationsOfAnyFile = 2000000;
 constexpr unsigned long long kEvaluationsForByte = 300;
 
 /// How many notes and parts the views of an import may name in all; views show nothing of what

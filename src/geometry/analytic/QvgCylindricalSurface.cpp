@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "foundation/QvBudget.h"
 #include "geometry/analytic/QvgAnalyticSurface.h"
 #include "geometry/analytic/QvgExtremeAngles.h"
 #include "geometry/analytic/QvgTransfoSurface.h"
@@ -84,6 +85,7 @@ enum_QvStatus QvgCylindricalSurface::AnalyticEvaluate(const QvgVector2d& auv, in
   constexpr int kMostOrders = 2;
   if (uOrder != vOrder || uOrder > kMostOrders) return kStatusInvalidInput;
   if (!m_base) return QvReported(kStatusNullPointer);
+  if (!theEvaluations.Spend(1)) return kStatusSevere;
   QvgVector3d q[QvgDerivatives::Count(kMostOrders, kMostOrders)];
   QV_RETURN_IF_FAILED(m_base->Evaluate(auv, uOrder, tol, onExtension, q, uSide, vSide));
 

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <numeric>
 
+#include "foundation/QvBudget.h"
 #include "geometry/core/QvgBoundingBox.h"
 #include "geometry/core/QvgOrientedBox.h"
 #include "geometry/core/QvgPeriodicParam1d.h"
@@ -78,6 +79,7 @@ enum_QvStatus QvgTransfoSurface::AnalyticEvaluate(const QvgVector2d& auv, int uO
   constexpr int kMostOrders = 3;
   if (uOrder != vOrder || uOrder > kMostOrders) return kStatusInvalidInput;
   if (!IsComplete()) return QvReported(kStatusNullPointer);
+  if (!theEvaluations.Spend(1)) return kStatusSevere;
   QvgVector3d ofBase[QvgDerivatives::Count(kMostOrders, kMostOrders)];
   QV_RETURN_IF_FAILED(m_base->Evaluate(auv, uOrder, tol, onExtension, ofBase, uSide, vSide));
   return m_map->Evaluate(uOrder, ofBase, out);

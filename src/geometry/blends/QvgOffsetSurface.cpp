@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "foundation/QvBudget.h"
 #include "geometry/core/QvgBoundingBox.h"
 #include "geometry/core/QvgGuarded.h"
 #include "geometry/core/QvgOrientedBox.h"
@@ -203,6 +204,7 @@ bool QvgOffsetSurface::IsTurnedAt(const QvgVector2d& auv) const {
 enum_QvStatus QvgOffsetSurface::EvaluateBasis(const QvgVector2d& auv, int order, double tol,
                                               bool uSide, bool vSide, QvgVector3d* out) const {
   if (!m_fastBasisSurface) return QvReported(kStatusNullPointer);
+  if (!theEvaluations.Spend(1)) return kStatusSevere;
   const QvgVector2d uv = ToBasis(auv);
   if (order > 1 && m_fastBasisSurface->IsKindOf(kTypeGeomBSplineSurface)) {
     // Below its lower bounds a spline goes on straight.  How it bends inside makes the tangents
@@ -219,6 +221,7 @@ enum_QvStatus QvgOffsetSurface::EvaluateBasis(const QvgVector2d& auv, int order,
 enum_QvStatus QvgOffsetSurface::EvaluateBasisNormal(const QvgVector2d& auv, double tol,
                                                     QvgVector3d& normal) const {
   if (!m_fastBasisSurface) return QvReported(kStatusNullPointer);
+  if (!theEvaluations.Spend(1)) return kStatusSevere;
   QV_RETURN_IF_FAILED(
       m_fastBasisSurface->EvaluateNormal(ToBasis(auv), tol, /*onExtension=*/true, normal));
   return m_way ? NormalToModel(m_way->param, m_way->Transform(), normal) : kStatusOk;

@@ -4,6 +4,7 @@
 #include <cfloat>
 #include <memory>
 
+#include "foundation/QvBudget.h"
 #include "geometry/core/QvgBoundingBox.h"
 #include "geometry/core/QvgGuarded.h"
 #include "geometry/core/QvgMakeOrthonormal.h"
@@ -432,6 +433,7 @@ enum_QvStatus QvgBSplineCurve::Evaluate(double t, unsigned int order, double, bo
   if (order > kMaxOrder) return QvReported(kStatusSevere);
   const double u = ConvParamToAnalyticParam(t);
   if (!std::isfinite(u)) return QvReported(kStatusInvalidInput);
+  if (!theEvaluations.Spend(1)) return kStatusSevere;
   const double beyond = onExtension ? u - GetInterval().ClosestPoint(u) : 0.0;
   if (beyond == 0.0) {
     EvaluateNumbers(GetNumbers(), u, order, out);

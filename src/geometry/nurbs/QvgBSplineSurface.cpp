@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <memory>
 
+#include "foundation/QvBudget.h"
 #include "geometry/core/QvgBoundingBox.h"
 #include "geometry/core/QvgGuarded.h"
 #include "geometry/core/QvgOcc.h"
@@ -361,6 +362,7 @@ enum_QvStatus QvgBSplineSurface::Evaluate(const QvgVector2d& uv, int order, cons
                                           bool vSide) const {
   const QvgVector2d given = ConvParamToAnalyticParam(uv, /*analyticOrder=*/true);
   if (!std::isfinite(given.x) || !std::isfinite(given.y)) return QvReported(kStatusInvalidInput);
+  if (!theEvaluations.Spend(1)) return kStatusSevere;
   const QvgDomain domain = GetDomain();
   const QvgVector2d inside = domain.ClosestPoint(given);
   const QvgVector2d beyond = onExtension ? given - inside : QvgVector2d();

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "foundation/QvBudget.h"
 #include "geometry/analytic/QvgPlane.h"
 #include "geometry/core/QvgBoundingBox.h"
 #include "geometry/core/QvgGuarded.h"
@@ -69,7 +68,6 @@ enum_QvStatus QvgSurface::EvaluatePoint(const QvgVector2d& uv, QvgVector3d& poin
 enum_QvStatus QvgSurface::Evaluate(const QvgVector2d& uv, int order, const double& tol,
                                    bool onExtension, QvgVector3d* out, bool uSide,
                                    bool vSide) const {
-  if (!theEvaluations.Spend(1)) return kStatusSevere;
   std::fill_n(out, QvgDerivatives::Count(order, order), QvgVector3d());
   QV_RETURN_IF_FAILED(AnalyticEvaluate(ConvParamToAnalyticParam(uv, /*analyticOrder=*/true), order,
                                        order, uSide, vSide, /*third=*/false, tol, onExtension,
@@ -123,7 +121,6 @@ enum_QvStatus QvgSurface::DerivativesToModel(const QvgParam2d& param, const QvgT
 
 enum_QvStatus QvgSurface::EvaluateNormal(const QvgVector2d& uv, const double& tol, bool onExtension,
                                          QvgVector3d& normal) const {
-  if (!theEvaluations.Spend(1)) return kStatusSevere;
   QV_RETURN_IF_FAILED(AnalyticEvaluateNormal(ConvParamToAnalyticParam(uv, /*analyticOrder=*/true),
                                              /*uSide=*/false, /*vSide=*/false, tol, onExtension,
                                              normal));

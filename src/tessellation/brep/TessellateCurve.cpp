@@ -302,6 +302,7 @@ class Subdivision {
   void InsertMiddles() {
     m_lists.newPieces.clear();
     m_lists.newPoints.ReSet();
+    m_lists.newPoints.Allocate(m_points.GetSize() + m_lists.middles.GetSize());
     const QvTessellatedPoint* middle = m_lists.middles.begin();
     for (unsigned int i = 0; i < PieceCount(); ++i) {
       const Piece& piece = m_lists.pieces[i];
