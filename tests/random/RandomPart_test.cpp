@@ -47,6 +47,7 @@ TEST(RandomPart, OpensWhole) {
       {"a short edge that ends on a seam, with UV curves", 4000779},
       {"a fillet all round that closes no better than its seam is precise", 6921},
       {"an edge hardly longer than what counts as one point, on a closed surface", 2001282},
+      {"a face with a place narrower than its chords are precise", 6697},
   });
 }
 
@@ -63,6 +64,7 @@ TEST(RandomPart, OpensWholeInOtherWords) {
       {"a closed loft cut open along a seam, without tolerance and senses of loops", 4338},
       {"a short wall that ends just before the border of its surface", 432},
       {"a short edge that leads half round a ring", 2001059},
+      {"a narrow place of a ball beside its pole", 4724},
   }, RandomPart::kOtherWords);
 }
 

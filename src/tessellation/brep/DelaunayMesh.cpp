@@ -1,5 +1,6 @@
 #include "tessellation/brep/DelaunayMesh.h"
 
+#include "foundation/QvBudget.h"
 #include "tessellation/brep/FaceMesh.h"
 #include "tessellation/delaunay/DlDelaunay.h"
 
@@ -13,9 +14,8 @@ bool stFillOutline(FaceMesh& face) {
   return true;
 }
 
-static enum_QvStatus stMeshFace(FaceMesh& face, QvTStructArray<QvgVector2d>* places,
-                                QvTArray<unsigned int>* regions) {
-  if (!stFillOutline(face)) return kStatusOk;
+static enum_QvStatus stFinishFace(FaceMesh& face, QvTStructArray<QvgVector2d>* places,
+                                  QvTArray<unsigned int>* regions) {
   if (face.record.TessellationType() & face.record.kWithoutNormals) {
     places = nullptr;
     regions = nullptr;
@@ -31,8 +31,19 @@ enum_QvStatus DelaunayMesh(const QvgSurface& surface, QvSolidFaceTessData& recor
                            QvTStructArray<QvgVector2d>* places, bool divideByStripes,
                            QvTArray<unsigned int>* regions) {
   return stWithScales(surface, record, [&](const FaceDomain& domain, const MeshScales& scales) {
-    FaceMesh face = {surface, record, domain, scales, {}, {}, {}, {}, divideByStripes, {}};
-    return stMeshFace(face, places, regions);
+    constexpr int kMostRounds = 4;
+    std::map<unsigned int, QvgVector2d> betterPlaces;
+    for (int round = 1;; ++round) {
+      FaceMesh face = {surface, record, domain, scales, {}, {}, {}, {}, divideByStripes, {},
+                       betterPlaces};
+      if (!stFillOutline(face)) return kStatusOk;
+      // Another mesh costs as much as if its points were new.
+      if (round == kMostRounds || !stFindBetterPlaces(face) ||
+          !theTessellatedPoints.Take(face.mesh.VertexCount())) {
+        return stFinishFace(face, places, regions);
+      }
+      betterPlaces = face.betterPlaces;
+    }
   });
 }
 

@@ -55,6 +55,9 @@ struct FaceMesh {
   /// Steps of the loops from one vertex to another that lead half round the surface, as over a
   /// pole: there both ways are equally long, and only the loop tells which one it takes.
   std::map<std::pair<int, int>, QvgVector2d> halfTurns;
+
+  /// Places of vertices that an earlier mesh of the face has found; see stFindBetterPlaces.
+  std::map<unsigned int, QvgVector2d> betterPlaces;
 };
 
 // DelaunayMesh.cpp: all triangles between the points that are given, and none outside.  False for a
@@ -69,6 +72,9 @@ void stAddVertices(FaceMesh& face);
 
 // MeshKnots.cpp: where edges overshoot their vertex, the outline no longer crosses itself.
 void stUntieOutline(FaceMesh& face);
+/// Where a face is narrower than chords are precise, its outline crosses itself far from any joint.
+/// Once that has shown, this finds places for a mesh in which it does not; false for none.
+bool stFindBetterPlaces(FaceMesh& face);
 
 // MeshCarving.cpp: its loops become segments, and all triangles outside them are infected.
 void stInsertLoopSegments(FaceMesh& face);

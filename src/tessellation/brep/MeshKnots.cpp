@@ -16,6 +16,36 @@
 //          o-v-o
 namespace {
 
+// How far a knot may reach from its vertex, and a vertex lie beyond the other side of a narrow
+// place, in space.
+constexpr double kChordHeights = 8.0;
+
+// A piece of the outline: its vertices, and where they lie.
+struct Piece {
+  int from, to;
+  QvgVector2d start, end;
+};
+
+// How far a vertex is from the piece's line, in space.
+double DistanceOf(const DlMeshState& mesh, int vertex, const Piece& piece) {
+  const QvgVector3d& start = mesh.Vertex(piece.from).point3d;
+  const QvgVector3d way = mesh.Vertex(piece.to).point3d - start;
+  return ((mesh.Vertex(vertex).point3d - start) * way).length() / way.length();
+}
+
+// Where an edge is bent, its pieces cut off a little of a narrow place, and another vertex may lie
+// beyond them.  Its place then comes back to the side where the outline goes on.
+bool MoveBack(DlMeshState& mesh, int vertex, const Piece& piece, const QvgVector2d& side,
+              double farthest) {
+  const QvgVector2d along = piece.end - piece.start;
+  const QvgVector2d place = mesh.NearestCopy(mesh.Point(vertex), piece.start);
+  const double t = (place - piece.start).dot(along) / along.dot(along);
+  if (!(DistanceOf(mesh, vertex, piece) <= farthest && t > 0.0 && t < 1.0)) return false;
+  const QvgVector2d onPiece = piece.start + along * t;
+  mesh.Vertex(vertex).uv = mesh.Wrapped(onPiece + (side - onPiece) * 1e-3);
+  return true;
+}
+
 class OutlineKnots {
  public:
   explicit OutlineKnots(FaceMesh& face)
@@ -39,8 +69,6 @@ class OutlineKnots {
   }
 
  private:
-  // How far a knot may reach from its vertex, in space.
-  static constexpr double kChordHeights = 8.0;
   static constexpr int kMostPieces = 6;
 
   int Size() const { return static_cast<int>(m_ring.size()); }
@@ -75,8 +103,10 @@ class OutlineKnots {
           continue;
         }
         if (!IsKnot(end - i + 1, start + j - 1)) {
-          if (!(j > 1 && PullBack(start + j - 1, {a, b, d}, end - i, end - i + 1)) && i > 1) {
-            PullBack(end - i + 1, {c, d, a}, start + j - 1, start + j);
+          const Piece before = {At(end - i), At(end - i + 1), a, b};
+          const Piece after = {At(start + j - 1), At(start + j), c, d};
+          if (!(j > 1 && PullBack(start + j - 1, before, d)) && i > 1) {
+            PullBack(end - i + 1, after, a);
           }
           return;
         }
@@ -91,25 +121,10 @@ class OutlineKnots {
     }
   }
 
-  // Where an edge is bent, its pieces cut off a little of a narrow corner, and another vertex may
-  // lie beyond them.  Its place then comes back to the side where the outline goes on.
-  struct Piece {
-    QvgVector2d from, to, side;
-  };
-  bool PullBack(int i, const Piece& piece, int from, int to) {
-    const double side = stCounterClockwise(piece.from, piece.to, piece.side);
-    if (!(m_isBackwards ? side < 0.0 : side > 0.0)) return false;  // the face is on the other one
-    const QvgVector3d& start = m_mesh.Vertex(At(from)).point3d;
-    const QvgVector3d way = m_mesh.Vertex(At(to)).point3d - start;
-    const double beyond = ((m_mesh.Vertex(At(i)).point3d - start) * way).length() / way.length();
-    const QvgVector2d along = piece.to - piece.from;
-    const double t = (Place(i, piece.from) - piece.from).dot(along) / along.dot(along);
-    if (!(beyond <= m_chordHeight && t > 0.0 && t < 1.0) || !IsUsedOnce(At(i))) {
-      return false;
-    }
-    const QvgVector2d onPiece = piece.from + along * t;
-    Move(i, onPiece + (piece.side - onPiece) * 1e-3);
-    return true;
+  bool PullBack(int i, const Piece& piece, const QvgVector2d& side) {
+    const double turn = stCounterClockwise(piece.start, piece.end, side);
+    if (!(m_isBackwards ? turn < 0.0 : turn > 0.0)) return false;  // the face is on the other one
+    return IsUsedOnce(At(i)) && MoveBack(m_mesh, At(i), piece, side, m_chordHeight);
   }
   bool IsUsedOnce(int vertex) const {
     return std::count(m_ring.begin(), m_ring.end(), vertex) == 1;
@@ -160,4 +175,30 @@ void stUntieOutline(FaceMesh& face) {
     if (end - begin > 1) knots.Untie(begin, end);
     begin = end == numbers.end() ? end : end + 1;
   }
+  for (const auto& [vertex, place] : face.betterPlaces) face.mesh.Vertex(vertex).uv = place;
+}
+
+bool stFindBetterPlaces(FaceMesh& face) {
+  constexpr std::size_t kMostCrossings = 100;  // beyond that the edges themselves are wrong
+  DlMeshState& mesh = face.mesh;
+  if (mesh.crossings.size() > kMostCrossings) return false;
+  bool any = false;
+  for (const DlCrossing& crossing : mesh.crossings) {
+    const QvgVector2d near = mesh.Point(crossing.ends[0][0]);
+    const auto pieceOf = [&](const unsigned int (&ends)[2]) -> Piece {
+      return {static_cast<int>(ends[0]), static_cast<int>(ends[1]),
+              mesh.NearestCopy(mesh.Point(ends[0]), near),
+              mesh.NearestCopy(mesh.Point(ends[1]), near)};
+    };
+    // Of the two vertices that lie outside, the one that is nearer to the other piece comes back.
+    Piece piece = pieceOf(crossing.ends[0]), other = pieceOf(crossing.ends[1]);
+    if (DistanceOf(mesh, other.from, piece) < DistanceOf(mesh, piece.from, other)) {
+      std::swap(piece, other);
+    }
+    if (MoveBack(mesh, piece.from, other, piece.end, kChordHeights * face.record.ChordHeight())) {
+      face.betterPlaces[piece.from] = mesh.Point(piece.from);
+      any = true;
+    }
+  }
+  return any;
 }

@@ -286,7 +286,7 @@ enum_QvStatus QvRefinementMeshI::Fill(const QvgSurface& surface, bool isPlain,
                                       std::unique_ptr<FaceMesh>& face) {
   const auto fill = [&] {
     return stWithScales(surface, record, [&](const FaceDomain& domain, const MeshScales& scales) {
-      face.reset(new FaceMesh{surface, record, domain, scales, {}, {}, {}, {}, false, {}});
+      face.reset(new FaceMesh{surface, record, domain, scales, {}, {}, {}, {}, false, {}, {}});
       return stFillOutline(*face) ? kStatusOk : kStatusSevere;
     });
   };

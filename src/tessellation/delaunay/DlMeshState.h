@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <vector>
 
 #include "geometry/core/QvgDomain.h"
 #include "tessellation/delaunay/DlPool.h"
@@ -100,6 +101,11 @@ struct DlVertex {
 struct DlSortedVertex {
   QvgVector2d uv;
   unsigned int vertex = 0;
+};
+
+/// Two segments that cross.  The first end of each lies outside the other one.
+struct DlCrossing {
+  unsigned int ends[2][2];
 };
 
 /// The triangles of one face, its vertices, and the pieces of boundary that its edges must keep.
@@ -282,6 +288,8 @@ class DlMeshState {
   double vertexTolerance = 0.0;
   /// Segments crossed each other, or leave a vertex in an order that no boundary has.
   bool boundaryTangled = false;
+  /// Those that got a new point there, which the neighbours don't have.
+  std::vector<DlCrossing> crossings;
   unsigned int currentSegmentStart = 0;
   unsigned int currentSegmentEnd = 0;
   int directionSearchCount = 0;

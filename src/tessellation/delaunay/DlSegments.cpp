@@ -299,14 +299,24 @@ class WayOpener {
     const QvgVector3d from = m_mesh.Vertex(origin.Vertex()).point3d;
     const QvgVector3d to = m_mesh.Vertex(destination.Vertex()).point3d;
     const QvgVector3d point = from + split * (to - from);
-    const unsigned int vertex = stAddPoint(
-        m_mesh, uv, point, pool,
+    const DlVertex* const end =
         stFindEndAt(m_mesh, point, {origin.Vertex(), destination.Vertex(),
-                                    m_mesh.currentSegmentStart, m_mesh.currentSegmentEnd}));
+                                    m_mesh.currentSegmentStart, m_mesh.currentSegmentEnd});
+    if (!end) NoteCrossing(origin.Vertex(), destination.Vertex(), crossed);
+    const unsigned int vertex = stAddPoint(m_mesh, uv, point, pool, end);
     if (stInsertVertex(m_mesh, vertex, t, &crossed) != DlInsertion::kInserted) {
       throw QvDelaunayException();
     }
     return {vertex, stShiftBetween(uv, crossing)};
+  }
+
+  // Segments have the inside on their left: so each has one end outside the other.
+  void NoteCrossing(unsigned int right, unsigned int left, DlOrientedSubseg crossed) {
+    if (std::max(right, left) > m_mesh.lastOfOutline) return;  // a part of one that is noted
+    const bool runsRight = (m_mesh.SubsegMark(crossed) == 1) == (crossed.Side() == 0);
+    unsigned int outside = m_mesh.currentSegmentEnd, inside = m_mesh.currentSegmentStart;
+    if (runsRight) std::swap(outside, inside);
+    m_mesh.crossings.push_back({{{outside, inside}, {right, left}}});
   }
 
   bool Flip(const Edge& edge, std::vector<unsigned int>& changed) {
