@@ -96,8 +96,8 @@ struct Breaks {
 // cut.  What long ones had goes back.
 constexpr std::size_t kMostSparePieces = 10000;
 struct SpareLists {
-  std::vector<Piece> pieces, newPieces;
-  stPoints middles, newPoints;
+  std::vector<Piece> pieces;
+  std::vector<QvTessellatedPoint> middles;
   Breaks breaks;
 };
 SpareLists s_spare;
@@ -274,7 +274,7 @@ class Subdivision {
 
   // One pass: every piece that is not fine gets a point in its middle.
   enum_QvStatus SplitOnce(bool& hasSplit) {
-    m_lists.middles.ReSet();
+    m_lists.middles.clear();
     for (unsigned int i = 0; i < PieceCount(); ++i) {
       Piece& piece = m_lists.pieces[i];
       if (piece.status == ESplitStatus::kFinal) continue;
@@ -291,34 +291,32 @@ class Subdivision {
         piece.status = ESplitStatus::kFinal;
       } else {
         piece.status = ESplitStatus::kSplit;
-        m_lists.middles.Add(middle);
+        m_lists.middles.push_back(middle);
       }
     }
-    hasSplit = m_lists.middles.GetSize() > 0;
+    hasSplit = !m_lists.middles.empty();
     if (hasSplit) InsertMiddles();
     return kStatusOk;
   }
 
+  // In place, from the back on: what moves finds its new room free.
   void InsertMiddles() {
-    m_lists.newPieces.clear();
-    m_lists.newPoints.ReSet();
-    m_lists.newPoints.Allocate(m_points.GetSize() + m_lists.middles.GetSize());
-    const QvTessellatedPoint* middle = m_lists.middles.begin();
-    for (unsigned int i = 0; i < PieceCount(); ++i) {
-      const Piece& piece = m_lists.pieces[i];
-      m_lists.newPoints.Add(m_points.begin()[i]);
+    std::vector<Piece>& pieces = m_lists.pieces;
+    std::size_t from = pieces.size(), to = from + m_lists.middles.size();
+    pieces.resize(to);
+    m_points.SetSize(static_cast<int>(to) + 1);
+    QvTessellatedPoint* const points = m_points.begin();
+    points[to] = points[from];
+    for (auto middle = m_lists.middles.end(); from-- > 0;) {
+      Piece piece = pieces[from];
       if (piece.status == ESplitStatus::kSplit) {
-        m_lists.newPoints.Add(*middle++);
-        const Piece half = {piece.length / 2.0, ESplitStatus::kTest};
-        m_lists.newPieces.push_back(half);
-        m_lists.newPieces.push_back(half);
-      } else {
-        m_lists.newPieces.push_back(piece);
+        piece = {piece.length / 2.0, ESplitStatus::kTest};
+        pieces[--to] = piece;
+        points[to] = *--middle;
       }
+      pieces[--to] = piece;
+      points[to] = points[from];
     }
-    m_lists.newPoints.Add(m_points.end()[-1]);
-    m_lists.pieces.swap(m_lists.newPieces);
-    std::swap(m_points, m_lists.newPoints);
   }
 
   // Whether the curve leaves its start in the direction of its first piece.
