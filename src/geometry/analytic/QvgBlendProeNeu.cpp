@@ -12,27 +12,6 @@
 #include "geometry/shape/QvgDerivatives.h"
 #include "geometry/shape/QvgShapeParts.h"
 
-// With D = P - C, the way from the centre to the point, and X = T x D, the surface is
-//
-//     S(u, v) = C + cos u D + sin u X
-//
-// D and X stand square to each other: the section at v is an ellipse with these half axes, and a
-// circle where T has the length 1.
-
-constexpr int kMostOrders = 2;
-
-struct QvgBlendProeNeu::Section {
-  // Each with its derivatives by v.
-  QvgVector3d centre[kMostOrders + 1];
-  QvgVector3d tangent[kMostOrders + 1];
-  QvgVector3d out[kMostOrders + 1];     // D
-  QvgVector3d across[kMostOrders + 1];  // X
-
-  QvgVector3d Away(int derivative, double cosU, double sinU) const {
-    return cosU * out[derivative] + sinU * across[derivative];
-  }
-};
-
 // ---- Creation --------------------------------------------------------------------------------
 
 QvgBlendProeNeu::QvgBlendProeNeu(const QvCstPtr<QvgCurve>& point, const QvCstPtr<QvgCurve>& centre,
@@ -58,6 +37,7 @@ void QvgBlendProeNeu::SetData(const QvCstPtr<QvgCurve>& point, const QvCstPtr<Qv
   m_tangent = tangent;
   m_approximation = nullptr;
   m_isPipe = kNotKnown;
+  m_lastSection.Forget();
 }
 
 enum_QvStatus QvgBlendProeNeu::GetData(QvgCurve*& point, QvgCurve*& centre,
@@ -85,6 +65,13 @@ enum_QvStatus QvgBlendProeNeu::GetSubGeometry(QvTArray<const QvgGeometry*>& part
 
 enum_QvStatus QvgBlendProeNeu::EvaluateSection(double v, int order, bool side, double tol,
                                                bool onExtension, Section& section) const {
+  return m_lastSection.Find({v, order, tol, onExtension, side}, section, [&](Section& made) {
+    return MakeSection(v, order, side, tol, onExtension, made);
+  });
+}
+
+enum_QvStatus QvgBlendProeNeu::MakeSection(double v, int order, bool side, double tol,
+                                           bool onExtension, Section& section) const {
   if (!IsComplete()) return QvReported(kStatusNullPointer);
   QvgVector3d point[kMostOrders + 1], centre[kMostOrders + 2];
   QV_RETURN_IF_FAILED(m_point->Evaluate(v, order, tol, onExtension, point, side));

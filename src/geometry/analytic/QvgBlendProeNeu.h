@@ -1,6 +1,7 @@
 #pragma once
 
 #include "foundation/QvPtr.h"
+#include "geometry/shape/QvgLastSection.h"
 #include "geometry/shape/QvgShapeKind.h"
 #include "geometry/shape/QvgSurface.h"
 
@@ -60,11 +61,31 @@ class QvgBlendProeNeu
   enum_QvStatus AnalyticScaleCanonique(double factor) override;
 
  private:
-  struct Section;  // the ellipse at one v, and how it changes with v
+  static constexpr int kMostOrders = 2;
+  // The ellipse at one v.  With D = P - C, the way from the centre to the point, and X = T x D, the
+  // surface is
+  //
+  //     S(u, v) = C + cos u D + sin u X
+  //
+  // D and X stand square to each other: the section is an ellipse with these half axes, and a
+  // circle where T has the length 1.
+  struct Section {
+    QvgVector3d Away(int derivative, double cosU, double sinU) const {
+      return cosU * out[derivative] + sinU * across[derivative];
+    }
+
+    // Each with its derivatives by v.
+    QvgVector3d centre[kMostOrders + 1];
+    QvgVector3d tangent[kMostOrders + 1];
+    QvgVector3d out[kMostOrders + 1];     // D
+    QvgVector3d across[kMostOrders + 1];  // X
+  };
 
   bool IsComplete() const { return m_point && m_centre; }
   enum_QvStatus EvaluateSection(double v, int order, bool side, double tol, bool onExtension,
                                 Section& section) const;
+  enum_QvStatus MakeSection(double v, int order, bool side, double tol, bool onExtension,
+                            Section& section) const;
   bool IsPipe() const;
   double FindSectionThrough(const QvgVector3d& apoint, double v, double tol) const;
   enum_QvStatus SolveInSection(const Section& section, bool nearestOnly, const QvgVector3d& apoint,
@@ -75,6 +96,7 @@ class QvgBlendProeNeu
   QvCstPtr<QvgCurve> m_point;
   QvCstPtr<QvgCurve> m_centre;
   QvCstPtr<QvgCurve> m_tangent;
+  mutable QvgLastSection<Section> m_lastSection;
   mutable QvCstPtr<QvgBSplineSurface> m_approximation;  // for projections; see QvgPrepareSpline
   mutable enum { kNotKnown, kPipe, kNoPipe } m_isPipe = kNotKnown;
 };

@@ -9,7 +9,6 @@
 #include "geometry/core/QvgBoundingBox.h"
 #include "geometry/core/QvgGuarded.h"
 #include "geometry/core/QvgOrientedBox.h"
-#include "geometry/core/QvgSeries.h"
 #include "geometry/nurbs/QvgApproxParameters.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "geometry/nurbs/QvgBSplineSurface.h"
@@ -58,6 +57,7 @@ enum_QvStatus QvgGenericFilletCatia::Initialise() {
   const QvgFilletSamples& s = m_samples;
   const double v = s.railParameter;
   m_spine = m_rails[0] = m_rails[1] = m_angle = nullptr;
+  m_lastSection.Forget();
   if (s.positions.GetSize() < 6 || s.knots.GetSize() < 2 || v == 0.0 || !std::isfinite(v)) {
     return QvReported(kStatusInvalidInput);
   }
@@ -98,17 +98,14 @@ enum_QvStatus QvgGenericFilletCatia::GetData(QvgCurve*& spine, QvgCurve*& rail0,
 
 // ---- One section -----------------------------------------------------------------------------
 
-// With the centre C, the rails' distances r0 and r1 from it, the angle a between them and the unit
-// vectors X, towards the first rail, and Y, upright on it and towards the second one:
-//
-//     O = C + r (cos p X + sin p Y),   p = a v / V,   r = r0 + (r1 - r0) v / V
-struct QvgGenericFilletCatia::Section {
-  VectorSeries rails[2], centre, x, y;
-  NumberSeries radii[2], angle;
-  bool isStraight = false;
-};
-
 enum_QvStatus QvgGenericFilletCatia::FindSection(double u, int order, double tol, bool onExtension,
+                                                 Section& section) const {
+  return m_lastSection.Find({u, order, tol, onExtension}, section, [&](Section& made) {
+    return MakeSection(u, order, tol, onExtension, made);
+  });
+}
+
+enum_QvStatus QvgGenericFilletCatia::MakeSection(double u, int order, double tol, bool onExtension,
                                                  Section& section) const {
   constexpr double kSamePlace = 1e-5;
   constexpr double kAlmostOpposite = 1e-4;  // there the rails hardly tell a plane

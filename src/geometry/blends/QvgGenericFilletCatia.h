@@ -1,6 +1,8 @@
 #pragma once
 
 #include "foundation/QvPtr.h"
+#include "geometry/core/QvgSeries.h"
+#include "geometry/shape/QvgLastSection.h"
 #include "geometry/shape/QvgShapeKind.h"
 #include "geometry/shape/QvgSurface.h"
 
@@ -87,9 +89,19 @@ class QvgGenericFilletCatia
   enum_QvStatus AnalyticScaleCanonique(double factor) override;
 
  private:
-  struct Section;
+  // With the centre C, the rails' distances r0 and r1 from it, the angle a between them and the
+  // unit vectors X, towards the first rail, and Y, upright on it and towards the second one:
+  //
+  //     O = C + r (cos p X + sin p Y),   p = a v / V,   r = r0 + (r1 - r0) v / V
+  struct Section {
+    QvgSeries<QvgVector3d> rails[2], centre, x, y;
+    QvgSeries<double> radii[2], angle;
+    bool isStraight = false;
+  };
 
   enum_QvStatus FindSection(double u, int order, double tol, bool onExtension,
+                            Section& section) const;
+  enum_QvStatus MakeSection(double u, int order, double tol, bool onExtension,
                             Section& section) const;
   enum_QvStatus FindDirectionOfOppositeRails(double u, int order, double tol, bool onExtension,
                                              const QvgVector3d& towards, Section& section) const;
@@ -100,4 +112,5 @@ class QvgGenericFilletCatia
 
   QvgFilletSamples m_samples;
   QvPtr<const QvgBSplineCurve> m_spine, m_rails[2], m_angle;  // all of them or none
+  mutable QvgLastSection<Section> m_lastSection;
 };
