@@ -80,3 +80,9 @@ TEST(RandomPart, OpensWholeAsRareKinds) {
       {"a crossing along the border of an offset, a rounding beside it", 1000871},
   }, RandomPart::kRareKinds);
 }
+
+TEST(RandomPart, OpensWholeAsRareKindsInOtherWords) {
+  ExpectWhole({
+      {"a cone stored as an offset, cut off a hair beside its tip", 3001069},
+  }, RandomPart::kOtherWords | RandomPart::kRareKinds);
+}

@@ -2,6 +2,7 @@
 
 #include "brep/QvLoop.h"
 #include "geometry/analytic/QvgSurfOfRevolution.h"
+#include "geometry/blends/QvgOffsetSurface.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "geometry/shape/QvgSurface.h"
 #include "tessellation/brep/CoEdgeUV.h"
@@ -36,18 +37,29 @@ double MaxVertexTolerance(const QvCoEdge& coEdge, double tolerance) {
   return tolerance;
 }
 
+// An offset turns about the axis of its base.
+static bool stFindTipAxis(const QvgSurface* surface, TipAxis& axis) {
+  if (const auto* const offset = QvCast<QvgOffsetSurface>(surface)) {
+    if (!stFindTipAxis(offset->GetBaseSurface(), axis)) return false;
+  } else {
+    const auto* const turned = QvCast<QvgSurfOfRevolution>(surface);
+    if (!turned || turned->IsKindOf(kTypeGeomCylinder) || turned->IsKindOf(kTypeGeomTorus)) {
+      return false;
+    }
+    axis = {turned->Axis().GetLocation(), turned->Axis().GetDirection()};
+  }
+  surface->GetTransform().TransformAnalyticPoint(axis.point, axis.point);
+  surface->GetTransform().TransformAnalyticVector(axis.direction, axis.direction);
+  return !QvFailed(axis.direction.normalize());
+}
+
 TipAxes GetTipAxes(const QvCoEdge& coEdge) {
   TipAxes axes;
   const QvCoEdge* side = &coEdge;
   do {
     const QvLoop* const loop = side->GetOwningLoop();
-    const auto* const turned = QvCast<QvgSurfOfRevolution>(loop ? loop->Surface() : nullptr);
-    if (turned && !turned->IsKindOf(kTypeGeomCylinder) && !turned->IsKindOf(kTypeGeomTorus)) {
-      TipAxis axis;
-      turned->GetTransform().TransformAnalyticPoint(turned->Axis().GetLocation(), axis.point);
-      turned->GetTransform().TransformAnalyticVector(turned->Axis().GetDirection(), axis.direction);
-      if (!QvFailed(axis.direction.normalize())) axes.push_back(axis);
-    }
+    TipAxis axis;
+    if (stFindTipAxis(loop ? loop->Surface() : nullptr, axis)) axes.push_back(axis);
     side = side->GetNeigh();
   } while (side && side != &coEdge);
   return axes;

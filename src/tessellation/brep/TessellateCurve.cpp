@@ -64,7 +64,8 @@ static bool stGoesRound(const TipAxis& axis, const QvgVector3d& start, const Qvg
   };
   const QvgVector3d a = arm(start), b = arm(end), chord = end - start;
   const double radiusA = a.length(), radiusB = b.length();
-  if (radiusA <= height || radiusB <= height) return false;
+  // The tip itself lies on every line that leads to it.
+  if (std::min(radiusA, radiusB) <= TessCurrentGranularity()) return false;
   const QvgVector3d half = stUnit(a * (1.0 / radiusA) + b * (1.0 / radiusB));
   const QvgVector3d offset = half * ((radiusA + radiusB) / 2.0) - (a + b) * 0.5;
   return (offset * chord).length() > height * chord.length();
