@@ -624,9 +624,14 @@ RareKinds::Stored RareKinds::AsOffset(const Surface& surface, const Bounds& b) {
     if (!spline.HasResult()) return {};
     base = spline.Surface();
   }
+  // Closest together along the border: some fillets end in a side that is all but a point, and bend
+  // sharply beside it.
+  const auto place = [](double min, double max, int i) {
+    return min + (max - min) * (1 - std::cos(i * kTurn / 32)) / 2;
+  };
   for (int i = 0; i <= 16; ++i) {
     for (int k = 0; k <= 16; ++k) {
-      const double u = b.u1 + (b.u2 - b.u1) * i / 16, v = b.v1 + (b.v2 - b.v1) * k / 16;
+      const double u = place(b.u1, b.u2, i), v = place(b.v1, b.v2, k);
       gp_Pnt p, q;
       gp_Vec du, dv, surfaceDu, surfaceDv;
       base->D1(u, v, p, du, dv);
