@@ -7,6 +7,7 @@
 
 #include "brep/QvBrepDataTools.h"
 #include "foundation/QvScopedValue.h"
+#include "geometry/analytic/QvgCylinder.h"
 #include "geometry/intersections/QvgSatCrvOnSurf.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "geometry/shape/QvgDerivatives.h"
@@ -281,6 +282,61 @@ enum_QvStatus QvRefinementMeshI::Seed(const QvgSurface& surface, double coarsest
   return SeedDelaunay(surface, settings, record);
 }
 
+// The longest rim of a cylinder's face that is bounded by rims and straight lines alone, and the
+// parameters that the face covers.  Null for any other face.
+static const QvStripe* stFindRim(const QvSolidFaceTessData& record, int along, QvgDomain& region) {
+  const QvStripe* rim = nullptr;
+  for (const QvArrayOfStripes& loop : record.LoopsClosedInUV()) {
+    for (const QvPtr<QvStripe>& stripe : loop.Stripes()) {
+      QvgDomain box;
+      for (const QvPoint2dTess& uv : stripe->Points2d()) box.Set(uv, /*extend=*/true);
+      region.Union(box);
+      if (box.Range(1 - along).Length() < QvgMath::ZeroTolSqrt()) continue;
+      if (!(box.Range(along).Length() < QvgMath::ZeroTolSqrt())) return nullptr;
+      if (!rim || stripe->GetNumberOfPoints() > rim->GetNumberOfPoints()) rim = stripe.Value();
+    }
+  }
+  return rim;
+}
+
+// Rows of points on the wall of a pin or a hole, straight above those of its rim, and as far apart
+// as the angle allows.  Vertices that come one by one would leave twice as many triangles.
+static void stAddRows(const QvgCylinder& wall, double chordHeight, double angle,
+                      QvSolidFaceTessData& record) {
+  constexpr double kMostPoints = 10000.0;
+  const int along = wall.IsSwapUV() ? 0 : 1;
+  QvgDomain region;
+  const QvStripe* const rim = stFindRim(record, along, region);
+  if (!rim || angle > 0.7) return;  // half a rectangle has no wider angle
+  QvPoolOfPoints& pool = *record.PoolOfPoints();
+  const double width = pool.Point3d(rim->GetRealIndexInPool(0))
+                           .Distance(pool.Point3d(rim->GetRealIndexInPool(1)));
+  // Where the height lets triangles be much wider than the pieces of the rim, they soon become so,
+  // and are fewer without rows.
+  const double slope = std::tan(angle);
+  if (width * width < 5.0 * std::fabs(wall.Radius()) * chordHeight * slope) return;
+
+  const auto pointOn = [&](QvgVector2d uv, double part) {
+    uv[along] = region.Range(along).ParameterAt(part);
+    QvgVector3d point;
+    wall.EvaluatePoint(uv, point);
+    return std::make_pair(uv, point);
+  };
+  const double high = pointOn(region.Min(), 0.0).second.Distance(pointOn(region.Min(), 1.0).second);
+  const double count = std::ceil(1.001 * high * slope / width);
+  if (!(count * rim->GetNumberOfPoints() < kMostPoints)) return;
+  QvArrayOfStripes rows;
+  for (int i = 1; i < count; ++i) {
+    const QvPtr<QvStripe> row = new QvStripe;
+    for (const QvPoint2dTess& place : rim->Points2d()) {
+      const auto [uv, point] = pointOn(place, i / count);
+      row->AddPoint(point, QvPoint2dTess(uv), pool);
+    }
+    rows.AddStripe(row);
+  }
+  if (rows.Size() != 0) record.AddInner(rows);
+}
+
 enum_QvStatus QvRefinementMeshI::Fill(const QvgSurface& surface, bool isPlain,
                                       QvSolidFaceTessData& record,
                                       std::unique_ptr<FaceMesh>& face) {
@@ -290,6 +346,10 @@ enum_QvStatus QvRefinementMeshI::Fill(const QvgSurface& surface, bool isPlain,
       return stFillOutline(*face) ? kStatusOk : kStatusSevere;
     });
   };
+  const auto* const cylinder = QvCast<QvgCylinder>(&surface);
+  if (cylinder && !isPlain && m_smallestAngle > 0.0) {
+    stAddRows(*cylinder, m_settings.ChordHeight(), m_smallestAngle, record);
+  }
   if (!isPlain && !QvFailed(fill()) && !stNeedsSeeds(*face)) return kStatusOk;
   // A few are enough to refine: the rows of an import would crowd round a pole.
   QV_RETURN_IF_FAILED(Seed(surface, isPlain ? 0.001 : 0.05, record));

@@ -426,6 +426,13 @@ TEST(QvRefinementMeshI, AFaceWithoutLoopsKeepsItsSideAndItsScale) {
   for (const auto& t : refined.All()) EXPECT_LT(((t[1] - t[0]) * (t[2] - t[0])).z, 0.0);
 }
 
+// Each piece of its rims is far shorter than the wall is high.
+TEST(QvRefinementMeshI, APinNeedsFewTriangles) {
+  const ReadBodies read(BodyTruths("cylinder").File());
+  const std::size_t fewest = RefinedBody(read.bodies[0], {0.01, 0.0}).All().size();
+  EXPECT_LT(RefinedBody(read.bodies[0], {0.01, 20.0}).All().size(), 9 * fewest);
+}
+
 // Files let the surface go on a little beyond it.
 TEST(QvRefinementMeshI, ATipMayLieInsideTheDomain) {
   const BodyTruths truths("cone-apex");
