@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "foundation/QvBudget.h"
 #include "foundation/QvStatus.h"
 
 /// The section of a surface that was made last.  Lines across the surface ask for the same one
@@ -28,6 +29,8 @@ class QvgLastSection {
 
   template <class Make>
   enum_QvStatus Find(const Place& place, Section& section, Make make) {
+    // A damaged file may ask for the same one without end.
+    if (!theEvaluations.Spend(1)) return kStatusSevere;
     if (!(m_place == place)) {
       Forget();
       m_section = Section();
