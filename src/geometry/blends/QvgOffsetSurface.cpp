@@ -261,6 +261,8 @@ struct BasisJet {
   void FindNormal() {
     const QvgVector3d &su = S(1, 0), &sv = S(0, 1);
     n = su * sv;
+    nu = nv = nuu = nvv = nuv = QvgVector3d();
+    if (order < 2) return;
     nu = su * S(1, 1) + S(2, 0) * sv;
     nv = su * S(0, 2) + S(1, 1) * sv;
     nuu = su * S(2, 1) + 2.0 * S(2, 0) * S(1, 1) + S(3, 0) * sv;
@@ -339,9 +341,10 @@ enum_QvStatus QvgOffsetSurface::AnalyticEvaluateDerAndNormal(const QvgVector2d& 
   };
   // Once N has been scaled to a unit vector, the derivatives of its direction need no roots.
   const double scale = 1.0 / basis.n.length();
-  const QvgVector3d n = scale * basis.n, nu = scale * basis.nu, nv = scale * basis.nv;
+  const QvgVector3d n = scale * basis.n;
   write(0, 0, n);
   if (highest == 0) return kStatusOk;
+  const QvgVector3d nu = scale * basis.nu, nv = scale * basis.nv;
   const double a = n.dot(nu), b = n.dot(nv);
   write(1, 0, nu - a * n);
   write(0, 1, nv - b * n);
