@@ -28,6 +28,7 @@ struct QvgBlendXt::Arc {
   // At the angle a, and how fast it changes there.
   void FindRadius(const QvgNumberAlongPath& a, QvgNumberAlongPath& r,
                   QvgNumberAlongPath& slope) const;
+  QvgVector3d PointAt(double v) const;
   // The point and its derivatives by v, each with its derivatives by u.
   void Evaluate(double v, QvgVectorAlongPath p[3]) const;
 };
@@ -53,6 +54,13 @@ void QvgBlendXt::Arc::FindRadius(const QvgNumberAlongPath& a, QvgNumberAlongPath
   } else {
     between(opposite, kTurn, mean, radius[0]);
   }
+}
+
+QvgVector3d QvgBlendXt::Arc::PointAt(double v) const {
+  const double a = isTube ? v : v * angle.d[0];
+  QvgNumberAlongPath r, slope;
+  FindRadius(a, r, slope);
+  return centre.d[0] + r.d[0] * (std::cos(a) * x.d[0] + std::sin(a) * y.d[0]);
 }
 
 void QvgBlendXt::Arc::Evaluate(double v, QvgVectorAlongPath p[3]) const {
@@ -145,6 +153,10 @@ enum_QvStatus QvgBlendXt::AnalyticEvaluate(const QvgVector2d& auv, int uOrder, i
   } else {
     Arc arc;
     QV_RETURN_IF_FAILED(MakeArc(contacts, arc));
+    if (order == 0) {  // almost always
+      out[0] = arc.PointAt(auv.y);
+      return kStatusOk;
+    }
     arc.Evaluate(auv.y, p);
   }
   for (int i = 0; i <= uOrder; ++i) {
@@ -173,10 +185,8 @@ enum_QvStatus QvgBlendXt::AnalyticEvaluateNormal(const QvgVector2d& auv, bool uS
     return kStatusOk;
   }
   QvgVector3d spine[3];
-  QvgVectorAlongPath p[3];
   QV_RETURN_IF_FAILED(m_spine->Evaluate(auv.x, 2, tol, onExtension, spine));
-  arc.Evaluate(auv.y, p);
-  const QvgVector3d outward = p[0].d[0] - spine[0];
+  const QvgVector3d outward = arc.PointAt(auv.y) - spine[0];
   const bool turnsRight = (arc.x.d[0] * arc.y.d[0]).dot(spine[1]) > 0.0;
   const bool isFolded = spine[1].lengthSqr() < outward.dot(spine[2]);
   normal = turnsRight != isFolded ? -outward : outward;
