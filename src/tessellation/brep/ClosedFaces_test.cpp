@@ -211,22 +211,37 @@ TEST(ClosedFaces, ZonesFillTheirSide) {
 // Their rim passes both poles, and jumps there by half a turn.
 TEST(ClosedFaces, HalfBallsStandOnTheirAxis) {
   const BodyTruth truth = Solid(75.0 * kPi, 250.0 / 3.0 * kPi, {0, 0, -1.875});
+  struct HalfBall {
+    double start, turn;  // where the rim begins, and how far the ball is turned about its axis
+    double chordHeight = 0.02;
+  };
+  std::vector<HalfBall> halfBalls = {
+      {kPi - 0.1, kPi, 0.1},   // just before a pole, behind which the rim lies on the seam
+      {0.0007, 1.5 * kPi},     // a hair beside a pole
+      {1.2061, 2.91736, 0.5},  // the seam runs close to the rim, which has few points
+  };
   Random random;
   for (int i = 0; i < 60; ++i) {
     const double start = random(0, 2.0 * kPi);
     // In every other one half the rim lies on the seam.
-    const double turn = i % 2 ? random(0, 2.0 * kPi) : i % 4 * kPi / 2.0;
-    SCOPED_TRACE(testing::Message() << "rim from " << start << ", ball turned by " << turn);
+    halfBalls.push_back({start, i % 2 ? random(0, 2.0 * kPi) : i % 4 * kPi / 2.0});
+  }
+  int first = 0;
+  for (const HalfBall& half : halfBalls) {
+    SCOPED_TRACE(testing::Message() << "rim from " << half.start << ", ball turned by "
+                                    << half.turn);
     QvPtr<QvgSphere> ball;
-    ASSERT_EQ(kStatusOk, QvgSphere::CreateRad({{}, {1, 0, 0}, {0, std::cos(turn), std::sin(turn)}},
-                                              5.0, QvOut(ball)));
+    ASSERT_EQ(kStatusOk,
+              QvgSphere::CreateRad({{}, {1, 0, 0}, {0, std::cos(half.turn), std::sin(half.turn)}},
+                                   5.0, QvOut(ball)));
     RingedBody body;
-    const int rim = body.AddCircle({0, 0, 0}, 5.0, start);
+    const int rim = body.AddCircle({0, 0, 0}, 5.0, half.start);
     body.AddFace(ball, {{rim, false}});
     body.AddLid({0, 0, 0}, rim, /*up=*/true);
-    const MeshedBody mesh(*body.Make(i % 3 % 2), MeshSettings(0.02));
+    first = 1 - first;
+    const MeshedBody mesh(*body.Make(first), MeshSettings(half.chordHeight));
     EXPECT_EQ(0, mesh.failures);
-    EXPECT_EQ("", MeshFault(truth, mesh.triangles, 0.02));
+    EXPECT_EQ("", MeshFault(truth, mesh.triangles, half.chordHeight));
   }
 }
 

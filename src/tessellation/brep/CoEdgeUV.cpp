@@ -382,7 +382,10 @@ enum_QvStatus CoEdgePlacer::GoOnAtSeam(int axis, unsigned int i, double granular
     bool isAlongSeam = false, isUncertain = false;
     const double side = SideByMiddle(axis, m_points[i - 1], m_points[i], step.found, granularity,
                                      isAlongSeam, isUncertain);
-    if (isAlongSeam) {
+    // With a pole between them, only the later point lies there.
+    if (isAlongSeam &&
+        stIsSeamAsNear(m_task.surface, m_task.domain, axis, m_points[i - 1].Point2d(),
+                       m_points[i - 1].Point3d(), m_projectionTolerance)) {
       uv[axis] = side;
       QvgVector2d moved = m_points[i - 1].Point2d();
       moved[axis] = side;

@@ -12,12 +12,14 @@ static void stCorrectOnSphere(const QvgSurface& sphere, const QvgVector2d& from,
                               const QvgVector2d& to, double chordHeight, SeamCrossing& crossing) {
   const int axis = crossing.axis;
   QvgVector3d seam, a, b;
-  double distance = 0.0, t = 0.0;
+  double t = 0.0;
   if (QvFailed(sphere.EvaluatePoint(crossing.place, seam)) ||
       QvFailed(sphere.EvaluatePoint(from, a)) || QvFailed(sphere.EvaluatePoint(to, b)) ||
-      QvFailed(QvgGeomDistance_LinePoint(a, b - a, seam, distance)) || distance <= chordHeight) {
+      QvFailed(QvgGeomClosestPoint_LinePoint(a, b - a, seam, t))) {
     return;
   }
+  // Beyond one of the ends the outline would turn back.
+  if (t >= 0.0 && t <= 1.0 && seam.Distance(a + t * (b - a)) <= chordHeight) return;
   QvPtr<QvgCurve> line;
   if (QvFailed(sphere.CreateIso(crossing.place[axis], QvgMath::ZeroTolSqrt(), /*isU=*/axis == 0,
                                 QvOut(line)))) {

@@ -83,8 +83,9 @@ enum_QvStatus qvstep_ProjectPoint(const QvgSurface& surface, const QvgVector3d& 
                                                    found, foot, seamCrossing)) &&
            found;
   };
+  // A rough search may end on the wrong side of a pole.
   if (!searchFromGuess(tolerance) &&
-      (!searchFromGuess(10.0 * tolerance) || !(foot.distance <= 10.0 * tolerance))) {
+      (!searchFromGuess(10.0 * tolerance) || !(foot.distance <= tolerance))) {
     return searchEverywhere();
   }
 
