@@ -156,26 +156,19 @@ enum_QvStatus QvgTransfoSurface::AnalyticBoundingBox(const QvgDomain& adomain,
 
 // ---- B-splines -------------------------------------------------------------------------------
 
-// A base that is a B-spline serves as it is, with its own knots and weights, unless the settings
-// refuse these.
+// A base that is a B-spline serves as it is, also beyond its domain.
 static enum_QvStatus stMakeSplineOfBase(const QvgSurface& base, const QvgGeometry& mapped,
                                         const QvgDomain& adomain,
                                         const QvgApproxParameters& settings,
                                         QvPtr<QvgBSplineSurface>& out, double& deviation) {
-  const auto* spline = QvCast<QvgBSplineSurface>(&base);
-  if (!spline || (settings.NonRational && spline->IsRational()) ||
-      (settings.PiecewiseBezier && !QvBSplineSurfaceIsPiecewiseBezier(*spline))) {
+  const auto* const spline = QvCast<QvgBSplineSurface>(&base);
+  if (!spline || spline->GetDomain().IncludesTol(adomain, /*strict=*/false)) {
     return base.MakeQvNurb(&adomain, settings, QvOut(out), &deviation);
   }
-  const QvPtr<QvgBSplineSurface> part = new QvgBSplineSurface(*spline);
-  if (!part->GetDomain().IncludesTol(adomain, /*strict=*/false)) {
-    const EQvgExtendType type = mapped.GetExtendType();
-    QV_RETURN_IF_FAILED(part->ExtendTo(adomain, &type));
-  }
-  QV_RETURN_IF_FAILED(part->Trim(adomain));
-  out = part;
-  deviation = 0.0;
-  return kStatusOk;
+  const QvPtr<QvgBSplineSurface> larger = new QvgBSplineSurface(*spline);
+  const EQvgExtendType type = mapped.GetExtendType();
+  QV_RETURN_IF_FAILED(larger->ExtendTo(adomain, &type));
+  return larger->MakeQvNurb(&adomain, settings, QvOut(out), &deviation);
 }
 
 // A linear map of the poles is one of the surface.

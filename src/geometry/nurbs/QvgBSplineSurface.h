@@ -136,6 +136,10 @@ class QvgBSplineSurface
                              const double* maxDistance = nullptr) const override;
   enum_QvStatus CreateIso(const double& value, const double& tol, bool isU,
                           QvgCurve*& out) const override;
+  /// The surface itself, with its knots and weights, unless the settings refuse these or the domain
+  /// reaches beyond it.
+  enum_QvStatus MakeQvNurb(const QvgDomain* domain, const QvgApproxParameters& params,
+                           QvgBSplineSurface*& out, double* deviation = nullptr) const override;
 
   enum_QvStatus Transform(const QvgAxis2Placement& placement, const QvgVector3d* scale) override;
   /// Bounds near a knot move to it.  Never over a seam: a part beyond the domain answers 301.

@@ -4,6 +4,8 @@
 
 #include "geometry/core/QvgBoundingBox.h"
 #include "geometry/core/QvgGuarded.h"
+#include "geometry/nurbs/QvgApproxParameters.h"
+#include "geometry/nurbs/QvgApproximate.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "geometry/nurbs/QvgBSplineSurface.h"
 #include "geometry/nurbs/QvgSplineNet.h"
@@ -65,6 +67,21 @@ enum_QvStatus QvgBSplineSurface::TrimExact(const QvgDomain& domain) {
     QV_RETURN_IF_FAILED(DeleteProjectPointCache());
   }
   return InitParam();
+}
+
+enum_QvStatus QvgBSplineSurface::MakeQvNurb(const QvgDomain* domain,
+                                            const QvgApproxParameters& params,
+                                            QvgBSplineSurface*& out, double* deviation) const {
+  if ((domain && !GetDomain().IncludesTol(*domain, /*strict=*/false)) ||
+      (params.NonRational && IsRational()) ||
+      (params.PiecewiseBezier && !QvBSplineSurfaceIsPiecewiseBezier(*this))) {
+    return QvgSurface::MakeQvNurb(domain, params, out, deviation);
+  }
+  QvPtr<QvgBSplineSurface> made = new QvgBSplineSurface(*this);
+  if (domain) QV_RETURN_IF_FAILED(made->Trim(*domain));
+  out = made.Release();
+  if (deviation) *deviation = 0.0;
+  return kStatusOk;
 }
 
 // ---- Parameters --------------------------------------------------------------------------------

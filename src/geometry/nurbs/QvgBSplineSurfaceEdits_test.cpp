@@ -6,6 +6,7 @@
 
 #include "geometry/core/QvgAxis2Placement.h"
 #include "geometry/core/QvgOcc.h"
+#include "geometry/nurbs/QvgApproxParameters.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "geometry/nurbs/QvgBSplineSurface.h"
 #include "tests/support/PointOf.h"
@@ -125,6 +126,31 @@ static Surface Sphere() {
   EXPECT_EQ(kStatusOk, QvgBSplineSurface::CreateSurfOfRevolution(meridian, {0, 0, 0}, {0, 0, 2},
                                                                  360.0, sphere));
   return sphere;
+}
+
+// Without a tolerance, too.
+TEST(QvgBSplineSurfaceEdits, BecomeSplinesByACopy) {
+  Random random;
+  const QvgDomain part({1.3, -1.6}, {2.8, -0.1});
+  for (const bool hasWeights : {false, true}) {
+    const Surface original = RandomSurface(random, hasWeights);
+    for (const QvgDomain* const domain : {static_cast<const QvgDomain*>(nullptr), &part}) {
+      Surface made;
+      double deviation = -1.0;
+      ASSERT_EQ(kStatusOk, original->MakeQvNurb(domain, {}, QvOut(made), &deviation));
+      EXPECT_EQ(0.0, deviation);
+      EXPECT_EQ(hasWeights, made->IsRational());
+      const QvgDomain expected = domain ? *domain : original->GetDomain();
+      ExpectDomain(*made, expected.Min(), expected.Max());
+      ExpectSamePoints(*made, *original, Same);
+    }
+    QvgApproxParameters settings;
+    settings.NonRational = true;
+    settings.Tolerance = 0.01;
+    Surface plain;
+    ASSERT_EQ(kStatusOk, original->MakeQvNurb(nullptr, settings, QvOut(plain)));
+    EXPECT_FALSE(plain->IsRational());
+  }
 }
 
 TEST(QvgBSplineSurfaceEdits, ExtendAsTheirTypeSays) {
