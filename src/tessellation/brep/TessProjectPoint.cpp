@@ -42,9 +42,11 @@ static void stGoAlongBorder(const QvgSurface& surface, const QvgVector3d& point,
   }
 }
 
+// `distance` is that of the first place.
 static enum_QvStatus stProjectPointOnSurfaceUV(const QvgSurface& surface, const QvgVector3d& point,
                                                const QvgVector2d* guess, double tolerance,
-                                               QvTStructArray<QvgVector2d>& places) {
+                                               QvTStructArray<QvgVector2d>& places,
+                                               double& distance) {
   places.ReSet();
   if (!theSearchEffort.Spend(10)) return kStatusSevere;
   QvTStructArray<QvgProjPtOnSurf> feet;
@@ -64,14 +66,16 @@ static enum_QvStatus stProjectPointOnSurfaceUV(const QvgSurface& surface, const 
     if (guess && places[i].Distance(*guess) < places[nearest].Distance(*guess)) nearest = i;
   }
   std::swap(places[0], places[nearest]);
+  distance = feet[nearest].distance;
   return kStatusOk;
 }
 
 enum_QvStatus qvstep_ProjectPoint(const QvgSurface& surface, const QvgVector3d& point,
                                   double tolerance, const QvgVector2d* guess, bool seamCrossing,
                                   QvTStructArray<QvgVector2d>& places) {
+  double distance = HUGE_VAL;
   const auto searchEverywhere = [&] {
-    return stProjectPointOnSurfaceUV(surface, point, guess, tolerance, places);
+    return stProjectPointOnSurfaceUV(surface, point, guess, tolerance, places, distance);
   };
   if (!guess) return searchEverywhere();
 
@@ -96,7 +100,9 @@ enum_QvStatus qvstep_ProjectPoint(const QvgSurface& surface, const QvgVector3d& 
     surface.IsSingularity(foot.uv, tolerance, direction, isSingular);
     if (isSingular || foot.distance > 10.0 * tolerance) {
       const enum_QvStatus status = searchEverywhere();
-      if (places.GetSize() > 0) return status;
+      // Among many feet that may miss the near one, and find another far away.
+      if (places.GetSize() > 0 && distance <= 2.0 * foot.distance) return status;
+      places.ReSet();
     }
   }
   places.Add(foot.uv);
