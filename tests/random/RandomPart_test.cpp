@@ -84,5 +84,6 @@ TEST(RandomPart, OpensWholeAsRareKinds) {
 TEST(RandomPart, OpensWholeAsRareKindsInOtherWords) {
   ExpectWhole({
       {"a cone stored as an offset, cut off a hair beside its tip", 3001069},
+      {"a wall round a fillet, where a search everywhere misses a near place", 6000314},
   }, RandomPart::kOtherWords | RandomPart::kRareKinds);
 }
