@@ -188,7 +188,9 @@ TEST(PackedBodies, AreShownWhole) {
   const struct {
     unsigned seed;
     const char* what;
-  } cases[] = {{133, "planes, with a tolerance of a whole length"},
+    double tolerance = 2e-5;  // as a part of its size
+  } cases[] = {{121, "an edge of two points right across a grid of inner ones", 1e-3},
+               {133, "planes, with a tolerance of a whole length"},
                {219, "a ball whose seam lies elsewhere"},
                {247, "a face that ends before its spline surface does"},
                {474, "a spline surface that ends in a point"},
@@ -199,7 +201,7 @@ TEST(PackedBodies, AreShownWhole) {
     RandomPart part(c.seed);
     {
       const ReadBodies plain(part.file);  // gone before the import, which has its own session
-      QvXKPackedBody packed(2e-5 * part.size);
+      QvXKPackedBody packed(c.tolerance * part.size);
       ASSERT_TRUE(packed.Pack(*plain.bodies.at(0)));
       PrcExact::Context context;
       context.granularity = context.tolerance = packed.XKTolForCompactData();

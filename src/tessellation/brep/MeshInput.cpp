@@ -173,11 +173,11 @@ class VertexMaker {
   DlVertexIndex m_index;
 };
 
-// The parts of the outline that run along u or v.  The rows of inner points begin and end there; a
-// point on the outline would cut it where the neighbour does not.
-class OutlineAlongAxes {
+// The parts of the outline that run along u or v, where the rows of inner points begin and end, and
+// slanted ones that are long: a point on the outline would cut it where the neighbour does not.
+class LinesOfOutline {
  public:
-  explicit OutlineAlongAxes(const FaceMesh& face) {
+  explicit LinesOfOutline(const FaceMesh& face) {
     if (face.record.Inner().Size() == 0) return;  // nobody will ask
     const QvTArray<int>& numbers = face.loopVertexNumbers;
     for (unsigned int i = 1; i + 1 < numbers.Size(); ++i) {
@@ -207,18 +207,31 @@ class OutlineAlongAxes {
         if (uv[along] >= line->min && uv[along] <= line->max) return true;
       }
     }
-    return false;
+    if (m_slanted.size() > kMostSlanted) return false;
+    return std::any_of(m_slanted.begin(), m_slanted.end(), [&](const Slanted& line) {
+      const QvgVector2d way = line.end - line.start, from = uv - line.start;
+      const double off = way.x * from.y - way.y * from.x, part = from.dot(way) / way.lengthSqr();
+      return part > 0.0 && part < 1.0 && std::fabs(off) < RoundingOf(0.0) * way.length();
+    });
   }
 
  private:
   struct Line {
     double place, min, max;
   };
+  struct Slanted {
+    QvgVector2d start, end;
+  };
+  // The pieces of an outline that has more are too short to lead from one inner point to another.
+  static constexpr std::size_t kMostSlanted = 16;
 
   // Parameters of points have single precision, and vertices closer than 1e-6 are one.
   static double RoundingOf(double value) { return std::max(std::fabs(value) * 0x1p-22, 1e-6); }
 
   void Add(const QvgVector2d& a, const QvgVector2d& b) {
+    const bool isSlanted = std::fabs(b.x - a.x) > RoundingOf(a.x) &&
+                           std::fabs(b.y - a.y) > RoundingOf(a.y);
+    if (isSlanted && m_slanted.size() <= kMostSlanted) m_slanted.push_back({a, b});
     for (int along = 0; along < 2; ++along) {
       const double place = a[1 - along];
       if (a[along] == b[along] || std::fabs(b[1 - along] - place) > RoundingOf(place)) continue;
@@ -236,6 +249,7 @@ class OutlineAlongAxes {
   }
 
   std::vector<Line> m_lines[2];
+  std::vector<Slanted> m_slanted;
 };
 
 }  // namespace
@@ -331,7 +345,7 @@ void stAddVertices(FaceMesh& face) {
   if (face.divideByStripes && face.record.Inner().Size() != 0) {
     stAddDividingStripes(face.record.Inner().end()[-1], vertices, face.stripeVertexNumbers);
   }
-  const OutlineAlongAxes outline(face);
+  const LinesOfOutline outline(face);
   for (const QvArrayOfStripes& inner : face.record.Inner()) {
     for (const QvPtr<QvStripe>& stripe : inner.Stripes()) {
       for (unsigned int i = 0; i < stripe->GetNumberOfPoints(); ++i) {
