@@ -175,15 +175,18 @@ enum_QvStatus QvgBlendXt::AnalyticEvaluate(const QvgVector2d& auv, int uOrder, i
 enum_QvStatus QvgBlendXt::AnalyticEvaluateNormal(const QvgVector2d& auv, bool uSide, bool vSide,
                                                  double tol, bool onExtension,
                                                  QvgVector3d& normal) const {
+  QV_RETURN_IF_FAILED(Prepare());
+  // Else the derivatives tell, unless the fillet has run out to nothing.
+  const auto doDerivativesTell = [&] {
+    return !QvFailed(QvgSurface::AnalyticEvaluateNormal(auv, uSide, vSide, tol, onExtension,
+                                                        normal));
+  };
+  if (!KeepsRadius() && doDerivativesTell()) return kStatusOk;
   Contacts contacts;
   Arc arc;
   QV_RETURN_IF_FAILED(EvaluatePointOnBounds(auv.x, /*order=*/0, tol, onExtension, contacts));
   QV_RETURN_IF_FAILED(MakeArc(contacts, arc));
-  // The derivatives tell, unless the fillet has run out to nothing.
-  if (!arc.HasOneRadius() && !QvFailed(QvgSurface::AnalyticEvaluateNormal(
-                                 auv, uSide, vSide, tol, onExtension, normal))) {
-    return kStatusOk;
-  }
+  if (KeepsRadius() && !arc.HasOneRadius() && doDerivativesTell()) return kStatusOk;
   QvgVector3d spine[3];
   QV_RETURN_IF_FAILED(m_spine->Evaluate(auv.x, 2, tol, onExtension, spine));
   const QvgVector3d outward = arc.PointAt(auv.y) - spine[0];
