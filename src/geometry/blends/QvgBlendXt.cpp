@@ -121,6 +121,7 @@ void QvgBlendXt::MatchSpineSurfaces() {
 void QvgBlendXt::ForgetSides() {
   m_samples.ReSet();
   m_last = Contacts();
+  m_lastArc.Forget();
   m_bSplineSurfFastApprox = nullptr;
 }
 

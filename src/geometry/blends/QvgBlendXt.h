@@ -2,6 +2,7 @@
 
 #include "foundation/QvPtr.h"
 #include "geometry/blends/QvgAlongPath.h"
+#include "geometry/shape/QvgLastSection.h"
 #include "geometry/shape/QvgShapeKind.h"
 #include "geometry/shape/QvgSurface.h"
 
@@ -209,7 +210,26 @@ class QvgBlendXt : public QvgShapeKind<QvgBlendXt, QvgSurface, kTypeGeomBlendXt>
     Touch touch[2];
   };
 
-  struct Arc;
+  // The circle on which the ball touches both sides, while it rolls.  From the centre, x points to
+  // the contact of side 0, and y a right angle farther, to the side of the other contact:
+  //
+  //     P = centre + r (cos(a) x + sin(a) y),    a = v * angle of the arc,
+  //
+  // and on a tube a = v.
+  struct Arc {
+    QvgVectorAlongPath centre, x, y;
+    QvgNumberAlongPath angle;  // between the contacts, in [0, pi]
+    QvgNumberAlongPath radius[2];
+    bool isTube = false;
+
+    bool HasOneRadius() const { return isTube || radius[0].d[0] == radius[1].d[0]; }
+    // At the angle a, and how fast it changes there.
+    void FindRadius(const QvgNumberAlongPath& a, QvgNumberAlongPath& r,
+                    QvgNumberAlongPath& slope) const;
+    QvgVector3d PointAt(double v) const;
+    // The point and its derivatives by v, each with its derivatives by u.
+    void Evaluate(double v, QvgVectorAlongPath p[3]) const;
+  };
 
   enum_QvStatus Prepare() const;
   enum_QvStatus PrepareSide(int side) const;
@@ -238,6 +258,7 @@ class QvgBlendXt : public QvgShapeKind<QvgBlendXt, QvgSurface, kTypeGeomBlendXt>
   enum_QvStatus FollowSide(int side, double u, const QvgVectorAlongPath& centre,
                            unsigned int order, double tol, Touch& touch,
                            QvgVectorAlongPath& contact) const;
+  enum_QvStatus FindArc(const Contacts& contacts, Arc& arc) const;
   enum_QvStatus MakeArc(const Contacts& contacts, Arc& arc) const;
   bool TouchFromOffset(int side, const QvgVector3d& centre, double tol, Touch& touch) const;
   enum_QvStatus ChooseAcross(const QvTArray<double>& us, double tol, QvTArray<double>& vs) const;
@@ -257,4 +278,5 @@ class QvgBlendXt : public QvgShapeKind<QvgBlendXt, QvgSurface, kTypeGeomBlendXt>
   mutable Side m_sides[2];
   mutable QvTStructArray<Sample> m_samples;  // by u; empty until the sides are made
   mutable Contacts m_last;
+  mutable QvgLastSection<Arc> m_lastArc;
 };

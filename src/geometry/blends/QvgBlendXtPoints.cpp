@@ -12,27 +12,6 @@ constexpr double kTurn = 2.0 * QvgMath::Pi();
 
 // ---- The arc ---------------------------------------------------------------------------------
 
-// The circle on which the ball touches both sides, while it rolls.  From the centre, x points to
-// the contact of side 0, and y a right angle farther, to the side of the other contact:
-//
-//     P = centre + r (cos(a) x + sin(a) y),    a = v * angle of the arc,
-//
-// and on a tube a = v.
-struct QvgBlendXt::Arc {
-  QvgVectorAlongPath centre, x, y;
-  QvgNumberAlongPath angle;  // between the contacts, in [0, pi]
-  QvgNumberAlongPath radius[2];
-  bool isTube = false;
-
-  bool HasOneRadius() const { return isTube || radius[0].d[0] == radius[1].d[0]; }
-  // At the angle a, and how fast it changes there.
-  void FindRadius(const QvgNumberAlongPath& a, QvgNumberAlongPath& r,
-                  QvgNumberAlongPath& slope) const;
-  QvgVector3d PointAt(double v) const;
-  // The point and its derivatives by v, each with its derivatives by u.
-  void Evaluate(double v, QvgVectorAlongPath p[3]) const;
-};
-
 // It goes evenly from one contact to the other, on to the mean of both opposite the arc, and back.
 void QvgBlendXt::Arc::FindRadius(const QvgNumberAlongPath& a, QvgNumberAlongPath& r,
                                  QvgNumberAlongPath& slope) const {
@@ -111,6 +90,11 @@ enum_QvStatus QvgBlendXt::MakeArc(const Contacts& contacts, Arc& arc) const {
   return kStatusOk;
 }
 
+enum_QvStatus QvgBlendXt::FindArc(const Contacts& contacts, Arc& arc) const {
+  return m_lastArc.Find({contacts.u, static_cast<int>(contacts.order), contacts.tol}, arc,
+                        [&](Arc& made) { return MakeArc(contacts, made); });
+}
+
 enum_QvStatus QvgBlendXt::GetVOfBound(int side, double u, double& v) const {
   v = side;
   if (!IsTube() || side == 0) return kStatusOk;
@@ -118,7 +102,7 @@ enum_QvStatus QvgBlendXt::GetVOfBound(int side, double u, double& v) const {
   Arc arc;
   QV_RETURN_IF_FAILED(EvaluatePointOnBounds(u, /*order=*/0, QvgMath::TolEvalPt(),
                                             /*onExtension=*/false, contacts));
-  QV_RETURN_IF_FAILED(MakeArc(contacts, arc));
+  QV_RETURN_IF_FAILED(FindArc(contacts, arc));
   v = arc.angle.d[0];
   return kStatusOk;
 }
@@ -152,7 +136,7 @@ enum_QvStatus QvgBlendXt::AnalyticEvaluate(const QvgVector2d& auv, int uOrder, i
     p[0] = contacts.points[0] + auv.y * p[1];
   } else {
     Arc arc;
-    QV_RETURN_IF_FAILED(MakeArc(contacts, arc));
+    QV_RETURN_IF_FAILED(FindArc(contacts, arc));
     if (order == 0) {  // almost always
       out[0] = arc.PointAt(auv.y);
       return kStatusOk;
@@ -185,7 +169,7 @@ enum_QvStatus QvgBlendXt::AnalyticEvaluateNormal(const QvgVector2d& auv, bool uS
   Contacts contacts;
   Arc arc;
   QV_RETURN_IF_FAILED(EvaluatePointOnBounds(auv.x, /*order=*/0, tol, onExtension, contacts));
-  QV_RETURN_IF_FAILED(MakeArc(contacts, arc));
+  QV_RETURN_IF_FAILED(FindArc(contacts, arc));
   if (KeepsRadius() && !arc.HasOneRadius() && doDerivativesTell()) return kStatusOk;
   QvgVector3d spine[3];
   QV_RETURN_IF_FAILED(m_spine->Evaluate(auv.x, 2, tol, onExtension, spine));
@@ -203,7 +187,7 @@ enum_QvStatus QvgBlendXt::CreateAnalyticIsoParametricCurve(bool isAnalyticU, dou
   Arc arc;
   QV_RETURN_IF_FAILED(
       EvaluatePointOnBounds(value, /*order=*/0, tol, /*onExtension=*/false, contacts));
-  QV_RETURN_IF_FAILED(MakeArc(contacts, arc));
+  QV_RETURN_IF_FAILED(FindArc(contacts, arc));
   if (!arc.HasOneRadius() || (!arc.isTube && stArePinched(contacts))) {
     return kStatusUndefinedFunction;
   }
@@ -223,7 +207,7 @@ enum_QvStatus QvgBlendXt::myFindVFromU(double tol, const QvgVector3d& point, dou
   Contacts contacts;
   Arc arc;
   QV_RETURN_IF_FAILED(EvaluatePointOnBounds(u, /*order=*/0, tol, onExtension, contacts));
-  QV_RETURN_IF_FAILED(MakeArc(contacts, arc));
+  QV_RETURN_IF_FAILED(FindArc(contacts, arc));
   const QvgVector3d way = point - arc.centre.d[0];
   const double angle = QvgMath::Atan2(way.dot(arc.y.d[0]), way.dot(arc.x.d[0]));
   if (arc.isTube) {
