@@ -83,9 +83,11 @@ QvgVector2d stPlaceBetween(const QvgSurface& surface, const QvgVector2d& from,
   QvgProjPtOnSurf foot;
   bool found = false;
   const QvgDomain domain = surface.GetDomain();
+  // The bounds of an endless plane say nothing.
+  const bool onExtension = surface.IsInfinite();
   if (!QvFailed(surface.ProjectPointWithGuess(domain, point, uv, tolerance,
-                                              /*withinTolOnly=*/false, /*onExtension=*/false, found,
-                                              foot, /*seamCrossing=*/true)) &&
+                                              /*withinTolOnly=*/false, onExtension, found, foot,
+                                              /*seamCrossing=*/true)) &&
       found) {
     for (int axis = 0; axis < 2; ++axis) {
       const double period = domain.Diagonal()[axis], step = foot.uv[axis] - uv[axis];
