@@ -63,6 +63,7 @@ TEST(RandomPart, OpensWholeInOtherWords) {
       {"parts of longer curves", 39},
       {"a closed loft cut open along a seam, without tolerance and senses of loops", 4338},
       {"a short wall that ends just before the border of its surface", 432},
+      {"an edge that is straight in space, and bent on its torus", 2000749},
       {"a short edge that leads half round a ring", 2001059},
       {"a narrow place of a ball beside its pole", 4724},
   }, RandomPart::kOtherWords);

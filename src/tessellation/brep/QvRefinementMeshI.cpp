@@ -186,7 +186,7 @@ enum_QvStatus QvRefinementMeshI::CutEdge(const QvCoEdge& coEdge) {
   enum_QvStatus result = kStatusOk;
   for (;;) {
     QV_RETURN_IF_FAILED(
-        TessellateCurve(curve.Value(), &interval, settings, points, GetTipAxes(coEdge)));
+        TessellateCurve(curve.Value(), &interval, settings, points, GetTurnAxes(coEdge)));
     if (points.GetSize() <= kMostPoints) break;
     result = kStatusSevere;
     if (settings.ChordHeight() > extent) {  // every kink has a point, whatever the height

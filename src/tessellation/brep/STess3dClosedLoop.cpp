@@ -63,13 +63,13 @@ enum_QvStatus STess3dClosedLoop::CutCoEdge(const QvCoEdge& coEdge, STmpStripe& s
     const QvgInterval interval = coEdge.Edge()->GetInterval();
     QV_RETURN_IF_FAILED(
         TessellateCurve(curve3d.Value(), &interval, m_how.settings, stripe.points,
-                                        GetTipAxes(coEdge)));
+                                        GetTurnAxes(coEdge)));
   } else {
     sense = coEdge.OrientationUVWithLoop();
     alongEdge = sense == coEdge.OrientationWithLoop();
     QV_RETURN_IF_FAILED(OutputTessellatedArraysFromUV(
         &m_seams.surface, m_how.domain, m_how.closedU, m_how.closedV, *coEdge.CurveUV(),
-        m_how.settings, m_how.intoDomain, stripe.points, GetTipAxes(coEdge)));
+        m_how.settings, m_how.intoDomain, stripe.points, GetTurnAxes(coEdge)));
   }
   if (!known) {
     ReplaceStartEndVertices(coEdge, alongEdge, stripe.points);

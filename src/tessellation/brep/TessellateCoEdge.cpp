@@ -2,6 +2,7 @@
 
 #include "brep/QvLoop.h"
 #include "geometry/analytic/QvgSurfOfRevolution.h"
+#include "geometry/analytic/QvgTorus.h"
 #include "geometry/blends/QvgOffsetSurface.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "geometry/shape/QvgSurface.h"
@@ -38,28 +39,29 @@ double MaxVertexTolerance(const QvCoEdge& coEdge, double tolerance) {
 }
 
 // An offset turns about the axis of its base.
-static bool stFindTipAxis(const QvgSurface* surface, TipAxis& axis) {
+static bool stFindTurnAxis(const QvgSurface* surface, TurnAxis& axis) {
   if (const auto* const offset = QvCast<QvgOffsetSurface>(surface)) {
-    if (!stFindTipAxis(offset->GetBaseSurface(), axis)) return false;
+    if (!stFindTurnAxis(offset->GetBaseSurface(), axis)) return false;
   } else {
     const auto* const turned = QvCast<QvgSurfOfRevolution>(surface);
-    if (!turned || turned->IsKindOf(kTypeGeomCylinder) || turned->IsKindOf(kTypeGeomTorus)) {
-      return false;
-    }
-    axis = {turned->Axis().GetLocation(), turned->Axis().GetDirection()};
+    if (!turned || turned->IsKindOf(kTypeGeomCylinder)) return false;
+    const auto* const torus = QvCast<QvgTorus>(surface);
+    axis = {turned->Axis().GetLocation(), turned->Axis().GetDirection(),
+            torus ? torus->MajorRadius() : 0.0};
   }
   surface->GetTransform().TransformAnalyticPoint(axis.point, axis.point);
   surface->GetTransform().TransformAnalyticVector(axis.direction, axis.direction);
+  axis.tubeAt /= surface->GetTransform().GetCanonicalLengthFactor();
   return !QvFailed(axis.direction.normalize());
 }
 
-TipAxes GetTipAxes(const QvCoEdge& coEdge) {
-  TipAxes axes;
+TurnAxes GetTurnAxes(const QvCoEdge& coEdge) {
+  TurnAxes axes;
   const QvCoEdge* side = &coEdge;
   do {
     const QvLoop* const loop = side->GetOwningLoop();
-    TipAxis axis;
-    if (stFindTipAxis(loop ? loop->Surface() : nullptr, axis)) axes.push_back(axis);
+    TurnAxis axis;
+    if (stFindTurnAxis(loop ? loop->Surface() : nullptr, axis)) axes.push_back(axis);
     side = side->GetNeigh();
   } while (side && side != &coEdge);
   return axes;
@@ -204,7 +206,7 @@ enum_QvStatus CoEdgeCutter::CutUVCurve() {
   m_sameAsEdge = m_coEdge.OrientationWithLoop() == m_coEdge.OrientationUVWithLoop();
   QV_RETURN_IF_FAILED(OutputTessellatedArraysFromUV(
       m_how.loop.Surface(), m_how.domain, m_how.closedU, m_how.closedV, *m_coEdge.CurveUV(),
-      m_how.settings, m_how.intoDomain, Points(), GetTipAxes(m_coEdge)));
+      m_how.settings, m_how.intoDomain, Points(), GetTurnAxes(m_coEdge)));
   ReplaceStartEndVertices(m_coEdge, m_sameAsEdge, Points());
   DropFoldsAtEnds(m_how.settings.ChordHeight(), Points());
   if (m_how.seamTreatment) FixSeamUV();
@@ -221,7 +223,7 @@ enum_QvStatus CoEdgeCutter::Cut3dCurve() {
   const QvgInterval interval = m_coEdge.Edge()->GetInterval();
   QV_RETURN_IF_FAILED(
       TessellateCurve(m_coEdge.Curve3d(), &interval, m_how.settings, Points(),
-                                      GetTipAxes(m_coEdge)));
+                                      GetTurnAxes(m_coEdge)));
   ReplaceStartEndVertices(m_coEdge, /*alongEdge=*/true, Points());
   DropFoldsAtEnds(m_how.settings.ChordHeight(), Points());
   m_cut.computed = m_cut.store = true;

@@ -50,8 +50,8 @@ enum_QvStatus GetTessellationForCoEdge(const CoEdgeCutting& how, const QvCoEdge&
                                        const QvgVector2d* guess, CoEdgePoints& cut);
 void StoreCoEdgePoints(const CoEdgeCutting& how, const QvCoEdge& coEdge, CoEdgePoints& cut,
                        const QvPtr<QvStripe>& stripe);
-/// The axes of the faces at the coedge's edge that may have a tip or a pole.
-TipAxes GetTipAxes(const QvCoEdge& coEdge);
+/// The axes of the faces at the coedge's edge that turn about one; cylinders need none.
+TurnAxes GetTurnAxes(const QvCoEdge& coEdge);
 /// Says which edge the stripe is, and whether this face draws it.
 void stNameStripe(const QvCoEdge& coEdge, bool isDrawn, QvEdgeTessellationMap& map,
                   QvStripe& stripe);

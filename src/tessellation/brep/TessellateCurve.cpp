@@ -54,21 +54,31 @@ static bool stIsAngleSatisfied(const QvgVector3d& start, const QvgVector3d& midd
   return stAngleOfUnitVectors(stUnit(second), stUnit(first)) * (180.0 / QvgMath::Pi()) <= degrees;
 }
 
+// Half way between two arms, by their directions and by their lengths.
+static QvgVector3d stHalfTurn(const QvgVector3d& a, const QvgVector3d& b) {
+  return stUnit(stUnit(a) + stUnit(b)) * ((a.length() + b.length()) / 2.0);
+}
+
 // Whether the surface round the axis, half way from `start` to `end` in its parameters, is farther
 // than `height` from the chord.
-static bool stGoesRound(const TipAxis& axis, const QvgVector3d& start, const QvgVector3d& end,
+static bool stGoesRound(const TurnAxis& axis, const QvgVector3d& start, const QvgVector3d& end,
                         double height) {
-  const auto arm = [&axis](const QvgVector3d& point) {
-    const QvgVector3d way = point - axis.point;
-    return way - axis.direction * way.dot(axis.direction);
-  };
-  const QvgVector3d a = arm(start), b = arm(end), chord = end - start;
-  const double radiusA = a.length(), radiusB = b.length();
+  const QvgVector3d a = start - axis.point, b = end - axis.point, chord = end - start;
+  const double alongA = a.dot(axis.direction), alongB = b.dot(axis.direction);
+  const QvgVector3d armA = a - axis.direction * alongA, armB = b - axis.direction * alongB;
+  const double radiusA = armA.length(), radiusB = armB.length();
   // The tip itself lies on every line that leads to it.
   if (std::min(radiusA, radiusB) <= TessCurrentGranularity()) return false;
-  const QvgVector3d half = stUnit(a * (1.0 / radiusA) + b * (1.0 / radiusB));
-  const QvgVector3d offset = half * ((radiusA + radiusB) / 2.0) - (a + b) * 0.5;
-  return (offset * chord).length() > height * chord.length();
+
+  // In the half-plane that turns about the axis, a tube turns about its own middle.
+  const QvgVector3d tube(axis.tubeAt, 0.0, 0.0);
+  const QvgVector3d fromA = QvgVector3d(radiusA, alongA, 0.0) - tube;
+  const QvgVector3d fromB = QvgVector3d(radiusB, alongB, 0.0) - tube;
+  const QvgVector3d half =
+      tube + (axis.tubeAt > 0.0 ? stHalfTurn(fromA, fromB) : (fromA + fromB) * 0.5);
+  const QvgVector3d middle =
+      stUnit(stUnit(armA) + stUnit(armB)) * half.x + axis.direction * half.y;
+  return ((middle - a) * chord).length() > height * chord.length();
 }
 
 // ---- Subdivision --------------------------------------------------------------------------------
@@ -108,7 +118,7 @@ template <class Evaluate>
 class Subdivision {
  public:
   Subdivision(const QvGraphicParameters& settings, Evaluate evaluate, stPoints& points,
-              const TipAxes& axes = {})
+              const TurnAxes& axes = {})
       : m_chordHeight(settings.ChordHeight()),
         m_angle(settings.AngleToleranceDeg()),
         m_axes(axes),
@@ -213,11 +223,11 @@ class Subdivision {
               const QvTessellatedPoint& end) const {
     const QvgVector3d &a = start.Point3d(), &m = middle.Point3d(), &b = end.Point3d();
     return stIsAngleSatisfied(a, m, b, m_angle / 2.0) &&
-           stIsChordHeightSatisfied(a, m, b, m_chordHeight) && !GoesRoundTip(a, b);
+           stIsChordHeightSatisfied(a, m, b, m_chordHeight) && !GoesRound(a, b);
   }
   // Twice the height, which faces may be off in their middle.
-  bool GoesRoundTip(const QvgVector3d& start, const QvgVector3d& end) const {
-    return std::any_of(m_axes.begin(), m_axes.end(), [&](const TipAxis& axis) {
+  bool GoesRound(const QvgVector3d& start, const QvgVector3d& end) const {
+    return std::any_of(m_axes.begin(), m_axes.end(), [&](const TurnAxis& axis) {
       return stGoesRound(axis, start, end, 2.0 * m_chordHeight);
     });
   }
@@ -340,7 +350,7 @@ class Subdivision {
     const QvgVector2d place = (a.Point2d() + b.Point2d()) * 0.5;
     if (m.Point3d().Distance(middle) > kTolerance * a.Point3d().Distance(b.Point3d()) ||
         m.Point2d().Distance(place) > 1e-6 * a.Point2d().Distance(b.Point2d()) ||
-        GoesRoundTip(a.Point3d(), b.Point3d())) {
+        GoesRound(a.Point3d(), b.Point3d())) {
       return;
     }
     m_points[1] = b;
@@ -360,7 +370,7 @@ class Subdivision {
 
   double m_chordHeight;
   double m_angle;
-  const TipAxes m_axes;
+  const TurnAxes m_axes;
   Evaluate m_evaluate;
   stPoints& m_points;
   SpareLists m_lists;
@@ -497,7 +507,7 @@ template <class Evaluate>
 static enum_QvStatus stSubdivideCurve(const QvgCurve& curve, const QvgInterval& interval,
                                       const QvgSurface* surface,
                                       const QvGraphicParameters& settings, Evaluate evaluate,
-                                      stPoints& points, const TipAxes& axes) {
+                                      stPoints& points, const TurnAxes& axes) {
   Subdivision<Evaluate> subdivision(settings, evaluate, points, axes);
   QV_RETURN_IF_FAILED(subdivision.AddEnds(interval.Min(), interval.Max()));
   subdivision.CutAtKinks([&](const QvgInterval& range, Breaks& breaks) {
@@ -522,7 +532,7 @@ static enum_QvStatus stSubdivideCurve(const QvgCurve& curve, const QvgInterval& 
 
 enum_QvStatus TessellateCurve(const QvgCurve* curve, const QvgInterval* interval,
                               const QvGraphicParameters& settings, stPoints& points,
-                              const TipAxes& axes) {
+                              const TurnAxes& axes) {
   if (!curve) return kStatusSevere;
   const bool knowsPlaces = stKnowsPlaces(*curve);
   const auto evaluate = [=](double t, QvTessellatedPoint& point) {
@@ -540,7 +550,7 @@ enum_QvStatus TessellateCurve(const QvgCurve* curve, const QvgInterval* interval
 enum_QvStatus OutputTessellatedArraysFromUV(const QvgSurface* surface, const QvgDomain& domain,
                                             bool closedU, bool closedV, const QvgCurve& curve,
                                             const QvGraphicParameters& settings, bool intoDomain,
-                                            stPoints& points, const TipAxes& axes) {
+                                            stPoints& points, const TurnAxes& axes) {
   if (!surface) return kStatusSevere;
   const bool clamp = intoDomain && (closedU || closedV);
   const auto evaluate = [&](double t, QvTessellatedPoint& point) {

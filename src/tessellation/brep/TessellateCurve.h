@@ -14,19 +14,21 @@ class QvgSurface;
 // halves turn by at most half of their angle.  Kinks get a point of their own, and a curve at most
 // 100,000 points.  `points` is replaced; each point knows its parameter, and stands in no pool yet.
 
-/// The axis of a surface that has a tip or a pole.  An edge that passes close beside it may be
-/// almost straight, yet goes half round in the surface's parameters: there it gets more points.
-struct TipAxis {
+/// The axis about which a surface turns.  An edge may be almost straight, and yet be bent in the
+/// surface's parameters: close beside a tip or a pole it goes half round, and on the inner side of a
+/// torus both ways of bending may cancel out.  There it gets more points.
+struct TurnAxis {
   QvgVector3d point, direction;
+  double tubeAt = 0.0;  // of a torus: how far the middle of its tube is from the axis
 };
-using TipAxes = std::vector<TipAxis>;
+using TurnAxes = std::vector<TurnAxis>;
 
 /// A curve in space, over `interval` or all of it; an interval may run backwards.  Points have no
 /// place on a face yet, but those that the curve knows (see EdgePlaces.h).
 enum_QvStatus TessellateCurve(const QvgCurve* curve, const QvgInterval* interval,
                               const QvGraphicParameters& settings,
                               QvTStructArray<QvTessellatedPoint>& points,
-                              const TipAxes& axes = {});
+                              const TurnAxes& axes = {});
 
 /// A curve in the parameter plane of a surface, as it runs in space.  With `intoDomain` points
 /// beyond the domain come back into it, by whole periods in the directions in which the surface is
@@ -35,7 +37,7 @@ enum_QvStatus OutputTessellatedArraysFromUV(const QvgSurface* surface, const Qvg
                                             bool closedU, bool closedV, const QvgCurve& curve,
                                             const QvGraphicParameters& settings, bool intoDomain,
                                             QvTStructArray<QvTessellatedPoint>& points,
-                                            const TipAxes& axes = {});
+                                            const TurnAxes& axes = {});
 
 /// The line of constant u or v between two places, within `domain` or the surface's own.  The
 /// parameter is the coordinate that varies.
