@@ -48,6 +48,7 @@ TEST(RandomPart, OpensWhole) {
       {"a fillet all round that closes no better than its seam is precise", 6921},
       {"an edge hardly longer than what counts as one point, on a closed surface", 2001282},
       {"a face with a place narrower than its chords are precise", 6697},
+      {"rings round a tube that closes less precisely than the file says", 3001705},
   });
 }
 

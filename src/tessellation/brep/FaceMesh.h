@@ -101,7 +101,7 @@ void stOutputPlaces(const FaceMesh& face, QvTStructArray<QvgVector2d>& places);
 template <class Work>
 enum_QvStatus stWithScales(const QvgSurface& surface, const QvSolidFaceTessData& record,
                            Work work) {
-  const FaceDomain domain = stInitFaceDomain(surface, record.TopologyTol());
+  const FaceDomain domain = stInitFaceDomain(surface, record.MaxVertexTol());
   MeshScales scales = stComputeParameterScales(surface, domain, record);
   for (;;) {
     try {

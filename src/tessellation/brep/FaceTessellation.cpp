@@ -196,16 +196,6 @@ void stAddSingularVertexLoops(const QvFace& face, double tolerance, QvSolidFaceT
   }
 }
 
-double stMaxVertexToleranceOfFace(const QvFace& face, double tolerance) {
-  for (const QvPtr<QvLoop>& loop : face.Loops()) {
-    if (loop->IsSingleVertexLoop()) continue;
-    for (const QvPtr<QvCoEdge>& coEdge : loop->CoEdges()) {
-      tolerance = MaxVertexTolerance(*coEdge, tolerance);
-    }
-  }
-  return tolerance;
-}
-
 class BodyTessellation {
  public:
   BodyTessellation(QvBrepData& body, const QvGraphicParameters& settings, QvArrayOfTessData& out)
@@ -355,7 +345,7 @@ class BodyTessellation {
   void Complete(const QvFace& face, QvSolidFaceTessData& record) const {
     const double tolerance = m_body.GetTolerance();
     record.TopologyTol() = tolerance;
-    record.MaxVertexTol() = stMaxVertexToleranceOfFace(face, tolerance);
+    record.MaxVertexTol() = MaxVertexTolerance(face, tolerance);
     record.OrientationKnown() = face.Loops()[0]->OrientationWithSurface() != QvSense::kUnknown;
     stAddSingularVertexLoops(face, tolerance, record);
     record.SetTessMaxNbLoops(

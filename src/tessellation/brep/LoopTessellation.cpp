@@ -198,7 +198,8 @@ enum_QvStatus TessellateLoops(QvFace& face, const QvTopoContext& context,
                               const QvGraphicParameters& settings,
                               QvPtr<QvSolidFaceTessData>& record) {
   const QvgSurface& surface = *face.Surface();
-  const double tolerance = context.GetTolerance();
+  // A seam may be no more precise than its ends are.
+  const double tolerance = MaxVertexTolerance(face, context.GetTolerance());
   const bool closed[] = {TessClosedSurface(surface, face.GetUVDomain(), true, tolerance),
                          TessClosedSurface(surface, face.GetUVDomain(), false, tolerance)};
   if ((closed[0] || closed[1]) && stMayGoRound(face, context)) {

@@ -1,5 +1,6 @@
 #include "tessellation/brep/TessellateCoEdge.h"
 
+#include "brep/QvFace.h"
 #include "brep/QvLoop.h"
 #include "geometry/analytic/QvgSurfOfRevolution.h"
 #include "geometry/analytic/QvgTorus.h"
@@ -34,6 +35,16 @@ double CoEdgeToleranceForTessellation(const QvCoEdge& coEdge, double tolerance) 
 double MaxVertexTolerance(const QvCoEdge& coEdge, double tolerance) {
   for (const QvPtr<QvVertex>& vertex : {coEdge.Start(), coEdge.End()}) {
     if (vertex) tolerance = std::max(tolerance, vertex->GetTolerance());
+  }
+  return tolerance;
+}
+
+double MaxVertexTolerance(const QvFace& face, double tolerance) {
+  for (const QvPtr<QvLoop>& loop : face.Loops()) {
+    if (loop->IsSingleVertexLoop()) continue;
+    for (const QvPtr<QvCoEdge>& coEdge : loop->CoEdges()) {
+      tolerance = MaxVertexTolerance(*coEdge, tolerance);
+    }
   }
   return tolerance;
 }

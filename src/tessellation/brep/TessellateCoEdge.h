@@ -5,6 +5,7 @@
 #include "tessellation/data/QvTessellatedPoint.h"
 
 class QvEdgeTessellationMap;
+class QvFace;
 class QvGraphicParameters;
 class QvgDomain;
 
@@ -63,8 +64,9 @@ double ToleranceOrUsual(double tolerance, const QvGraphicParameters& settings);
 /// `tolerance` when that is not smaller.
 double VertexToleranceForTessellation(const QvVertex& vertex, double tolerance);
 double CoEdgeToleranceForTessellation(const QvCoEdge& coEdge, double tolerance);
-/// The largest of `tolerance` and those of the coedge's vertices.
+/// The largest of `tolerance` and those of the coedge's vertices, or of all that a face has.
 double MaxVertexTolerance(const QvCoEdge& coEdge, double tolerance);
+double MaxVertexTolerance(const QvFace& face, double tolerance);
 
 /// Moves the first and the last point to the edge's vertices, where it has both.  `alongEdge` tells
 /// that the points run from its start to its end.
