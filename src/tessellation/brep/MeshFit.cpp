@@ -149,9 +149,15 @@ MeshFit::Gap MeshFit::WidestGap(DlOrientedTriangle t) const {
 double MeshFit::DistanceOfMiddle(DlCorner a, const QvgVector2d& uvA, DlCorner b,
                                  const QvgVector2d& uvB) const {
   const QvgVector3d straight = (Corner(a) + Corner(b)) * 0.5;
+  const QvgVector2d middle = (uvA + uvB) * 0.5;
   QvgVector3d offset;
-  const bool isKnown = m_face.FindOffset(m_mesh.Wrapped((uvA + uvB) * 0.5), straight, offset);
-  return isKnown && IsLong(offset) ? offset.length() : 0.0;
+  if (!m_face.FindOffset(m_mesh.Wrapped(middle), straight, offset)) return 0.0;
+  // Beside a pole the parameters run unevenly, and their middle may be far from the nearest point.
+  Place nearest;
+  if (IsLong(offset) && !Poles().empty() && FindNearest(straight, middle, nearest)) {
+    offset = nearest.point - straight;
+  }
+  return IsLong(offset) ? offset.length() : 0.0;
 }
 
 // Whether the offset leads out of the triangle's plane.

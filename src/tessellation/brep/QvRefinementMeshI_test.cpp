@@ -426,6 +426,14 @@ TEST(QvRefinementMeshI, AFaceWithoutLoopsKeepsItsSideAndItsScale) {
   for (const auto& t : refined.All()) EXPECT_LT(((t[1] - t[0]) * (t[2] - t[0])).z, 0.0);
 }
 
+// Triangles there may stay narrower than the limit, but no row of them lies flat along the seam.
+TEST(QvRefinementMeshI, ABallHasNoSliversBesideItsPoles) {
+  const ReadBodies read(BodyTruths("sphere").File());
+  const RefinedBody refined(read.bodies[0], {0.02, 20.0});
+  const FaceJudge judge(*read.bodies[0]->GetFace(0)->Surface(), *(*refined.array)[0]);
+  EXPECT_EQ("", judge.Fault({0.02, 5.0}));
+}
+
 // Each piece of its rims is far shorter than the wall is high.
 TEST(QvRefinementMeshI, APinNeedsFewTriangles) {
   const ReadBodies read(BodyTruths("cylinder").File());
