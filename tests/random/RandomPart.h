@@ -11,6 +11,10 @@
 ///
 ///     const RandomPart part(17, RandomPart::kOtherWords | RandomPart::kRareKinds);
 ///     if (part.fault.empty()) EXPECT_EQ("", part.Loss());
+///
+/// A few differ from run to run all the same: the kernel orders what it cuts and hollows by
+/// addresses, and other edges and faces become rare kinds.  `setarch -R random_parts SEED` tells
+/// about the same one each time.
 struct RandomPart {
   /// How its file differs from a plain one.
   enum Telling : unsigned {
