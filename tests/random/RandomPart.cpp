@@ -512,6 +512,17 @@ const char* NameOf(const TopoDS_Face& face) {
   return names[BRepAdaptor_Surface(face).GetType()];
 }
 
+double BentLengthOf(const TopoDS_Face& face) {
+  double length = 0;
+  for (TopExp_Explorer at(face, TopAbs_EDGE); at.More(); at.Next()) {
+    if (BRepAdaptor_Curve(TopoDS::Edge(at.Current())).GetType() == GeomAbs_Line) continue;
+    GProp_GProps edge;
+    BRepGProp::LinearProperties(at.Current(), edge);
+    length += edge.Mass();
+  }
+  return length;
+}
+
 }  // namespace
 
 RandomPart::RandomPart(unsigned seed, unsigned telling) {
@@ -613,7 +624,11 @@ void RandomPart::Judge(Random& random) {
     BRepGProp::SurfaceProperties(face, area);
     truth.area += area.Mass();
     const std::string name = NameOf(face);
-    if (name != "plane") truth.curvedArea += area.Mass();
+    if (name == "plane") {
+      bentBorders += BentLengthOf(face);
+    } else {
+      truth.curvedArea += area.Mass();
+    }
     AddPoints(face, number, name, random);
   }
 }
@@ -720,8 +735,12 @@ std::string RandomPart::Loss() const {
   seen.centre = (seen.centre - middle) * factor;
   for (BodyTruth::Point& point : seen.points) point.position = (point.position - middle) * factor;
 
-  // A face that is missing leaves none of its points covered.
   const double chordHeight = 10.0 / fineness.chordHeightRatio;
+  // Flat faces lose what lies between their bent edges and the chords, and the round ones beside them
+  // about as much: on a thin part that is a lot where a file asks for long chords.
+  seen.areaError = chordHeight * bentBorders * factor;
+
+  // A face that is missing leaves none of its points covered.
   std::string lost, off;
   for (std::size_t i = 0; i < seen.points.size();) {
     int count = 0, covered = 0;

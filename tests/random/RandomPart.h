@@ -34,6 +34,7 @@ struct RandomPart {
   bool hasTolerance = true;
   TopoDS_Shape shape;
   double size = 0;  // the diagonal of its box
+  double bentBorders = 0;  // the length of the plane faces' edges that are not straight
   std::vector<unsigned char> file;
 
   /// With points on all faces.

@@ -25,6 +25,7 @@ struct BodyTruth {
   double curvedLength = 0;  ///< without the straight ones
   double area = 0;
   double curvedArea = 0;  ///< without the plane faces
+  double areaError = 0;   ///< how far the area may be off beside that
   double volume = 0;      ///< 0 for what is no solid
   double volumeError = 0;  ///< how far the volume itself may be off
   QvgVector3d centre;     ///< of the volume, else of the area, else of the length

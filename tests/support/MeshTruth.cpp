@@ -100,7 +100,8 @@ std::string MeshFault(const BodyTruth& truth, const Triangles& triangles, double
     area += ((t[1] - t[0]) * (t[2] - t[0])).length() / 2.0;
     volume += (t[0] - truth.centre).dot((t[1] - truth.centre) * (t[2] - truth.centre)) / 6.0;
   }
-  if (std::fabs(area - truth.area) > 0.04 * truth.curvedArea + 1e-6 * truth.area) {
+  if (std::fabs(area - truth.area) >
+      0.04 * truth.curvedArea + 1e-6 * truth.area + truth.areaError) {
     faults << "area " << area << " of " << truth.area << "; ";
   }
   if (truth.kind == "solid" &&
