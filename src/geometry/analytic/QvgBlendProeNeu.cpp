@@ -65,8 +65,8 @@ enum_QvStatus QvgBlendProeNeu::GetSubGeometry(QvTArray<const QvgGeometry*>& part
 
 enum_QvStatus QvgBlendProeNeu::EvaluateSection(double v, int order, bool side, double tol,
                                                bool onExtension, Section& section) const {
-  return m_lastSection.Find({v, order, tol, onExtension, side}, section, [&](Section& made) {
-    return MakeSection(v, order, side, tol, onExtension, made);
+  return m_lastSection.Find({v, order, tol, onExtension, side}, section, [&] {
+    return MakeSection(v, order, side, tol, onExtension, section);
   });
 }
 

@@ -91,8 +91,9 @@ enum_QvStatus QvgBlendXt::MakeArc(const Contacts& contacts, Arc& arc) const {
 }
 
 enum_QvStatus QvgBlendXt::FindArc(const Contacts& contacts, Arc& arc) const {
-  return m_lastArc.Find({contacts.u, static_cast<int>(contacts.order), contacts.tol}, arc,
-                        [&](Arc& made) { return MakeArc(contacts, made); });
+  if (contacts.order > 0) return MakeArc(contacts, arc);  // a search, which goes on elsewhere
+  return m_lastArc.Find({contacts.u, /*order=*/0, contacts.tol}, arc,
+                        [&] { return MakeArc(contacts, arc); });
 }
 
 enum_QvStatus QvgBlendXt::GetVOfBound(int side, double u, double& v) const {

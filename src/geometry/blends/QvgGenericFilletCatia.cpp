@@ -100,8 +100,8 @@ enum_QvStatus QvgGenericFilletCatia::GetData(QvgCurve*& spine, QvgCurve*& rail0,
 
 enum_QvStatus QvgGenericFilletCatia::FindSection(double u, int order, double tol, bool onExtension,
                                                  Section& section) const {
-  return m_lastSection.Find({u, order, tol, onExtension}, section, [&](Section& made) {
-    return MakeSection(u, order, tol, onExtension, made);
+  return m_lastSection.Find({u, order, tol, onExtension}, section, [&] {
+    return MakeSection(u, order, tol, onExtension, section);
   });
 }
 

@@ -8,8 +8,9 @@
 /// The section of a surface that was made last.  Lines across the surface ask for the same one
 /// again and again, and to make it takes longer than all that follows:
 ///
-///     return m_lastSection.Find({u, order, tol, onExtension}, section, [&](Section& made) {
-///       return MakeSection(u, order, tol, onExtension, made);
+///     Section section;
+///     return m_lastSection.Find({u, order, tol, onExtension}, section, [&] {
+///       return MakeSection(u, order, tol, onExtension, section);
 ///     });
 template <class Section>
 class QvgLastSection {
@@ -27,17 +28,18 @@ class QvgLastSection {
     bool side = true;
   };
 
+  /// `make` fills `section`, which comes new.
   template <class Make>
   enum_QvStatus Find(const Place& place, Section& section, Make make) {
     // A damaged file may ask for the same one without end.
     if (!theEvaluations.Spend(1)) return kStatusSevere;
-    if (!(m_place == place)) {
-      Forget();
-      m_section = Section();
-      QV_RETURN_IF_FAILED(make(m_section));
-      m_place = place;
+    if (m_place == place) {
+      section = m_section;
+      return kStatusOk;
     }
-    section = m_section;
+    QV_RETURN_IF_FAILED(make());
+    m_section = section;
+    m_place = place;
     return kStatusOk;
   }
   /// For a surface that changes.
