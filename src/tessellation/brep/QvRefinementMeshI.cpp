@@ -456,6 +456,31 @@ static void stTakeSeamPoints(const QvgCurve& curve, QvPoolOfPoints& pool, STessI
   }
 }
 
+// Whether more than a hundredth of a mesh has turned over: there it covers the surface twice.
+static bool stIsFolded(const FaceMesh& face) {
+  const DlMeshState& mesh = face.mesh;
+  double whole = 0.0, turned = 0.0;
+  for (DlOrientedTriangle t = mesh.FirstTriangle(); !t.IsOuter(); t = mesh.NextTriangle(t)) {
+    if (mesh.IsInfected(t)) continue;
+    const unsigned int corners[] = {mesh.Origin(t).Vertex(), mesh.Destination(t).Vertex(),
+                                    mesh.Apex(t).Vertex()};
+    const QvgVector3d& first = mesh.Vertex(corners[0]).point3d;
+    const QvgVector3d facet = (mesh.Vertex(corners[1]).point3d - first) *
+                              (mesh.Vertex(corners[2]).point3d - first);
+    const double area = facet.length();
+    whole += area;
+    const bool isTurned = std::all_of(corners, corners + 3, [&](unsigned int corner) {
+      QvgVector3d normal;
+      return !QvFailed(face.surface.EvaluateNormal(face.ParametersAt(mesh.Point(corner)),
+                                                   QvgMath::TolEvalPt(), /*onExtension=*/false,
+                                                   normal)) &&
+             normal.dot(facet) < 0.0;
+    });
+    if (isTurned) turned += area;
+  }
+  return turned > 0.01 * whole;
+}
+
 enum_QvStatus QvRefinementMeshI::ComputeDelaunayMesh(const QvPtr<QvArrayOfTessData>& array) {
   if (!array || !m_records) return kStatusSevere;
   OutlinePieces pieces(*m_records->PoolOfPoints(), m_context);
@@ -482,7 +507,10 @@ enum_QvStatus QvRefinementMeshI::ComputeDelaunayMesh(const QvPtr<QvArrayOfTessDa
     if (!record) continue;
     pieces.CompleteStripes(*m_body->GetFace(i)->Surface(), m_body->GetTolerance(), *record);
     enum_QvStatus status = kStatusSevere;
-    const auto output = [&] { status = stOutputTriangles(*m_faces[i].mesh); };
+    const auto output = [&] {
+      status = stOutputTriangles(*m_faces[i].mesh);
+      if (stIsFolded(*m_faces[i].mesh)) status = kStatusSevere;
+    };
     if (!m_faces[i].mesh || !stSucceeds(output) || QvFailed(status)) result = kStatusSevere;
   }
   HandOver(*array);

@@ -42,9 +42,9 @@ class QvRefinementMeshI {
   /// Finds the places of these points on all faces.  A face that has none is left out, without
   /// failure.
   enum_QvStatus ComputeUV();
-  /// Adds a record for each face that has triangles, with its outline.  -1 when one has none, or
-  /// keeps a plain mesh, as an import would make it, since it wanted more than 10,000 further
-  /// vertices.  Faces meet without gaps in any case.
+  /// Adds a record for each face that has triangles, with its outline.  -1 when one has none, lies
+  /// in folds, or keeps a plain mesh, as an import would make it, since it wanted more than 10,000
+  /// further vertices.  Faces meet without gaps in any case.
   enum_QvStatus ComputeDelaunayMesh(const QvPtr<QvArrayOfTessData>& array);
 
  private:

@@ -17,6 +17,7 @@
 #include "geometry/shape/QvgCurve.h"
 #include "geometry/shape/QvgProjectedPoint.h"
 #include "tessellation/data/QvSolidFaceTessData.h"
+#include "tests/random/RandomPart.h"
 #include "tests/support/BodyTruths.h"
 #include "tests/support/MeshTruth.h"
 #include "tests/support/ReadBodies.h"
@@ -409,6 +410,13 @@ TEST(QvRefinementMeshI, TellsOfAFaceThatIsMissing) {
   EXPECT_EQ(kStatusOk, refined.uv);
   EXPECT_EQ(kStatusSevere, refined.faces);
   EXPECT_EQ(1u, refined.array->GetNumberOfTessData());
+}
+
+// A pipe of which some triangles turn over, and cover it twice there.
+TEST(QvRefinementMeshI, TellsOfAFaceThatLiesInFolds) {
+  const RandomPart part(94);
+  const ReadBodies read(part.file);
+  EXPECT_EQ(kStatusSevere, RefinedBody(read.bodies[0], {0.01 * part.size, 0.0}).faces);
 }
 
 // Its surface alone tells where it ends.
