@@ -736,7 +736,7 @@ std::string RandomPart::Loss() const {
   for (BodyTruth::Point& point : seen.points) point.position = (point.position - middle) * factor;
 
   const double chordHeight = 10.0 / fineness.chordHeightRatio;
-  // Flat faces lose what lies between their bent edges and the chords, and the round ones beside them
+  // Flat faces lose what lies between their bent edges and the chords, and round ones beside them
   // about as much: on a thin part that is a lot where a file asks for long chords.
   seen.areaError = chordHeight * bentBorders * factor;
 
