@@ -18,15 +18,33 @@ struct QvBudget {
   }
 };
 
+/// What one of many may take while this lives, such as a face: half of what is left.  So the
+/// others always get something.
+///
+///     const QvHalfOfBudget effort(theSearchEffort);
+class QvHalfOfBudget {
+ public:
+  explicit QvHalfOfBudget(QvBudget& budget) : m_budget(budget), m_kept(budget.left / 2) {
+    m_budget.left -= m_kept;
+  }
+  ~QvHalfOfBudget() { m_budget.left += m_kept; }
+  QvHalfOfBudget(const QvHalfOfBudget&) = delete;
+  QvHalfOfBudget& operator=(const QvHalfOfBudget&) = delete;
+
+ private:
+  QvBudget& m_budget;
+  const unsigned long long m_kept;
+};
+
 /// The nearest points of splines, in steps of some 100 nanoseconds.  Edges that are nowhere near
 /// their surface make each search thousands of times as long.  Once it is used up, searches find
-/// nothing, and the faces that need them fail.
+/// nothing, and what needs them fails.  A face may take half of what is left.
 inline QvBudget theSearchEffort;
 
 /// The points on exact geometry.  Faces that come later fail.
 inline QvBudget theTessellatedPoints;
 
 /// How often splines, curves and surfaces made of others are evaluated, each part by itself.  Once
-/// it is used up, none has a point any more, and faces that come later fail.  Planes, spheres and
-/// the like cost nothing.
+/// it is used up, none has a point any more.  Planes, spheres and the like cost nothing.  A face may
+/// take half of what is left.
 inline QvBudget theEvaluations;

@@ -73,7 +73,7 @@ constexpr unsigned long long TessellatedPointsFor(unsigned long long fileSize) {
 /// What an import may spend on the nearest points of splines; see QvBudget.h.  A sound edge takes
 /// some hundred steps for each of its points.  The costliest fillets take 60,000 in all, and 20 for
 /// each byte.
-constexpr unsigned long long kSearchStepsOfAnyFile = 1000000;
+constexpr unsigned long long kSearchStepsOfAnyFile = 2000000;
 constexpr unsigned long long kSearchStepsForByte = 100;
 
 /// How often an import may evaluate splines, curves and surfaces made of others; see QvBudget.h.

@@ -279,7 +279,10 @@ class BodyTessellation {
     for (unsigned int i = 0; i < m_faces.GetSize(); ++i) {
       theTessState.box = {};
       const unsigned int before = m_out.PoolOfPoints()->GetNumberOfPoints();
-      step(i);
+      {
+        const QvHalfOfBudget effort(theSearchEffort), evaluations(theEvaluations);
+        step(i);
+      }
       theTessellatedPoints.Spend(m_out.PoolOfPoints()->GetNumberOfPoints() - before);
       if (m_out[i]) m_out[i]->GetBSphere().AddBBox(theTessState.box);
     }

@@ -59,6 +59,7 @@ static void stReportFailures(int failures, unsigned int faces, QvGraphicParamete
 
 // A face whose mesh fails has none; only without memory no other could do better.
 static void stMeshFace(const QvgSurface& surface, QvSolidFaceTessData& record) {
+  const QvHalfOfBudget effort(theSearchEffort), evaluations(theEvaluations);
   try {
     DelaunayMesh(surface, record);
   } catch (const std::bad_alloc&) {
