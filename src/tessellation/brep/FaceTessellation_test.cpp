@@ -33,6 +33,13 @@ struct ThrowingPlane : QvgPlane {
   using QvgPlane::QvgPlane;
   enum_QvStatus EvaluatePoint(const QvgVector2d&, QvgVector3d&) const override { throw 1; }
 };
+struct GreedyPlane : QvgPlane {
+  using QvgPlane::QvgPlane;
+  enum_QvStatus EvaluatePoint(const QvgVector2d&, QvgVector3d&) const override {
+    while (theEvaluations.Spend(1)) continue;
+    return kStatusSevere;
+  }
+};
 
 // The side of a unit square, by way of a place inside.
 QvPtr<QvgBSplineCurve> BentInwards(const QvgBSplineCurve& side) {
@@ -189,6 +196,8 @@ TEST(TessellateFaces, ABadFaceFailsAlone) {
     void (*spoil)(QvFace& face);
   } cases[] = {
       {"its surface throws", [](QvFace& face) { face.SetSurface(new ThrowingPlane); }},
+      {"its surface takes whatever an import may spend",
+       [](QvFace& face) { face.SetSurface(new GreedyPlane); }},
       {"it has no surface", [](QvFace& face) { face.SetSurface(nullptr); }},
       {"its loop has no coedges", [](QvFace& face) { face.SetLoopAt(0, new QvLoop); }},
       {"a coedge has no curves",
@@ -207,6 +216,7 @@ TEST(TessellateFaces, ABadFaceFailsAlone) {
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
+    const QvScopedValue evaluations(theEvaluations.left, 10000);
     const QvPtr<QvBrepData> box = MakeBox();
     c.spoil(*box->GetFace(2));
     const MeshedBody cut(*box, MeshSettings(0.01));
