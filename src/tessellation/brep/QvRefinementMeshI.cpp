@@ -509,7 +509,8 @@ enum_QvStatus QvRefinementMeshI::ComputeDelaunayMesh(const QvPtr<QvArrayOfTessDa
     enum_QvStatus status = kStatusSevere;
     const auto output = [&] {
       status = stOutputTriangles(*m_faces[i].mesh);
-      if (stIsFolded(*m_faces[i].mesh)) status = kStatusSevere;
+      const FaceMesh& mesh = *m_faces[i].mesh;
+      if (!mesh.mesh.crossings.empty() || stIsFolded(mesh)) status = kStatusSevere;
     };
     if (!m_faces[i].mesh || !stSucceeds(output) || QvFailed(status)) result = kStatusSevere;
   }

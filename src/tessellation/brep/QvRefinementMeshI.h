@@ -43,8 +43,9 @@ class QvRefinementMeshI {
   /// failure.
   enum_QvStatus ComputeUV();
   /// Adds a record for each face that has triangles, with its outline.  -1 when one has none, lies
-  /// in folds, or keeps a plain mesh, as an import would make it, since it wanted more than 10,000
-  /// further vertices.  Faces meet without gaps in any case.
+  /// in folds, is somewhere narrower than its outline is precise, or keeps a plain mesh, as an
+  /// import would make it, since it wanted more than 10,000 further vertices.  Only where a face is
+  /// that narrow, it may not meet its neighbours.
   enum_QvStatus ComputeDelaunayMesh(const QvPtr<QvArrayOfTessData>& array);
 
  private:

@@ -412,11 +412,21 @@ TEST(QvRefinementMeshI, TellsOfAFaceThatIsMissing) {
   EXPECT_EQ(1u, refined.array->GetNumberOfTessData());
 }
 
-// A pipe of which some triangles turn over, and cover it twice there.
-TEST(QvRefinementMeshI, TellsOfAFaceThatLiesInFolds) {
-  const RandomPart part(94);
-  const ReadBodies read(part.file);
-  EXPECT_EQ(kStatusSevere, RefinedBody(read.bodies[0], {0.01 * part.size, 0.0}).faces);
+TEST(QvRefinementMeshI, TellsOfAFaceThatLiesWrong) {
+  const struct {
+    const char* what;
+    unsigned int seed;
+    double height;
+  } cases[] = {
+      {"some triangles of a pipe turn over, and cover it twice there", 94, 0.01},
+      {"a plane has a place narrower than the height, where its outline crosses itself", 86, 0.002},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    const RandomPart part(c.seed);
+    const ReadBodies read(part.file);
+    EXPECT_EQ(kStatusSevere, RefinedBody(read.bodies[0], {c.height * part.size, 0.0}).faces);
+  }
 }
 
 // Its surface alone tells where it ends.
