@@ -221,19 +221,22 @@ void SeamJoiner::FindJumps() {
 
 // A loop that jumps over a seam and back at once only touches it: its points stay on one side.
 void SeamJoiner::RemoveTouches() {
-  for (std::size_t i = 0; i + 1 < m_jumps.size();) {
-    const BorderPoint &over = m_jumps[i].entry, &back = m_jumps[i + 1].exit;
-    std::vector<LoopPoint>& points = m_points[over.loop];
-    const bool isTouch = over.loop == back.loop && back.point - over.point <= 1 &&
-                         !IsSeamJump(m_jumps[i].exit.uv, m_jumps[i + 1].entry.uv);
+  std::vector<Jump> kept;
+  for (const Jump& jump : m_jumps) {
+    const bool isTouch = !kept.empty() && kept.back().entry.loop == jump.exit.loop &&
+                         jump.exit.point - kept.back().entry.point <= 1 &&
+                         !IsSeamJump(kept.back().exit.uv, jump.entry.uv);
     if (!isTouch) {
-      ++i;
+      kept.push_back(jump);
       continue;
     }
-    for (unsigned int k = over.point; k <= back.point; ++k) points[k].uv = m_jumps[i].exit.uv;
-    m_jumps.erase(m_jumps.begin() + i, m_jumps.begin() + i + 2);
-    if (i > 0) --i;
+    const BorderPoint& over = kept.back().entry;
+    for (unsigned int k = over.point; k <= jump.exit.point; ++k) {
+      m_points[over.loop][k].uv = kept.back().exit.uv;
+    }
+    kept.pop_back();
   }
+  m_jumps = std::move(kept);
 }
 
 // ---- Joining ------------------------------------------------------------------------------------

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "foundation/QvBudget.h"
 #include "tessellation/delaunay/DlPredicates.h"
 
 namespace {
@@ -73,8 +72,7 @@ static DlLocation stWalk(DlMeshState& mesh, const QvgVector2d& uv, DlOrientedTri
   };
   const QvgVector2d middle = (origin.uv + destination.uv + apex.uv) * 0.3333333333333333;
   for (unsigned int steps = 1; !mesh.IsEndless(steps, 20000); ++steps) {
-    // In a damaged file thousands of segments may each ask for a way out past thousands of others.
-    if (steps % 10 == 0 && !theSearchEffort.Spend(1)) throw QvDelaunayException();
+    mesh.PayForStep(steps);
     if (crossings && mesh.IsInfected(t)) return found(DlLocation::kOutside);
     if (mesh.Point(apex.vertex) == uv) {
       t = t.Prev();

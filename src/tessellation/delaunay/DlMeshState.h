@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <vector>
 
+#include "foundation/QvBudget.h"
 #include "geometry/core/QvgDomain.h"
 #include "tessellation/delaunay/DlPool.h"
 #include "tessellation/delaunay/QvDelaunayException.h"
@@ -267,6 +268,11 @@ class DlMeshState {
   /// of the mesh can explain.
   bool IsEndless(unsigned int steps, unsigned int usual) const {
     return steps > usual && steps / 4 >= m_triangles.Items();
+  }
+  /// For each step of a loop that may lead past any number of triangles: in a damaged file thousands
+  /// of segments may each do so.  Ten cost an import as much as one step of a search.
+  static void PayForStep(unsigned int steps) {
+    if (steps % 10 == 0 && !theSearchEffort.Spend(1)) throw QvDelaunayException();
   }
 
   QvgDomain faceDomain;

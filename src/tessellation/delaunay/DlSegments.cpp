@@ -98,6 +98,7 @@ class DirectionSearch {
   }
   void CheckTurn() {
     if (m_t.IsOuter() || m_mesh.IsEndless(++m_turns, 1001)) throw QvDelaunayException();
+    m_mesh.PayForStep(m_turns);
   }
   static void CheckShift(DlShift shift) {
     if (std::abs(shift.u) > 100 || std::abs(shift.v) > 100) throw QvDelaunayException();
