@@ -7,19 +7,9 @@
 #include "foundation/QvBudget.h"
 #include "geometry/shape/QvgSurface.h"
 #include "tessellation/brep/LoopsInUV.h"
+#include "tessellation/brep/StripeJoiner.h"
 #include "tessellation/brep/TessellateCurve.h"
 #include "tessellation/data/QvSolidFaceTessData.h"
-
-static enum_QvStatus stCloseGap(const QvgSurface& surface, const QvGraphicParameters& settings,
-                                const QvPoint2dTess& from, const QvPoint2dTess& to, bool before,
-                                QvStripe& stripe) {
-  QvTStructArray<QvTessellatedPoint> gap;
-  QV_RETURN_IF_FAILED(CurveTesselateIsoUVArrays(surface, nullptr, from, to, settings, gap));
-  for (const QvTessellatedPoint& point : gap) {
-    stripe.InsertPointForClosure2d(point.Point2dTess(), before);
-  }
-  return kStatusOk;
-}
 
 enum_QvStatus stCloseLoopStripesIn2d(const QvgSurface& surface, const QvGraphicParameters& settings,
                                      const QvArrayOfStripes& loop) {

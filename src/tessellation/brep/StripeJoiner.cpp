@@ -1,5 +1,8 @@
 #include "tessellation/brep/StripeJoiner.h"
 
+#include <cstdint>
+
+#include "foundation/QvBudget.h"
 #include "geometry/shape/QvgSurface.h"
 #include "tessellation/brep/TessState.h"
 #include "tessellation/brep/TessellateCurve.h"
@@ -23,11 +26,17 @@ bool StripeJoiner::IsSamePlace(const QvPoint2dTess& a, const QvPoint2dTess& b,
          !QvFailed(m_surface.IsSingularity(from, vertexTolerance, isAlongU, isPole)) && !isPole;
 }
 
-enum_QvStatus StripeJoiner::CloseGap(const QvPoint2dTess& from, const QvPoint2dTess& to,
-                                     bool before, QvStripe& stripe) {
+enum_QvStatus stCloseGap(const QvgSurface& surface, const QvGraphicParameters& settings,
+                         const QvPoint2dTess& from, const QvPoint2dTess& to, bool before,
+                         QvStripe& stripe) {
   QvTStructArray<QvTessellatedPoint> gap;
-  QV_RETURN_IF_FAILED(
-      CurveTesselateIsoUVArrays(m_surface, nullptr, from, to, m_settings, gap));
+  QV_RETURN_IF_FAILED(CurveTesselateIsoUVArrays(surface, nullptr, from, to, settings, gap));
+  // Small edges of a damaged file may leave thousands of gaps on a huge surface, which take 50 ms
+  // each.
+  constexpr int kEffortOfPoint = 5;
+  if (!theSearchEffort.Spend(kEffortOfPoint * std::uint64_t{gap.GetSize()})) {
+    return QvReported(kStatusSevere);
+  }
   for (const QvTessellatedPoint& point : gap) {
     stripe.InsertPointForClosure2d(point.Point2dTess(), before);
   }
@@ -55,7 +64,8 @@ enum_QvStatus StripeJoiner::Add(QvTStructArray<QvTessellatedPoint>& points, bool
       first.SetPoint2d(m_previous.uv);
     } else {
       QV_RETURN_IF_FAILED(
-          CloseGap(m_previous.uv, first.Point2dTess(), /*before=*/true, *stripe));
+          stCloseGap(m_surface, m_settings, m_previous.uv, first.Point2dTess(), /*before=*/true,
+                     *stripe));
     }
     first.AddToStripe(*stripe, m_previous.index);
   }
@@ -73,7 +83,8 @@ enum_QvStatus StripeJoiner::Add(QvTStructArray<QvTessellatedPoint>& points, bool
         point.SetPoint2d(m_start.uv);
       } else {
         QV_RETURN_IF_FAILED(
-            CloseGap(point.Point2dTess(), m_start.uv, /*before=*/false, *stripe));
+            stCloseGap(m_surface, m_settings, point.Point2dTess(), m_start.uv, /*before=*/false,
+                       *stripe));
       }
       point.AddToStripe(*stripe, m_start.index);
     } else if (!isRepeated) {

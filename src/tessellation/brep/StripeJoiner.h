@@ -6,6 +6,12 @@
 class QvGraphicParameters;
 class QvgSurface;
 
+/// Gives a stripe the points between two places on its surface, as closure points before its first
+/// point or behind its last one.
+enum_QvStatus stCloseGap(const QvgSurface& surface, const QvGraphicParameters& settings,
+                         const QvPoint2dTess& from, const QvPoint2dTess& to, bool before,
+                         QvStripe& stripe);
+
 /// Makes the stripes of one loop, coedge by coedge: each begins with the point at which the one
 /// before it ends, and the last ends where the first began.  Two UV curves may miss their common
 /// vertex, each by itself; a real gap in the parameter plane, as round a pole, becomes closure
@@ -35,8 +41,6 @@ class StripeJoiner {
     int index = -1;
     QvPoint2dTess uv;
   };
-  enum_QvStatus CloseGap(const QvPoint2dTess& from, const QvPoint2dTess& to, bool before,
-                         QvStripe& stripe);
   bool IsSamePlace(const QvPoint2dTess& a, const QvPoint2dTess& b, double vertexTolerance) const;
   void AddNew(QvTessellatedPoint& point, QvStripe& stripe);
 
