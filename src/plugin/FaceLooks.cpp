@@ -29,6 +29,7 @@ static FaceLook stLook(const QvSource* source, const QvCascadedAttributes& above
   look.material = getMaterial(attributes.Style());
   const QvPtr<QvMaterial> material = attributes.Style().Material();
   if (const auto* texture = QvCast<QvTextureApplication>(material)) {
+    look.isTextured = true;
     look.uvCoordinates = texture->UVCoordinatesIndex();
     look.hidesVertexColors =
         !texture->TextureDefinition().TextureApplyingMode(QvTextureDefinition::kVertexColor);

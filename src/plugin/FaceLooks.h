@@ -12,6 +12,7 @@ class e3_MATERIAL;
 /// How a face looks where its item stands.
 struct FaceLook {
   e3_MATERIAL* material = nullptr;
+  bool isTextured = false;
   int uvCoordinates = 0;            // those that its texture uses, of all that a corner has
   bool hidesVertexColors = false;   // beneath its texture
 };

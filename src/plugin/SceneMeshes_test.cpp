@@ -155,7 +155,7 @@ TEST(SceneMeshes, EachTriangleHasItsMaterialColorsAndTexture) {
   };
   const std::vector<unsigned> plain = {0, 0, 0, 3, 0, 6};
   const std::vector<unsigned> textured = {0, 0, 2, 0, 0, 0, 4, 3, 0, 0, 6, 6};
-  addFace({addStyle(red)}, 1, plain);
+  addFace({file.AddStyle({1, 0, 0}, 51)}, 1, plain);
   addFace({addStyle(green), addStyle(blue)}, 2, {0, 0, 0, 3, 0, 6, 0, 0, 0, 6, 0, 3});
   addFace({}, 1, plain);
   for (const bool showsVertexColors : {true, false}) {
@@ -176,14 +176,15 @@ TEST(SceneMeshes, EachTriangleHasItsMaterialColorsAndTexture) {
     const char* what;
     Color material;
     std::array<int, 3> textures;
-    std::array<int, 3> colors;  // blue comes before red
+    std::array<Color, 3> colors;
+    std::array<float, 3> alphas;
   } expected[] = {
-      {"a style of its own", red, {0, 0, 0}, {0, 0, 0}},
-      {"the first of two styles", green, {0, 0, 0}, {0, 0, 0}},
-      {"the second", blue, {0, 0, 0}, {0, 0, 0}},
-      {"no style: that of the item", yellow, {0, 0, 0}, {0, 0, 0}},
-      {"a texture beneath vertex colours", white, {1, 2, 3}, {1, 0, 1}},
-      {"a texture over them", black, {1, 2, 3}, {0, 0, 0}},
+      {"a style of its own", red, {0, 0, 0}, {red, red, red}, {0.2f, 0.2f, 0.2f}},
+      {"the first of two styles", green, {0, 0, 0}, {green, green, green}, {1, 1, 1}},
+      {"the second", blue, {0, 0, 0}, {blue, blue, blue}, {1, 1, 1}},
+      {"no style: that of the item", yellow, {0, 0, 0}, {yellow, yellow, yellow}, {1, 1, 1}},
+      {"a texture beneath vertex colours", white, {1, 2, 3}, {red, blue, red}, {1, 0.2f, 1}},
+      {"a texture over them", black, {1, 2, 3}, {white, white, white}, {1, 1, 1}},
   };
   ASSERT_EQ(6, shown.faceCount);
   for (int i = 0; i < 6; ++i) {
@@ -191,14 +192,14 @@ TEST(SceneMeshes, EachTriangleHasItsMaterialColorsAndTexture) {
     EXPECT_EQ(expected[i].material, Diffuse(shown.faceMaterials[i]));
     EXPECT_TRUE(std::equal(expected[i].textures.begin(), expected[i].textures.end(),
                            shown.faceTextures[i].points));
-    EXPECT_TRUE(std::equal(expected[i].colors.begin(), expected[i].colors.end(),
-                           shown.faceColors[i].points));
+    for (int k = 0; k < 3; ++k) {
+      const int number = shown.faceColors[i].points[k];
+      const plain::POINT3D& color = shown.colors[number];
+      EXPECT_EQ(expected[i].colors[k], (Color{color.x, color.y, color.z}));
+      EXPECT_FLOAT_EQ(expected[i].alphas[k], shown.alphas[number]);
+    }
   }
-  ASSERT_EQ(2, shown.colorCount);
-  EXPECT_EQ(POINT3D(0, 0, 1), shown.colors[0]);
-  EXPECT_FLOAT_EQ(0.2f, shown.alphas[0]);
-  EXPECT_EQ(POINT3D(1, 0, 0), shown.colors[1]);
-  EXPECT_FLOAT_EQ(1, shown.alphas[1]);
+  EXPECT_EQ(2 + 5, shown.colorCount);  // of the vertices, and of materials without any
 }
 
 // An assembly may paint one face of a part that lies in another file structure.

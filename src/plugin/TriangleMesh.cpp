@@ -1,6 +1,8 @@
 #include "plugin/TriangleMesh.h"
 
 #include <cstring>
+#include <unordered_map>
+#include <vector>
 
 #include "plugin/FaceLooks.h"
 #include "plugin/MeshAssembly.h"
@@ -46,6 +48,50 @@ int CountWirePoints(const Qv3DTessData& tessellation) {
   const std::int64_t most = std::int64_t{kMaxUses} * tessellation.WireIndices().GetSize();
   return points <= most ? static_cast<int>(points) : 0;
 }
+
+/// Once a mesh has vertex colours, its host paints all triangles with some.  Those without any of
+/// their own get that of their material, of which each has one behind the mesh's other colours.
+class MaterialColors {
+ public:
+  explicit MaterialColors(e3_MESH& mesh) : m_mesh(mesh), m_first(mesh.colorCount) {}
+
+  /// The number that the colour is going to have.
+  int Of(const FaceLook& look) {
+    if (&look == m_latest) return m_latestNumber;  // as for most triangles
+    m_latest = &look;
+    const int next = m_first + static_cast<int>(m_looks.size());
+    const auto [known, isNew] = m_numbers.emplace(look.material, next);
+    if (isNew) m_looks.push_back(&look);
+    return m_latestNumber = known->second;
+  }
+
+  /// False when the host has no memory left.
+  bool AddToMesh() const {
+    if (m_looks.empty()) return true;
+    if (!m_mesh.AllocateColors(m_first + static_cast<int>(m_looks.size()))) return false;
+    int next = m_first;
+    for (const FaceLook* look : m_looks) {
+      plain::POINT3D color = {1, 1, 1};  // leaves a texture as it is
+      float alpha = 1;
+      if (e3_MATERIAL* material = look->material) {
+        if (!look->isTextured) color = material->GetDiffuse();
+        material->GetParam(kParamAlpha, e3_Address(&alpha), kValueFloat);
+      }
+      m_mesh.colors[next] = color;
+      if (m_mesh.alphas) m_mesh.alphas[next] = alpha;
+      ++next;
+    }
+    return true;
+  }
+
+ private:
+  e3_MESH& m_mesh;
+  const int m_first;
+  std::vector<const FaceLook*> m_looks;  // one for each material
+  std::unordered_map<const e3_MATERIAL*, int> m_numbers;
+  const FaceLook* m_latest = nullptr;
+  int m_latestNumber = 0;
+};
 
 /// Fills a mesh from a tessellation.
 class Builder {
@@ -93,11 +139,12 @@ class Builder {
         (m_mesh.colors && !m_mesh.EnableFaceColors())) {
       return false;
     }
+    MaterialColors materialColors(m_mesh);
     int next = 0;
     for (unsigned int i = 0; i < m_tessellation.FaceTessData().GetSize(); ++i) {
-      next = AddFace(i, next, looks, colors);
+      next = AddFace(i, next, looks, colors, materialColors);
     }
-    return true;
+    return materialColors.AddToMesh();
   }
 
   /// Each line ends in a segment without length.
@@ -134,7 +181,8 @@ class Builder {
   }
 
   // Answers the number of the next triangle.
-  int AddFace(unsigned int number, int next, const FaceLooks& looks, const Colors& map) {
+  int AddFace(unsigned int number, int next, const FaceLooks& looks, const Colors& map,
+              MaterialColors& materialColors) {
     const QvFaceTessData& face = m_tessellation.FaceTessData()[number];
     const QvTArray<unsigned short>& styles = face.EntitiesInitialLineAttr();
     const FaceLook* const given = looks.Given(number);
@@ -172,6 +220,9 @@ class Builder {
       if (colors[0] && showsColors) {
         const auto find = [&](int i) { return map.FindColorIndex(colors[i], face.ColorStride()); };
         m_mesh.faceColors[next].SetPoints(find(0), find(1), find(2));
+      } else if (m_mesh.faceColors) {
+        const int color = materialColors.Of(*look);
+        m_mesh.faceColors[next].SetPoints(color, color, color);
       }
     }
     return next;
