@@ -76,19 +76,35 @@ static bool stFindArcPoint(const Task& task, QvgVector3d& point) {
   return true;
 }
 
+// Whether the arc comes past the far side of the circle, as seen from its ends.  The parameter may
+// run unevenly: the middle one can lie near an end.
+static bool stFindIfMajorArc(const Task& task, const QvgVector3d& centre, bool& isMajorArc) {
+  const QvgVector3d toEnds = task.start - centre + (task.end - centre);
+  isMajorArc = false;
+  for (unsigned int i = 1; i < kSamplesOfCircle && !isMajorArc; ++i) {
+    const double t = task.curve.GetInterval().ParameterAt(i / double(kSamplesOfCircle));
+    QvgVector3d point;
+    if (QvFailed(task.curve.EvaluatePoint(t, QvgMath::TolEvalPt(), /*onExtension=*/false, point))) {
+      return false;
+    }
+    isMajorArc = (point - centre).dot(toEnds) < 0.0;
+  }
+  return true;
+}
+
 static int stCreateCircle(const Task& task, const Axis& axis, std::unique_ptr<QvXKCurve>& stored) {
   const double grid = task.packing.XKVertexSerialTol();
   const QvgVector3d a = task.start - axis.centre, b = task.end - axis.centre;
   const QvgVector3d centre = GetCompactPt(axis.centre, grid);
-  const QvgInterval range = task.curve.GetInterval();
-  QvgVector3d first[2], middle;
-  if (QvFailed(task.curve.Evaluate(range.Min(), 1, QvgMath::TolEvalPt(), false, first)) ||
-      QvFailed(task.curve.EvaluatePoint(range.Mid(), QvgMath::TolEvalPt(), false, middle))) {
+  QvgVector3d first[2];
+  bool isMajorArc = false;
+  if (QvFailed(task.curve.Evaluate(task.curve.GetInterval().Min(), 1, QvgMath::TolEvalPt(),
+                                   /*onExtension=*/false, first)) ||
+      !stFindIfMajorArc(task, axis.centre, isMajorArc)) {
     return 0;
   }
 
   const double chord = task.start.Distance(task.end);
-  const bool isMajorArc = (middle - axis.centre).dot(a + b) < 0.0;
   if (chord < task.packing.XKGranularity()) {
     if (!isMajorArc) return task.Line(stored);  // shorter than the grid, and no whole circle
     const bool runsAbout = ((first[0] - axis.centre) * first[1]).dot(axis.direction) >= 0.0;

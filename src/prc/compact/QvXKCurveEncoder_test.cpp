@@ -9,6 +9,7 @@
 #include "geometry/analytic/QvgCylinder.h"
 #include "geometry/analytic/QvgHelix.h"
 #include "geometry/analytic/QvgLine.h"
+#include "geometry/nurbs/QvgApproxParameters.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "prc/compact/QvXKRecordReader.h"
 #include "prc/compact/QvXKCurveKinds.h"
@@ -22,11 +23,27 @@
 
 static constexpr double kTolerance = 0.001;
 
-static QvPtr<QvgCurve> Arc(const QvgAxis2Placement& placement, double radius, double degrees) {
+static QvPtr<QvgCurve> Arc(const QvgAxis2Placement& placement, double radius, double to,
+                           double from = 0) {
   QvPtr<QvgCircle> circle;
   EXPECT_EQ(kStatusOk, QvgCircle::CreateDeg(placement, radius, QvOut(circle)));
-  EXPECT_EQ(kStatusOk, circle->Trim({0, degrees}));
+  EXPECT_EQ(kStatusOk, circle->Trim({from, to}));
   return circle;
+}
+
+// All but `backwards` run as the chain does.
+static QvPtr<QvgCompositeCurve> Chain(const std::vector<QvPtr<QvgCurve>>& curves,
+                                      bool isClosed = false,
+                                      const QvgCurve* backwards = nullptr) {
+  QvTArray<QvgCurve*> pieces;
+  QvTArray<bool> senses;
+  for (const QvPtr<QvgCurve>& curve : curves) {
+    pieces.Add(curve);
+    senses.Add(curve != backwards);
+  }
+  QvPtr<QvgCompositeCurve> chain;
+  EXPECT_EQ(kStatusOk, QvgCompositeCurve::Create(pieces, isClosed, &senses, 3, QvOut(chain)));
+  return chain;
 }
 
 static QvPtr<QvgCurve> Helix(const QvgAxis2Placement& placement, double radius, double pitch,
@@ -90,6 +107,17 @@ TEST(QvXKCurve, ComesBackWithinTheTolerance) {
          if (random.Whole(0, 1)) circle->Reverse();
          return circle;
        }},
+      {"arcs whose parameter runs unevenly", 200, [](Random& random) -> QvPtr<QvgCurve> {
+         const QvgAxis2Placement placement = random.Placement();
+         const double radius = random(1, 50), degrees = random.Whole(0, 1) ? 360 : random(10, 350);
+         const double joint = random(0.05, 0.95) * degrees;
+         const QvPtr<QvgCurve> first = Arc(placement, radius, joint);
+         const QvPtr<QvgCurve> second = Arc(placement, radius, degrees, joint);
+         double error = 0.0;
+         QvPtr<QvgBSplineCurve> spline;
+         Chain({first, second})->MakeQvNurb(nullptr, QvgApproxParameters(), error, QvOut(spline));
+         return spline;
+       }},
       {"waves", 100, [](Random& random) {
          std::vector<QvgVector3d> points;
          const double height = random(0.1, 10);
@@ -129,15 +157,7 @@ TEST(QvXKCurve, ComesBackWithinTheTolerance) {
          const QvgVector3d away(3, 0, 0);
          const QvPtr<QvgCurve> to = QvgLine::Create(end + away, {-1, 0, 0}, {0, 3}, 3);
          const QvPtr<QvgCurve> from = QvgLine::Create(start, {0, 0, 1}, {0, 5}, 3);
-         QvTArray<QvgCurve*> pieces;
-         QvTArray<bool> senses;
-         for (const QvPtr<QvgCurve>& piece : {to, arc, from}) {
-           pieces.Add(piece);
-           senses.Add(piece != arc);
-         }
-         QvPtr<QvgCompositeCurve> chain;
-         EXPECT_EQ(kStatusOk,
-                   QvgCompositeCurve::Create(pieces, false, &senses, 3, QvOut(chain)));
+         const QvPtr<QvgCompositeCurve> chain = Chain({to, arc, from}, false, arc);
          if (random.Whole(0, 1)) chain->Reverse();
          return chain;
        }},
