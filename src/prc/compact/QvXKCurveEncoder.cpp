@@ -145,7 +145,14 @@ static bool stGetCircle(const QvgEllipse& ellipse, Circle& circle, double tol = 
 
 // ---- Chains ------------------------------------------------------------------------------------
 
-// The pieces one behind the other, as the chain runs: copies.
+// Rounding can carry a chain a little over a joint.
+static bool stIsPoint(const QvgCurve& curve) {
+  double length = 0.0;
+  return !QvFailed(curve.Length(curve.GetInterval(), QvgMath::TolEvalPt(), length)) &&
+         length <= QvgMath::ZeroTol();
+}
+
+// The pieces one behind the other, as the chain runs: copies.  One that is only a point stays out.
 static bool stGetPieces(const QvgCompositeCurve& chain, std::vector<QvPtr<QvgCurve>>& pieces) {
   QvTArray<const QvgCurve*> curves;
   QvTStructArray<QvgInterval> parts;
@@ -161,7 +168,7 @@ static bool stGetPieces(const QvgCompositeCurve& chain, std::vector<QvPtr<QvgCur
         (senses[i] == chain.IsReversed() && QvFailed(piece->Reverse()))) {
       return false;
     }
-    pieces.push_back(piece);
+    if (!stIsPoint(*piece)) pieces.push_back(piece);
   }
   if (chain.IsReversed()) std::reverse(pieces.begin(), pieces.end());
   return !pieces.empty();

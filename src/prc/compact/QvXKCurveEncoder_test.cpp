@@ -161,6 +161,26 @@ TEST(QvXKCurve, ComesBackWithinTheTolerance) {
          if (random.Whole(0, 1)) chain->Reverse();
          return chain;
        }},
+      {"chains that end in next to nothing", 100, [](Random& random) -> QvPtr<QvgCurve> {
+         // Rounding has carried them over a joint, to a line, an arc or a spline; or there is a
+         // piece that is only a point.
+         const QvgVector3d joint = random.Vector();
+         const QvPtr<QvgCurve> line = QvgLine::Create(joint, {1, 0, 0}, {0, 3}, 3);
+         const QvPtr<QvgCurve> next[] = {
+             QvgLine::Create(joint, random.Vector(), {0, 3}, 3),
+             Arc({joint - QvgVector3d(5, 0, 0), {0, 0, 1}, {1, 0, 0}}, 5, 90),
+             EvenSpline({joint, random.Vector(), random.Vector(), random.Vector()}),
+             EvenSpline({joint, joint, joint, joint}),
+         };
+         const int kind = random.Whole(0, 3);
+         const QvPtr<QvgCompositeCurve> chain = Chain({line, next[kind]}, false, line);
+         const double excess = std::pow(10.0, random(-15.5, -3));
+         if (kind < 3) {
+           EXPECT_EQ(kStatusOk, chain->Trim({0, 1.0 + excess}));
+         }
+         if (random.Whole(0, 1)) chain->Reverse();
+         return chain;
+       }},
       {"cusps", 100, [](Random& random) {
          const QvgVector3d start = random.Vector(), end = random.Vector();
          return EvenSpline({start, start, random.Vector(), random.Vector(), end, end});
