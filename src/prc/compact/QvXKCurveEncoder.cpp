@@ -188,8 +188,10 @@ static int stCreateChain(const Task& task, const QvgCompositeCurve& chain,
     }
     parts.push_back(std::move(part));
   }
-  stored = std::make_unique<QvXKCompositeCurve>(task.start, task.end, chain.GetDim(),
-                                                chain.IsClosedChain(), std::move(parts),
+  // A part of a closed chain still calls itself one.
+  const bool isClosed = chain.IsClosedChain() && task.start == task.end;
+  stored = std::make_unique<QvXKCompositeCurve>(task.start, task.end, chain.GetDim(), isClosed,
+                                                std::move(parts),
                                                 task.packing.XKTolForCompactData());
   return 1;
 }

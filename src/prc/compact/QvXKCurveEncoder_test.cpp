@@ -241,6 +241,30 @@ TEST(QvXKCurve, AnArcShorterThanTheGridIsNoWholeCircle) {
   EXPECT_EQ(kTypeXKLine, stored->GetType());
 }
 
+TEST(QvXKCurve, OnlyAWholeChainIsClosed) {
+  const QvgVector3d corners[] = {{0, 0, 0}, {2, 0, 0}, {2, 2, 0}, {0, 2, 0}};
+  std::vector<QvPtr<QvgCurve>> sides;
+  for (int i = 0; i < 4; ++i) {
+    const QvgVector3d along = corners[(i + 1) % 4] - corners[i];
+    sides.push_back(QvgLine::Create(corners[i], along / 2.0, {0, 2}, 3));
+  }
+  const struct {
+    QvgInterval interval;
+    bool isClosed;
+  } cases[] = {{{0, 4}, true}, {{0.5, 4.5}, true}, {{0, 2}, false}, {{3.5, 4.5}, false}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.interval.Max());
+    const QvPtr<QvgCompositeCurve> square = Chain(sides, /*isClosed=*/true);
+    ASSERT_EQ(kStatusOk, square->Trim(c.interval));
+    QvgVector3d start, end;
+    std::unique_ptr<QvXKCurve> stored;
+    square->GetEnds(start, end);
+    ASSERT_EQ(1, CreateXKCurve(QvXKPacking(kTolerance), *square, start, end, stored));
+    EXPECT_EQ(c.isClosed, static_cast<QvXKCompositeCurve&>(*stored).IsClosed());
+    EXPECT_LE(Deviation(*square, *Reread(*stored)), kTolerance);
+  }
+}
+
 // An edge that waves more than it may beside the rim of a cylinder.
 TEST(QvXKCurve, ATraceTellsWhichLineOfTheSurfaceASideIs) {
   const auto cylinder = NewSurface<QvgCylinder>(QvgAxis2Placement(), 5.0);
