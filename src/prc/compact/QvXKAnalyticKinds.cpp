@@ -91,12 +91,27 @@ static std::unique_ptr<QvXKFace> stMakeSphere(const QvXKPacking& packing, const 
       GetCompactPt(placement.GetLocation(), packing.XKVertexSerialTol()));
 }
 
+// Whether the reader will take each loop for a tip: its only edge is stored as a line that stays in
+// its vertex, whatever curve it has here.
+static bool stHasOnlyTips(const QvXKPacking& packing, const QvFace& face) {
+  const auto& loops = face.Loops();
+  return std::all_of(loops.begin(), loops.end(), [&](const QvPtr<QvLoop>& loop) {
+    const QvCoEdge& first = *loop->CoEdges()[0];
+    const QvXKCurve* const curve = packing.XKGetTarget(first.Edge())->GetXKCurve();
+    return loop->CoEdges().GetSize() == 1 && curve && curve->IsLine() &&
+           first.Start() == first.End();
+  });
+}
+
 static std::unique_ptr<QvXKFace> stMakeTorus(const QvXKPacking& packing, const QvFace& face,
                                              const QvgTorus& torus) {
   QvgAxis2Placement placement;
   QvgVector3d scale;
   double major = 0.0, minor = 0.0;
   if (QvFailed(torus.GetData(placement, major, minor, scale)) || !stIsEven(scale)) return nullptr;
+  // Its record would hold another point.  It travels whole: tips don't show whether the reader's
+  // surface is the same.
+  if (stHasOnlyTips(packing, face)) return nullptr;
   // What leads away from the face stands on the grid; the other direction is stored in full.
   const double size = std::fabs(scale.x), grid = packing.XKVertexSerialTol();
   const QvgVector3d centre = placement.GetLocation(), axis = placement.GetZDirection();
@@ -105,18 +120,7 @@ static std::unique_ptr<QvXKFace> stMakeTorus(const QvXKPacking& packing, const Q
   const QvgVector3d toTube = GetCompactPt(size * major * x, grid);
   QvgVector3d y = axis * toTube;
   if (QvFailed(y.normalize())) return nullptr;
-  auto record =
-      std::make_unique<QvXKAnaTorus>(GetCompactPt(centre, grid), toTube, size * minor * y);
-
-  const auto& loops = face.Loops();
-  if (std::all_of(loops.begin(), loops.end(),
-                  [](const QvPtr<QvLoop>& loop) { return loop->IsSingleVertexLoop(); })) {
-    const QvgDomain domain = face.GetUVDomain();
-    QvgVector3d point;
-    if (QvFailed(torus.EvaluatePoint((domain.Min() + domain.Max()) / 2.0, point))) return nullptr;
-    record->SetPtOnTorus(GetCompactPt(point, grid));
-  }
-  return record;
+  return std::make_unique<QvXKAnaTorus>(GetCompactPt(centre, grid), toTube, size * minor * y);
 }
 
 static std::unique_ptr<QvXKFace> stMakeKind(const QvXKPacking& packing, const QvFace& face) {

@@ -211,6 +211,36 @@ TEST(QvXKPackedBody, TheTipOfAConeComesBackWithoutACurve) {
   EXPECT_EQ(1, tips);
 }
 
+// Its tube touches itself in the middle: the one point that bounds the face.
+TEST(QvXKPackedBody, ARingMayBeBoundedByAPointAlone) {
+  const auto ring = NewSurface<QvgTorus>(QvgAxis2Placement(), 2.0, 2.0);
+  const QvPtr<QvgCurve> nowhere = QvgLine::Create({0, 0, 0}, {1, 0, 0}, {0, 0}, 3);
+  QvPtr<QvgCircle> tiny;
+  QvPtr<QvgBSplineCurve> trace;
+  QvgCircle::CreateDeg(QvgAxis2Placement(), 2e-6, QvOut(tiny));
+  QvgBSplineCurve::CreateLineSegment({0, 180, 0}, {360, 180, 0}, /*dimension=*/2, QvOut(trace));
+  const struct {
+    const char* what;
+    QvPtr<QvgCurve> curve;
+    QvPtr<QvgBSplineCurve> trace;
+  } cases[] = {{"without a curve", nullptr, nullptr},
+               {"a curve that stays there", nowhere, nullptr},
+               {"a circle smaller than the grid", tiny, nullptr},
+               {"a trace that stays there", nullptr, trace}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    const QvPtr<QvBrepData> body = Sheet(ring, {{nowhere}});
+    QvCoEdge& tip = *body->GetFace(0)->Loops()[0]->CoEdges()[0];
+    tip.Edge()->SetCurve(c.curve);
+    tip.SetCurveUV(c.trace);
+    QvXKPackedBody packed(kTolerance);
+    ASSERT_EQ(1, packed.Pack(*body));
+    const ReadBodies after(PrcExact::FileOf({PrcCompact::Body(packed)}));
+    EXPECT_TRUE(after.bodies.at(0) &&
+                QvCast<QvgTorus>(after.bodies[0]->GetFace(0)->Surface()));
+  }
+}
+
 // Its outline has no other way to the point and back.
 TEST(QvXKPackedBody, APatchThatEndsInAPointKeepsACurveThere) {
   QvTStructArray<QvgVector3d> poles;
