@@ -68,7 +68,7 @@ class QvPMITessellationBuilder {
   /// needs it.
   static bool BuildCrossSection(e3_NODE* node, const QvView* view, const QvMatrix& place);
 
-  /// The import has scaled the whole scene by this factor: cameras and moved parts follow.
+  /// The import has scaled the whole scene by this factor: cameras follow.
   void ScaleViews(float factor) { m_scale = factor; }
   void StoreNodesWithNominalVisibilities();
   void ProcessVisibilitiesPerView();

@@ -39,13 +39,6 @@ static bool stIsBelow(e3_NODE& node, const e3_NODE& top) {
   return above != nullptr;
 }
 
-static MATRIX3D stScaled(MATRIX3D matrix, double factor) {
-  for (auto& row : matrix.m) {
-    for (int column = 0; column < 3; ++column) row[column] *= factor;
-  }
-  return matrix;
-}
-
 /// Finds the nodes of what views name.  An entity has several where its part is used more than
 /// once; those that stand in the occurrence itself count first.
 class NamedNodes {
@@ -156,9 +149,9 @@ class ChangesOfView {
 /// An occurrence that has views, and what these name.
 class ViewedOccurence {
  public:
-  /// `scale` is that of the whole scene; `nodes` serve all occurrences.
-  ViewedOccurence(e3_NODE& node, double scale, NamedNodes& nodes)
-      : m_node(node), m_place(node.GetWorldMatrix()), m_scale(scale), m_nodes(nodes) {}
+  /// `nodes` serve all occurrences.
+  ViewedOccurence(e3_NODE& node, NamedNodes& nodes)
+      : m_node(node), m_place(node.GetWorldMatrix()), m_nodes(nodes) {}
 
   const MATRIX3D& Place() const { return m_place; }
   e3_NODE* Find(const QvStep& entity) { return m_nodes.Find(m_node, entity); }
@@ -236,33 +229,27 @@ class ViewedOccurence {
     }
   }
 
-  // The file gives a moved part a frame F.  The part gets the matrix
+  // The file gives a moved part a frame F in the view's occurrence, which stands at V in the scene.
+  // So the part is to stand at F * V, and its node gets the matrix
   //
-  //     F * inverse(P) * V
+  //     F * V * inverse(W)
   //
-  // where P is that of the node above it and V the place of the view's occurrence in the model.
-  // For a part right below the occurrence, with nothing but the model around this, that is F alone.
-  //
-  // Only nodes at the root of the scene know of its scale, and all this is about the model without
-  // it.
-  MATRIX3D PlaceInView(e3_NODE& node, const QvCoordinateSystem* frame) const {
+  // where W is the place of the node above it.  Links before this one may have moved that.
+  MATRIX3D PlaceInView(e3_NODE& node, const QvCoordinateSystem* frame) {
     QvMatrix matrix;
     if (!frame || QvFailed(frame->GetGlobalMatrix(matrix))) return MATRIX3D();
-    MATRIX3D place = MatrixToE3Matrix(matrix);
-    e3_NODE* parent = node.GetParent();
-    if (parent) {
-      MATRIX3D above = parent->GetMatrix();
-      if (!parent->GetParent()) above = stScaled(above, 1 / m_scale);
-      above.Invert();
-      place *= above;
+    MATRIX3D above;
+    for (e3_NODE* each = node.GetParent(); each; each = each->GetParent()) {
+      // A small file may move a part a million times, and a thousand levels may stand above it.
+      if (!m_nodes.Take()) return node.GetMatrix();
+      above *= each->GetMatrix();
     }
-    place *= stScaled(m_place, 1 / m_scale);
-    return parent ? place : stScaled(place, m_scale);
+    above.Invert();
+    return MatrixToE3Matrix(matrix) * m_place * above;
   }
 
   e3_NODE& m_node;
   const MATRIX3D m_place;
-  const double m_scale;
   NamedNodes& m_nodes;
 };
 
@@ -289,7 +276,7 @@ void QvPMITessellationBuilder::ProcessVisibilitiesPerView() {
 
     // Views say themselves what they show, whatever hides the occurrences above.
     const OccurenceLook look(*occurence, QvNuvoCascadedAttributes());
-    ViewedOccurence viewed(*node, m_scale, namedNodes);
+    ViewedOccurence viewed(*node, namedNodes);
     SetVisibilitiesPerView(viewed, occurence->ViewsRecurse(), look.attributes);
     if (!partHasViews) continue;
     QvNuvoCascadedAttributes attributes;

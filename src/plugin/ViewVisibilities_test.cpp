@@ -53,6 +53,13 @@ PrcLinkedItem& AddLink(PrcView& view, PrcMarkups& markups, const PrcEntity& enti
   return link;
 }
 
+// Has the import scale the whole scene.
+void ScaleScene(PrcModel& model, double factor) {
+  PrcAttribute settings = {"__PRC_RESERVED_ATTRIBUTE_KZD_SettingsModelUnitsFlag", {factor}};
+  settings.values[0].title = "__PRC_RESERVED_ATTRIBUTE_KZD_SettingsModelUnitsValue";
+  model.section.attributes = {settings};
+}
+
 std::vector<Node*> Cameras(ImportedScene& scene) {
   std::vector<Node*> cameras;
   for (e3_NODE* node : scene.Scene().nodes) {
@@ -117,11 +124,7 @@ TEST(ViewVisibilities, AViewShowsTheSameInAScaledModel) {
   std::vector<std::vector<QvgVector3d>> pictures[2];
   for (const bool isScaled : {false, true}) {
     PrcModel model;
-    if (isScaled) {
-      PrcAttribute settings = {"__PRC_RESERVED_ATTRIBUTE_KZD_SettingsModelUnitsFlag", {0.001}};
-      settings.values[0].title = "__PRC_RESERVED_ATTRIBUTE_KZD_SettingsModelUnitsValue";
-      model.section.attributes = {settings};
-    }
+    if (isScaled) ScaleScene(model, 0.001);
     model.File().coordinateSystems.Add<PrcCoordinateSystem>().placement =
         PrcPlacement::At({0, 0, 30});
 
@@ -273,20 +276,45 @@ TEST(ViewVisibilities, AViewMayNameWhatStandsBesideItsOccurrence) {
   EXPECT_EQ("plate@0 ", ShownNames(scene));
 }
 
+// The frames of a view stand in the view's occurrence, wherever the moved part stands.
 TEST(ViewVisibilities, AViewMovesAPartWithinItsOccurrence) {
-  PrcModel model;
-  model.File().coordinateSystems.Add<PrcCoordinateSystem>().placement =
-      PrcPlacement::At({7, 0, 0});
-  PrcPart& part = AddPart(model, "plate");
-  PrcOccurrence& root = model.AddOccurrence("root", part);
-  root.placement = PrcPlacement::At({100, 0, 0});
-  AddLink(AddView(root.views, "apart"), root.markups,
-          static_cast<const PrcEntity&>(*part.items.All()[0]), true)
-      .coordinateSystem = 1;
-  ImportedScene scene(model.Write());
-  EXPECT_EQ("plate@100 ", ShownNames(scene));
-  scene.Scene().RestoreTemplate(CameraOf(*Cameras(scene).at(0)).linkedTemplate);
-  EXPECT_EQ("plate@107 ", ShownNames(scene));
+  for (const double scale : {1.0, 2.0}) {
+    PrcModel model;
+    if (scale != 1) ScaleScene(model, scale);
+    model.File().coordinateSystems.Add<PrcCoordinateSystem>().placement =
+        PrcPlacement::At({7, 0, 0});
+    PrcPart& part = AddPart(model, "plate");
+    const auto& plate = static_cast<const PrcEntity&>(*part.items.All()[0]);
+    PrcOccurrence& inner = model.AddOccurrence("inner", part);
+    inner.placement = PrcPlacement::Matrix({3, 0, 0, 0, 0, 3, 0, 0, 0, 0, 3, 0, 10, 0, 0, 1});
+    PrcOccurrence& outer = model.AddOccurrence("outer", {}, {inner});
+    outer.placement = PrcPlacement::At({100, 0, 0});
+
+    const struct {
+      PrcOccurrence& viewed;
+      const PrcEntity& moved;
+      const PrcOccurrence* target;
+      double x;
+    } cases[] = {{outer, outer, nullptr, 100 + 7 + 10},
+                 {outer, inner, nullptr, 100 + 7},
+                 {outer, plate, &inner, 100 + 7},
+                 {inner, plate, nullptr, 100 + 10 + 3 * 7}};
+    for (const auto& c : cases) {
+      PrcView& view = AddView(c.viewed.views, "view");
+      PrcLinkedItem& link = AddLink(view, c.viewed.markups, c.moved, true);
+      link.coordinateSystem = 1;
+      if (c.target) link.occurrence = *c.target;
+    }
+    ImportedScene scene(model.Write());
+    const std::vector<Node*> cameras = Cameras(scene);
+    ASSERT_EQ(std::size(cases), cameras.size());
+    for (std::size_t i = 0; i < cameras.size(); ++i) {
+      SCOPED_TRACE(testing::Message() << "view " << i << ", scale " << scale);
+      scene.Scene().RestoreTemplate(CameraOf(*cameras[i]).linkedTemplate);
+      ASSERT_EQ(1u, ShownMeshes(scene).size());
+      EXPECT_NEAR(scale * cases[i].x, ShownMeshes(scene)[0]->GetWorldMatrix().m[3][0], 1e-9);
+    }
+  }
 }
 
 TEST(ViewVisibilities, AFrameLeavesATenthOfItsNotesAround) {
