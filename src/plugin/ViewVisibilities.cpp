@@ -196,7 +196,7 @@ class ViewedOccurence {
                     ChangesOfView& changes) {
     const QvProductOccurence* occurence = stOccurenceOf(m_node);
     if (view.DisplayFilters().GetSize() == 0 || !occurence->Part()) return;
-    // What the view itself says about an item still holds.
+    // What the view itself says about an item still holds, and else what the occurrence says.
     QvSArray<QvPtr<QvStepEntityReference>> links;
     for (const QvPtr<QvMarkupLinkedItem>& link : view.LinkedItemChildren()) {
       if (!link) continue;
@@ -205,11 +205,13 @@ class ViewedOccurence {
     }
     const QvEntityReferenceIndex references(links);
     QvNuvoCascadedAttributes inView = attributes;
-    inView.SetStepEntityReferences(&references);
     inView.SetArrayOfFilter(view.DisplayFilters());
     for (const QvPtr<QvRepresentationItem>& item : occurence->Part()->RepresentationItems()) {
       e3_NODE* node = item && m_nodes.Take() ? Find(*item) : nullptr;
-      if (node) Apply(*node, *item, inView, attributes, changes);
+      if (!node) continue;
+      const bool isLinked = references.Find(item) != nullptr;
+      inView.SetStepEntityReferences(isLinked ? &references : attributes.StepEntityReferences());
+      Apply(*node, *item, inView, attributes, changes);
     }
   }
 
@@ -223,9 +225,10 @@ class ViewedOccurence {
     const bool shown = viewed.Show() && !viewed.IsLayerFiltered(viewed.Layer());
     if (shown && stIsMarkup(node)) changes.ShowMarkup(node);
     else changes.Show(node, shown);
+    // A link without a frame leaves the part where it is.
     const QvCoordinateSystem* frame = viewed.CoordinateSystemEntityReference();
-    if (frame != usual.CoordinateSystemEntityReference()) {
-      changes.Move(node, PlaceInView(node, frame));
+    if (frame && frame != usual.CoordinateSystemEntityReference()) {
+      changes.Move(node, PlaceInView(node, *frame));
     }
   }
 
@@ -235,9 +238,9 @@ class ViewedOccurence {
   //     F * V * inverse(W)
   //
   // where W is the place of the node above it.  Links before this one may have moved that.
-  MATRIX3D PlaceInView(e3_NODE& node, const QvCoordinateSystem* frame) {
+  MATRIX3D PlaceInView(e3_NODE& node, const QvCoordinateSystem& frame) {
     QvMatrix matrix;
-    if (!frame || QvFailed(frame->GetGlobalMatrix(matrix))) return MATRIX3D();
+    if (QvFailed(frame.GetGlobalMatrix(matrix))) return node.GetMatrix();
     MATRIX3D above;
     for (e3_NODE* each = node.GetParent(); each; each = each->GetParent()) {
       // A small file may move a part a million times, and a thousand levels may stand above it.

@@ -317,6 +317,47 @@ TEST(ViewVisibilities, AViewMovesAPartWithinItsOccurrence) {
   }
 }
 
+TEST(ViewVisibilities, AViewKeepsWhatItsOccurrenceSaysOfItsItems) {
+  PrcModel model;
+  model.File().coordinateSystems.Add<PrcCoordinateSystem>().placement =
+      PrcPlacement::At({7, 0, 0});
+  PrcPart& part = AddPart(model, "lid");
+  part.AddMesh({{0, 0, 0}, {4, 0, 0}, {0, 3, 0}}, {{0, 1, 2}}).name = "box";
+  const auto& lid = static_cast<const PrcEntity&>(*part.items.All()[0]);
+  const auto& box = static_cast<const PrcEntity&>(*part.items.All()[1]);
+  PrcOccurrence& root = model.AddOccurrence("root", part);
+  PrcEntityReference& hidden = root.entityReferences.Add<PrcEntityReference>();
+  hidden.target = lid;
+  hidden.graphics.behaviour = 0;
+  PrcEntityReference& moved = root.entityReferences.Add<PrcEntityReference>();
+  moved.target = box;
+  moved.coordinateSystem = 1;
+
+  const struct {
+    const char* what;
+    const PrcEntity* shown;
+    bool hasFilter;
+    const char* result;
+  } cases[] = {{"a filter", nullptr, true, "box@7 "},
+               {"a filter, and a link to what is hidden", &lid, true, "lid@0 box@7 "},
+               {"a filter, and a link to what is moved", &box, true, "box@7 "},
+               {"a link to what is moved", &box, false, "box@7 "}};
+  for (const auto& c : cases) {
+    PrcView& view = AddView(root.views, c.what);
+    if (c.shown) AddLink(view, root.markups, *c.shown, true);
+    if (c.hasFilter) view.filters.Add<PrcFilter>().active = true;
+  }
+  ImportedScene scene(model.Write());
+  EXPECT_EQ("box@7 ", ShownNames(scene));
+  const std::vector<Node*> cameras = Cameras(scene);
+  ASSERT_EQ(std::size(cases), cameras.size());
+  for (std::size_t i = 0; i < cameras.size(); ++i) {
+    SCOPED_TRACE(cases[i].what);
+    scene.Scene().RestoreTemplate(CameraOf(*cameras[i]).linkedTemplate);
+    EXPECT_EQ(cases[i].result, ShownNames(scene));
+  }
+}
+
 TEST(ViewVisibilities, AFrameLeavesATenthOfItsNotesAround) {
   PrcModel model;
   PrcOccurrence& root = model.AddOccurrence("root");
