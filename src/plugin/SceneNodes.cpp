@@ -152,10 +152,18 @@ static bool stSetProjection(e3_NODE& node, int parameter, const QvModellerAttrib
   return accepted;
 }
 
+// The host takes "#10-32 thread" and all that begins like it for the number 10, unless a space
+// stands before it.
+static std::string stKey(const QvString& title) {
+  const std::string key = QvToUTF8(title);
+  const bool looksLikeNumber = key[0] == '#' && key[1] >= '0' && key[1] <= '9';
+  return looksLikeNumber ? " " + key : key;
+}
+
 static void stWriteMetadata(e3_NODE& node, e3_var& basic, const QvModellerAttribute& attribute) {
   if (basic.Type() != kVarObject) basic = GetMeta(&node, "Basic", /*add=*/1);
   if (basic.Type() != kVarObject) return;
-  const std::string title = QvToUTF8(attribute.GetAttributeTitle());
+  const std::string title = stKey(attribute.GetAttributeTitle());
   for (const QvSingleModellerAttribute& entry : attribute.SingleModellerAttributes()) {
     const QvString entryTitle = entry.GetAttributeTitle();
     const std::string key = entryTitle.IsEmpty() ? title : title + "/" + QvToUTF8(entryTitle);

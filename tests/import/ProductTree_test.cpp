@@ -310,6 +310,8 @@ TEST(ProductTree, AttributesBecomeMetadata) {
   size.values[2].title = "made";
   item.attributes = {size,
                      {"Author", {"Ann"}},
+                     {"#10-32 thread", {"left"}},
+                     {"#10 washer", {2}},
                      {3u, {"known by its number"}},
                      {"__PRC_RESERVED_ATTRIBUTE_Other", {"not shown"}},
                      {"__PRC_EXTERNAL_ATTRIBUTE_Other", {"not shown"}},
@@ -335,6 +337,8 @@ TEST(ProductTree, AttributesBecomeMetadata) {
                                                      {"Size/made", "Fri Jan  2 00:00:00 1970"},
                                                      {"Size", "gr\u00f6\u00dfer"},
                                                      {"Author", "Ann"},
+                                                     {" #10-32 thread", "left"},
+                                                     {" #10 washer", "2"},
                                                      {"Subject", "known by its number"}};
   const std::map<std::string, std::string> ofRoot = {{"Material", "steel"}, {"Price", "7"}};
   EXPECT_EQ(ofItem, metadata(L"item"));
