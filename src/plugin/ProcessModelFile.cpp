@@ -105,7 +105,6 @@ void ProcessPartDefinition(e3_NODE& node, const QvPartDefinition& part,
   QvNuvoCascadedAttributes attributes;
   attributes.Push(part, above);
   if (attributes.Removed()) return;
-  setAttribOnNode(node, part);
   ProcessItems(node, part.RepresentationItems(), attributes);
 }
 

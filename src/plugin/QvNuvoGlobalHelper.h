@@ -40,6 +40,7 @@ class QvNuvoGlobalHelper {
   // How many nodes there may be for notes and views beside those of the parts.
   QvBudget markupNodes = {kMaxUnfoldedOccurences};
   QvBudget dashes = {kMaxDashes};
+  QvBudget metadataToWrite = {kMaxMetadataEntries};
 
   unsigned int highlyCompressedTessellations = 0;
   unsigned int compressedGeometries = 0;

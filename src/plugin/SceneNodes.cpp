@@ -7,13 +7,13 @@
 #include <cwchar>
 #include <string>
 
-#include "foundation/QvLimits.h"
 #include "foundation/QvMatrix.h"
 #include "foundation/QvUnicode.h"
 #include "host/scene/GetMeta.h"
 #include "plugin/QvNuvoCascadedAttributes.h"
 #include "plugin/QvNuvoGlobalHelper.h"
 #include "prc/model/QvArrayOfModellerAttributes.h"
+#include "prc/model/QvPartDefinition.h"
 #include "prc/model/QvProductOccurence.h"
 
 static e3_SCENE* s_scene = nullptr;
@@ -164,22 +164,37 @@ static void stWriteMetadata(e3_NODE& node, e3_var& basic, const QvModellerAttrib
   if (basic.Type() != kVarObject) basic = GetMeta(&node, "Basic", /*add=*/1);
   if (basic.Type() != kVarObject) return;
   const std::string title = stKey(attribute.GetAttributeTitle());
+  auto* helper = QvNuvoCascadedAttributes::stm_psGlobalHelper;
   for (const QvSingleModellerAttribute& entry : attribute.SingleModellerAttributes()) {
     const QvString entryTitle = entry.GetAttributeTitle();
     const std::string key = entryTitle.IsEmpty() ? title : title + "/" + QvToUTF8(entryTitle);
-    *basic.At(key.c_str()) = stValueText(entry).c_str();
-    if (auto* helper = QvNuvoCascadedAttributes::stm_psGlobalHelper) ++helper->metadataEntries;
+    e3_var& value = *basic.At(key.c_str());
+    if (helper && value.Type() == kVarVoid) ++helper->metadataEntries;
+    if (helper) helper->metadataToWrite.Spend(1);
+    value = stValueText(entry).c_str();
   }
+}
+
+// Those of the part come first, so that the occurrence's own win.  The merged list alone would lose
+// entries: it has one attribute of each title, and another may hold other entries under that title.
+static void stAttributesOf(const QvProductOccurence& occurence,
+                           QvSArray<QvModellerAttribute>& attributes) {
+  const QvPtr<QvPartDefinition>& part = occurence.Part();
+  const QvArrayOfModellerAttributes* ofPart = part ? part->GetModellerAttributes() : nullptr;
+  if (ofPart) attributes = ofPart->ModellerAttributes();
+  QvSArray<QvModellerAttribute> merged;
+  occurence.CopyModellerAttributes(merged, /*merge=*/true);
+  attributes.Append(merged);
 }
 
 bool setAttribOnNode(e3_NODE& node, const QvPRCAllBase& entity) {
   if (const unsigned int kind = stKindOfNode(entity)) gSetExtendedStyle(node, kind);
   const auto* helper = QvNuvoCascadedAttributes::stm_psGlobalHelper;
-  if (helper && helper->metadataEntries >= kMaxMetadataEntries) return true;
+  if (helper && helper->metadataToWrite.left == 0) return true;
 
   QvSArray<QvModellerAttribute> attributes;
   if (const auto* occurence = QvCast<QvProductOccurence>(&entity)) {
-    occurence->CopyModellerAttributes(attributes, /*merge=*/true);
+    stAttributesOf(*occurence, attributes);
   } else if (const QvArrayOfModellerAttributes* own = entity.GetModellerAttributes()) {
     attributes = own->ModellerAttributes();
   }

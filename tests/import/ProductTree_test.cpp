@@ -317,9 +317,14 @@ TEST(ProductTree, AttributesBecomeMetadata) {
                      {"__PRC_EXTERNAL_ATTRIBUTE_Other", {"not shown"}},
                      {"__PRC_RESERVED_ATTRIBUTE_GeoRefProj", {"", "earth"}},
                      {"__PRC_RESERVED_ATTRIBUTE_GeoMasterProj1", {"moon"}}};
-  part.attributes = {{"Material", {"steel"}}};
+  PrcAttribute stock = {"Stock", {5, 6}};
+  stock.values[0].title = "here";
+  stock.values[1].title = "there";
+  part.attributes = {{"Material", {"steel"}}, {"Made by", {"us"}}, stock};
+  stock.values = {4};
+  stock.values[0].title = "here";
   PrcOccurrence& occurrence = model.AddOccurrence("root", part);
-  occurrence.attributes = {{"Price", {7}}};
+  occurrence.attributes = {{"Price", {7}}, {"Material", {"brass"}}, stock};
 
   ImportedScene scene(model.Write());
   const auto metadata = [&](const wchar_t* name) {
@@ -340,9 +345,14 @@ TEST(ProductTree, AttributesBecomeMetadata) {
                                                      {" #10-32 thread", "left"},
                                                      {" #10 washer", "2"},
                                                      {"Subject", "known by its number"}};
-  const std::map<std::string, std::string> ofRoot = {{"Material", "steel"}, {"Price", "7"}};
+  const std::map<std::string, std::string> ofRoot = {{"Material", "brass"},
+                                                     {"Made by", "us"},
+                                                     {"Price", "7"},
+                                                     {"Stock/here", "4"},
+                                                     {"Stock/there", "6"}};
   EXPECT_EQ(ofItem, metadata(L"item"));
   EXPECT_EQ(ofRoot, metadata(L"root"));
+  EXPECT_EQ(ofItem.size() + ofRoot.size(), scene.Scene().parameters.Word(kParamMetadataEntries));
   headless::ParameterStore& parameters = Find(scene.Scene(), L"item").parameters;
   EXPECT_EQ("earth", *parameters.Find<std::string>(kParamGeoReferenceProjection));
   EXPECT_EQ("moon", *parameters.Find<std::string>(kParamGeoMasterProjection));
