@@ -35,4 +35,5 @@ class QvE3Mesh : public QvgAdditionalData {
   std::vector<FaceLooks::Style> faceStyles;
   bool hasFindings = false;
   MeshFindings findings;  // the same wherever the item stands
+  bool toleranceHasUnit = false;  // the one in `findings` counts in units of the occurrence
 };

@@ -16,6 +16,7 @@
 #include "plugin/WireMesh.h"
 #include "prc/model/QvBrepModel.h"
 #include "prc/model/QvPointSet.h"
+#include "prc/reading/QvContextSerializationHelper.h"
 #include "tessellation/data/Qv3DTessData.h"
 #include "tessellation/data/Qv3DWireTessData.h"
 #include "tessellation/data/QvPolyBrepModel.h"
@@ -62,6 +63,10 @@ const MeshFindings& FindingsOf(const QvRepresentationItem& item, QvE3Mesh& recor
   if (findings.infinite) return findings;
   QvNuvoGlobalHelper& helper = *QvNuvoCascadedAttributes::stm_psGlobalHelper;
   helper.CheckAndUpdateCompressGeometry(item, findings.extendedStyle, findings.tolerance);
+  // With triangles in the file, what it tells about the geometry beside them is taken as it is.
+  record.toleranceHasUnit =
+      !item.BaseTessData() ||
+      !item.FindAdditionalData(QvContextSerializationHelper::kGeometrySummary);
   if (item.BaseTessData()) {
     helper.CheckAndUpdateCompressTessellation(*tessellation, findings.extendedStyle);
   } else if (tessellation) {
@@ -96,6 +101,9 @@ HostPtr<e3_MESH> createMesh(QvRepresentationItem& item, const QvNuvoCascadedAttr
   QvE3Mesh& record = QvE3Mesh::Of(item);
   const QvCategory1LineStyle& style = attributes.Style();
   findings = FindingsOf(item, record);
+  if (record.toleranceHasUnit && attributes.UnitScale() != 0) {
+    findings.tolerance *= attributes.UnitScale();
+  }
   findings.hidden = style.SpecialCulling() && !style.FrontCulling() && !style.BackCulling();
 
   auto* triangles = QvCast<Qv3DTessData>(TessellationOf(item, record));

@@ -12,6 +12,7 @@
 #include "host/headless/Material.h"
 #include "host/scene/MATRIX3D.h"
 #include "tests/support/ImportedScene.h"
+#include "tests/support/PrcCompact.h"
 #include "tests/support/PrcModel.h"
 #include "tests/support/Samples.h"
 
@@ -520,6 +521,49 @@ TEST(SceneMeshes, SamplesShowTheirCompactSurfaces) {
     double area = 0;
     for (const Mesh* mesh : scene.Meshes()) area += Area(*mesh) / (cm * cm);
     EXPECT_NEAR(file.area, area, 0.01 * file.area);
+  }
+}
+
+TEST(SceneMeshes, TolerancesOfCompactBodiesFollowTheUnit) {
+  using namespace PrcCompact;
+  const PrcPoint corners[] = {{0, 0, 0}, {4, 0, 0}, {4, 4, 0}, {0, 4, 0}};
+  const std::vector<Edge> border = {{corners[0], corners[1]}, {corners[1], corners[2]},
+                                    {corners[2], corners[3]}, {corners[3], corners[0]}};
+  const struct {
+    double unit;
+    unsigned version;
+    std::vector<float> tolerances;  // without and with triangles in the file
+  } cases[] = {{0.5, 8137, {0.0005f, 0.001f}},
+               {0.5, 7044, {0.0005f, 0.0005f}},  // such files tell nothing beside the geometry
+               {0.0, 8137, {0.001f, 0.001f}}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(testing::Message() << "unit " << c.unit << ", version " << c.version);
+    PrcModel model;
+    PrcPart& part = model.AddPart("part");
+    for (unsigned body = 1; body <= 2; ++body) {
+      part.items.Add<PrcBrepItem>().place = {1, body};
+    }
+    auto& drawn = static_cast<PrcBrepItem&>(*part.items.All()[1]);
+    drawn.tessellation = std::make_shared<PrcTriangles>(
+        PrcTriangleList({corners[0], corners[1], corners[2]}, {{0, 1, 2}}));
+    PrcExact::Context context;
+    context.tolerance = 0.001;
+    for (int i = 0; i < 2; ++i) {
+      context.bodies.push_back(Body({{kPlanePatch, {border}, PrcPoint{0, 0, 1}}}, 0.001));
+    }
+    PrcExact::Store(model.File(), {context});
+    model.AddOccurrence("root", part).unit = c.unit;
+
+    ImportedScene scene(model.Write(c.version));
+    std::vector<float> tolerances;
+    for (e3_NODE* node : scene.Scene().nodes) {
+      const auto& parameters = static_cast<headless::Node*>(node)->parameters;
+      if (const float* tolerance = parameters.Find<float>(kParamTolerance)) {
+        tolerances.push_back(*tolerance);
+      }
+    }
+    EXPECT_EQ(c.tolerances, tolerances);
+    EXPECT_EQ(c.tolerances[0], *scene.Scene().parameters.Find<float>(kParamTolerance));
   }
 }
 
