@@ -30,7 +30,9 @@ void updateAxisSprite(e3_NODE& node, float length) {
   e3_SPRITEVERTEX* const start = stAddVertex(*sprite, origin);
   e3_SPRITEVERTEX* ends[3];
   for (int i = 0; i < 3; ++i) {
-    ends[i] = stAddVertex(*sprite, world.PointTransform(axes[i] * length));
+    POINT3D direction = world.VectorTransform(axes[i]);
+    direction.Normalize();
+    ends[i] = stAddVertex(*sprite, origin + direction * length);
   }
   for (int i = 0; i < 3; ++i) {
     e3_SPRITELINE* line = sprite->NewLine(2);

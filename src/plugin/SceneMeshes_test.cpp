@@ -442,19 +442,34 @@ TEST(SceneMeshes, InfiniteItemsFitTheScene) {
         PrcTriangleList({{-h, -h, 9}, {h, -h, 9}, {h, h, 9}, {-h, h, 9}}, {{0, 1, 2}, {0, 2, 3}}));
   };
   PrcModel model;
+  PrcPart& solid = model.AddPart();
+  solid.AddMesh({{0, 0, 0}, {80, 80, 40}, {80, 0, 0}}, {{0, 1, 2}});  // 120 from corner to corner
   PrcPart& part = model.AddPart();
-  part.AddMesh({{0, 0, 0}, {80, 80, 40}, {80, 0, 0}}, {{0, 1, 2}});  // 120 from corner to corner
   addPlane(part, 24690);
   const auto line = std::make_shared<PrcWires>();
   const double x = 12345 / std::sqrt(10), y = 3 * x;  // as floats they are a little too short
   line->coordinates = {-x, -y, 0, x, y, 0};
   part.items.Add<PrcDirection>().tessellation = line;
-  model.AddOccurrence("", part);
+  std::vector<PrcLink> places = {model.AddOccurrence("", solid)};
+  const double scales[] = {1, 25.4, 0.1, 25.4};
+  for (const double s : scales) {
+    PrcOccurrence& occurrence = model.AddOccurrence("", part);
+    occurrence.placement = PrcPlacement::Matrix({s, 0, 0, 0, 0, s, 0, 0, 0, 0, s, 0, 0, 0, 0, 1});
+    places.push_back(occurrence);
+  }
+  model.AddOccurrence("", {}, places);
   ImportedScene scene(model.Write());
-  ASSERT_EQ(3u, scene.Meshes().size());
-  EXPECT_NEAR(20 * 20, Area(*scene.Meshes()[1]), 0.01);
-  EXPECT_NEAR(-2.1 * 120, scene.Meshes()[2]->vertices[0].y * std::sqrt(10) / 3, 0.001);
-  EXPECT_NEAR(2.1 * 120, scene.Meshes()[2]->vertices[1].x * std::sqrt(10), 0.001);
+  const std::vector<Mesh*> meshes = scene.Meshes();
+  ASSERT_EQ(9u, meshes.size());
+  for (int i = 0; i < 4; ++i) {
+    SCOPED_TRACE(scales[i]);
+    const Mesh &plane = *meshes[2 * i + 1], &direction = *meshes[2 * i + 2];
+    EXPECT_NEAR(20 * 20, Area(plane) * scales[i] * scales[i], 0.01);
+    const double length = 2.1 * 120 / scales[i];
+    EXPECT_NEAR(-length, direction.vertices[0].y * std::sqrt(10) / 3, 0.001);
+    EXPECT_NEAR(length, direction.vertices[1].x * std::sqrt(10), 0.001);
+  }
+  EXPECT_EQ(meshes[3], meshes[7]);  // of the same size
 
   PrcModel other;
   PrcPart& large = other.AddPart();

@@ -1,8 +1,11 @@
 #include "plugin/ScenePasses.h"
 
 #include <algorithm>
+#include <cmath>
+#include <map>
 #include <unordered_map>
 
+#include "foundation/QvBudget.h"
 #include "foundation/QvMatrix.h"
 #include "plugin/AxisSprites.h"
 #include "plugin/HostPoints.h"
@@ -75,7 +78,8 @@ void FitToSomething(e3_SCENE& scene) {
 }
 
 void DrawAxes(e3_SCENE& scene) {
-  const float length = getSceneBoundingBox().Width().Length() / 20;
+  const float size = getSceneBoundingBox().Width().Length();
+  const float length = size > 0 ? size / 20 : 1;
   for (e3_NODE* node : scene.nodes) {
     const unsigned int style = GetExtendedStyle(*node);
     if ((style & kNodeOfEntity) && (style & kNodeKindMask) == kNodeCoordinateSystem) {
@@ -110,14 +114,44 @@ static void stCutLine(e3_MESH& mesh, double halfLength) {
   mesh.UpdateBox();
 }
 
+// How many times as large the node's mesh is in the scene.  As a float it is the same for places
+// that are turned otherwise.
+static float stScale(e3_NODE& node) {
+  const float scale = static_cast<float>(QvMatrix(node.GetWorldMatrix().m[0]).ScaleUniform());
+  return std::isnormal(scale) ? scale : 1;
+}
+
+// Nodes share a mesh with those of the same scale alone, so that each can have its size.
+static void stPartByScale(const std::vector<e3_NODE*>& nodes) {
+  // Scenes have a few scales, and these meshes four corners.  A damaged file may have any number
+  // of both: nodes that come later keep the mesh of another size.
+  QvBudget budget = {100000};
+  std::unordered_map<e3_MESH*, float> scales;  // of the first node of each mesh, which keeps it
+  std::map<std::pair<e3_MESH*, float>, HostPtr<e3_MESH>> copies;
+  for (e3_NODE* node : nodes) {
+    auto* mesh = static_cast<e3_MESH*>(node->GetObject(kClassMesh));
+    if (!mesh) continue;
+    const float scale = stScale(*node);
+    if (scales.emplace(mesh, scale).first->second == scale) continue;
+    HostPtr<e3_MESH>& copy = copies[{mesh, scale}];
+    const auto size = 0ULL + mesh->vertexCount + mesh->normalCount + mesh->colorCount +
+                      mesh->textureCoordinateCount + mesh->faceCount + mesh->lineCount;
+    if (!copy && budget.Take(size)) copy.reset(mesh->Clone(4));
+    if (!copy) continue;
+    copy->Refresh(0);
+    node->SetObject(copy.get());
+  }
+}
+
 void CutInfiniteItems(const std::vector<e3_NODE*>& nodes) {
   const BOX3D box = getSceneBoundingBox();
   if (box.min.x > box.max.x) return;
-  const double size = box.Width().Length();
+  stPartByScale(nodes);
   for (e3_NODE* node : nodes) {
     node->style &= ~kStyleNoFit;
     auto* mesh = static_cast<e3_MESH*>(node->GetObject(kClassMesh));
     if (!mesh) continue;
+    const double size = box.Width().Length() / stScale(*node);
     const unsigned int kind = GetExtendedStyle(*node) & kNodeKindMask;
     if (kind == kNodePlane) stCutPlane(*mesh, size / 12);
     if (kind == kNodeDirection) stCutLine(*mesh, 2.1 * size);

@@ -384,26 +384,41 @@ TEST(ProductTree, MirroredPlacesTurnTheirTriangles) {
 }
 
 TEST(ProductTree, CoordinateSystemsShowAsAxes) {
-  PrcModel model;
-  PrcPart& part = model.AddPart();
-  part.AddMesh({{0, 0, 0}, {200, 0, 0}, {100, 0, 0}}, {{0, 1, 2}});
-  PrcCoordinateSystem& system = part.items.Add<PrcCoordinateSystem>();
-  system.name = "axes";
-  system.placement = PrcPlacement::At({5, 0, 0});
-  model.AddOccurrence("root", part);
+  const struct {
+    const char* what;
+    bool hasMesh;
+    double scale;
+    float length;
+  } cases[] = {
+      {"a twentieth of the scene", true, 1, 10},
+      {"the same in a scaled place", true, 4, 40},
+      {"nothing else in the scene", false, 4, 1},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    PrcModel model;
+    PrcPart& part = model.AddPart();
+    if (c.hasMesh) part.AddMesh({{0, 0, 0}, {200, 0, 0}, {100, 0, 0}}, {{0, 1, 2}});
+    PrcCoordinateSystem& system = part.items.Add<PrcCoordinateSystem>();
+    system.name = "axes";
+    system.placement = PrcPlacement::At({5, 0, 0});
+    const double s = c.scale;
+    model.AddOccurrence("root", part).placement =
+        PrcPlacement::Matrix({s, 0, 0, 0, 0, s, 0, 0, 0, 0, s, 0, 0, 0, 0, 1});
 
-  ImportedScene scene(model.Write());
-  const auto& sprite = static_cast<const headless::Sprite&>(*Find(scene.Scene(), L"axes").object);
-  EXPECT_EQ(5, sprite.position.x);
-  ASSERT_EQ(3u, sprite.lines.size());
-  for (int i = 0; i < 3; ++i) {
-    const e3_SPRITELINE& line = sprite.lines[i];
-    const plain::POINT3D &from = line.from->drawn, &to = line.to->drawn;
-    const float length[3] = {to.x - from.x, to.y - from.y, to.z - from.z};
-    const float color[3] = {line.color.x, line.color.y, line.color.z};
-    for (int k = 0; k < 3; ++k) {
-      EXPECT_EQ(i == k ? 10 : 0, length[k]);
-      EXPECT_EQ(i == k ? 1 : 0, color[k]);
+    ImportedScene scene(model.Write());
+    const auto& sprite = static_cast<const headless::Sprite&>(*Find(scene.Scene(), L"axes").object);
+    EXPECT_EQ(5 * s, sprite.position.x);
+    ASSERT_EQ(3u, sprite.lines.size());
+    for (int i = 0; i < 3; ++i) {
+      const e3_SPRITELINE& line = sprite.lines[i];
+      const plain::POINT3D &from = line.from->drawn, &to = line.to->drawn;
+      const float length[3] = {to.x - from.x, to.y - from.y, to.z - from.z};
+      const float color[3] = {line.color.x, line.color.y, line.color.z};
+      for (int k = 0; k < 3; ++k) {
+        EXPECT_EQ(i == k ? c.length : 0, length[k]);
+        EXPECT_EQ(i == k ? 1 : 0, color[k]);
+      }
     }
   }
 }
