@@ -1,4 +1,4 @@
-// Writes the kept inputs that have names:
+// Writes the kept inputs that the tests' own writers make:
 //
 //     write_seeds fuzz/corpus
 //

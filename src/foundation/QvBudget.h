@@ -36,8 +36,8 @@ class QvHalfOfBudget {
   const unsigned long long m_kept;
 };
 
-/// The nearest points of splines, in steps of some 100 nanoseconds.  Edges that are nowhere near
-/// their surface make each search thousands of times as long.  Once it is used up, searches find
+/// Searches, in steps of some 100 nanoseconds: the nearest points of splines, ways through a mesh,
+/// gaps in outlines.  Edges that are nowhere near their surface make some thousands of times as long.  Once it is used up, searches find
 /// nothing, and what needs them fails.  A face may take half of what is left.
 inline QvBudget theSearchEffort;
 

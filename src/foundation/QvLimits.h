@@ -70,9 +70,8 @@ constexpr unsigned long long TessellatedPointsFor(unsigned long long fileSize) {
   return std::min({300000 + 100 * fileSize, 5000000 + 4 * fileSize, kMaxTessellatedPoints});
 }
 
-/// What an import may spend on the nearest points of splines; see QvBudget.h.  A sound edge takes
-/// some hundred steps for each of its points.  The costliest fillets take 60,000 in all, and 20 for
-/// each byte.
+/// What an import may spend on searches; see QvBudget.h.  A sound edge takes some hundred steps for
+/// each of its points.  The costliest fillets take 60,000 in all, and 20 for each byte.
 constexpr unsigned long long kSearchStepsOfAnyFile = 2000000;
 constexpr unsigned long long kSearchStepsForByte = 100;
 

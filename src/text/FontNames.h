@@ -28,7 +28,7 @@ EFontType FontLibGetTypeFontFromName(QvString& name);
 void FontLibGetFontNameWithPrefix(EFontType kind, QvString& name);
 
 /// Gives a name from elsewhere the ending of its kind.  "(TrueType)" or "(fnx)" in it tell the
-/// kind; Catia's fonts are known by their names, and others are taken for PostScript fonts.
+/// kind; some fonts of strokes are known by their names, and others are taken for PostScript fonts.
 /// Unknown for an empty name and that of the symbols, which stay as they are.
 EFontType FontLibGetFontNameWithPrefix(QvString& name);
 

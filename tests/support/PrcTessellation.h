@@ -54,7 +54,7 @@ struct PrcWires : PrcRecord {
 /// The strokes and texts of a note, drawn one after the other:
 ///
 ///     PrcDrawing drawing;
-///     drawing.Colour(red);
+///     drawing.Color(red);
 ///     drawing.Polyline({{0, 0, 0}, {10, 0, 0}});
 ///     drawing.Text("M8", 12, 4);
 struct PrcDrawing : PrcRecord {

@@ -6,7 +6,7 @@
 enum e3_PARAMETER {
   // Every object
   kParamMetadata = 128,        // an e3_varObject of namespaces, each an e3_varObject; Interface
-  kParamOldMetadata = 24577,   // 24577 to 24592: slots of older hosts, always empty
+  kParamOldMetadata = 24577,   // 24577 to 24592: slots of older hosts, empty in newer ones
 
   // Nodes
   kParamStyle = 80,            // the style word; Int

@@ -27,7 +27,7 @@ namespace {
 
 using CurvePtr = QvPtr<QvgCurve>;
 
-// Since this version intersection curves and the boundaries of blends have more flags.
+// After this version intersection curves and the boundaries of blends have more flags.
 constexpr unsigned int kLastVersionWithoutFlags = 7053;
 
 class CurveRecord : public QvShapeRecord {

@@ -26,7 +26,7 @@ namespace {
 
 using SurfacePtr = QvPtr<QvgSurface>;
 
-// Since this version rolling-ball blends have more flags.
+// After this version rolling-ball blends have more flags.
 constexpr unsigned int kLastVersionWithoutFlags = 7053;
 
 class SurfaceRecord : public QvShapeRecord {

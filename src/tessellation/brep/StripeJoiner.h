@@ -18,7 +18,7 @@ enum_QvStatus stCloseGap(const QvgSurface& surface, const QvGraphicParameters& s
 /// points.
 ///
 ///     StripeJoiner joiner(surface, settings, tolerance, pool, stripes);
-///     for (...) QV_RETURN_IF_FAILED(joiner.Add(points, isLast, stripe));
+///     for (...) QV_RETURN_IF_FAILED(joiner.Add(points, isLast, vertexTolerance, stripe));
 class StripeJoiner {
  public:
   /// Places up to `tolerance` apart, in u and in v, become one.
