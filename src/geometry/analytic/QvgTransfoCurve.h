@@ -15,8 +15,6 @@ class QvgTransfoCurve : public QvgShapeKind<QvgTransfoCurve, QvgCurve, kTypeGeom
   static enum_QvStatus Create(const QvPtr<const QvgCurve>& base, QvgMathFunction3d* map,
                               QvgTransfoCurve*& out);
 
-  const QvgCurve* GetBase() const { return m_base.Value(); }
-  const QvgMathFunction3d* GetMap() const { return m_map; }
   void SetData(const QvPtr<const QvgCurve>& base, QvgMathFunction3d* map) {
     m_base = base;
     m_map = map;

@@ -23,7 +23,6 @@ class QvgTransfoSurface
                               QvgSurface*& out);
 
   const QvgSurface* GetBaseSurface() const { return m_base; }
-  const QvgMathFunction3d* GetMap() const { return m_map; }
   /// The surface itself, and the map, which stays this one's own.
   enum_QvStatus GetData(QvCstPtr<QvgSurface>& base, QvgMathFunction3d*& map) const;
   void SetData(const QvCstPtr<QvgSurface>& base, QvgMathFunction3d* map);

@@ -62,8 +62,6 @@ class QvgBlendXt : public QvgShapeKind<QvgBlendXt, QvgSurface, kTypeGeomBlendXt>
 
   /// Null at a cliff edge.
   const QvgSurface* GetSurface(int side) const { return m_support[side]; }
-  /// Null at a support.
-  const QvgCurve* GetCliffEdgeCurve(int side) const { return m_cliffEdgeCurve[side]; }
   bool IsCliffEdge() const { return !m_support[0] || !m_support[1]; }
   const QvgCurve* GetSpineCurve() const { return m_spine; }
   /// With its sign, as given.
