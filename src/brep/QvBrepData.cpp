@@ -133,12 +133,14 @@ enum_QvStatus QvBrepData::CalculateAllVertices() {
 }
 
 enum_QvStatus QvBrepData::CalculateFacesOrientations() {
+  enum_QvStatus result = kStatusOk;
   for (const QvPtr<QvConnex>& connex : m_connexes) {
     for (const QvPtr<QvShell>& shell : connex->Shells()) {
-      QV_RETURN_IF_FAILED(shell->CalculateFacesOrientations(*TopoContext()));
+      const enum_QvStatus status = shell->CalculateFacesOrientations(*TopoContext());
+      if (!QvFailed(result)) result = status;
     }
   }
-  return kStatusOk;
+  return result;
 }
 
 enum_QvStatus QvBrepData::UpdateTolerance() {

@@ -61,6 +61,17 @@ TEST(QvShell, FindsTheSensesOfItsFaces) {
   EXPECT_EQ(kStatusSevere, box->CalculateFacesOrientations());
   for (const int i : {0, 1, 2, 3, 5}) EXPECT_EQ(right[i], SensesOf(*box)[i]);
 
+  // Neither does it cost the next shell anything.
+  const QvPtr<QvBrepData> other = MakeBox();
+  const QvPtr<QvShell> next = other->Connexes()[0]->Shells()[0];
+  TurnFace(*next, 2);
+  for (int i = 1; i < 6; ++i) next->SetFaceAt(i, next->Faces()[i], QvSense::kUnknown);
+  box->Connexes()[0]->AddShell(next);
+  EXPECT_EQ(kStatusSevere, box->CalculateFacesOrientations());
+  for (int i = 0; i < 6; ++i) {
+    EXPECT_EQ(i == 2 ? QvSense::kOpposite : QvSense::kSame, SensesOf(*box)[6 + i]);
+  }
+
   // Two pieces that don't touch: the second one keeps its own.
   const QvPtr<QvBrepData> strip = MakeStrip(2);
   const QvPtr<QvShell> both = strip->Connexes()[0]->Shells()[0];
