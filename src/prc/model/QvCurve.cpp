@@ -25,10 +25,8 @@ QvCurve::QvCurve(QvgCurve* curve, QvTopoContext* context) {
 
 QvCurve::QvCurve(const QvCurve& other) : QvKind(other) {
   RemoveBaseTessData();
-  // The edge is shared: whoever gives an item another curve gives its body another edge.
-  if (const QvSingleWireBody* body = other.m_body) {
-    SetSingleWireBody(stMakeBody(body->WireEdge(), body->TopoContext()));
-  }
+  QvPtr<QvSingleWireBody> body;
+  if (other.m_body && !QvFailed(other.m_body->Copy(QvOut(body)))) SetSingleWireBody(body);
 }
 
 enum_QvStatus QvCurve::Create(QvgCurve* curve, const QvgInterval* interval, QvTopoContext* context,

@@ -15,7 +15,7 @@ class QvCurve : public QvKind<QvCurve, QvRepresentationItem, kTypeCurve, kPrcCur
   QvCurve();
   /// The whole curve; both may be null.
   QvCurve(QvgCurve* curve, QvTopoContext* context);
-  /// The copy has a body of its own, and no lines stored with it.
+  /// The copy has a body and a curve of its own, and no lines stored with it.
   QvCurve(const QvCurve& other);
   ~QvCurve() override;
   /// `item` is a new item that the caller owns, for a piece of the curve when `interval` is given.

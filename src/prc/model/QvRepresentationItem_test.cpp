@@ -6,6 +6,7 @@
 #include <random>
 
 #include "brep/QvBrepData.h"
+#include "brep/QvWireBody.h"
 #include "geometry/analytic/QvgPlane.h"
 #include "markup/QvMarkupLinkedItem.h"
 #include "prc/graphics/QvFilter.h"
@@ -154,6 +155,20 @@ TEST(QvRepresentationItem, CopiesOfExactItemsLeaveTheirStoredTessellation) {
     EXPECT_EQ(c.isCopied, copy->BaseTessData() != nullptr);
     EXPECT_TRUE(c.item->BaseTessData());
   }
+}
+
+TEST(QvCurve, HasACurveThatNoCopyChanges) {
+  const QvPtr<QvCurve> curve = new QvDirection({1, 0, 0});
+  ASSERT_EQ(kStatusOk, curve->SingleWireBody()->WireEdge()->SetInterval(QvgInterval(0, 5)));
+  const QvPtr<QvCurve> copy = curve->Clone();
+  EXPECT_EQ(5, copy->GetTrimInterval().Max());
+  EXPECT_EQ(copy, copy->SingleWireBody()->GetOwningRepItem());
+  EXPECT_NE(curve->GetCurveValue(), copy->GetCurveValue());
+  EXPECT_EQ(kStatusOk, copy->SingleWireBody()->WireEdge()->SetInterval(QvgInterval(0, 1)));
+  EXPECT_EQ(kStatusOk, copy->SetCurrentScale(2));
+  EXPECT_EQ(5, curve->GetTrimInterval().Max());
+  EXPECT_EQ(1, curve->CurrentScale());
+  EXPECT_TRUE(QvPtr<QvCurve>(QvPtr<QvCurve>(new QvCurve)->Clone())->HasNoGeometry());
 }
 
 TEST(QvRepresentationItem, StandsWhereAChainOfCoordinateSystemsPutsIt) {
