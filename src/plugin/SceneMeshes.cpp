@@ -124,7 +124,7 @@ HostPtr<e3_MESH> createMesh(QvRepresentationItem& item, const QvNuvoCascadedAttr
   HostPtr<e3_MESH>& mesh = record.meshes[{bothSides, materials}];
   if (!mesh) {
     mesh = triangles ? CreateTriangleMesh(*triangles, *looks, /*withOutline=*/!findings.infinite)
-           : wires   ? CreateWireMesh(*wires, style)
+           : wires   ? CreateWireMesh(*wires, style, /*isExactCurve=*/!item.BaseTessData())
                      : CreatePointMesh(*points, style);
     if (!mesh) return nullptr;
     mesh->SetDoubleSide(bothSides);

@@ -13,6 +13,7 @@
 #include "host/scene/MATRIX3D.h"
 #include "tests/support/ImportedScene.h"
 #include "tests/support/PrcCompact.h"
+#include "tests/support/PrcGeometry.h"
 #include "tests/support/PrcModel.h"
 #include "tests/support/Samples.h"
 
@@ -267,10 +268,7 @@ TEST(SceneMeshes, AnItemIsOneMeshWhereverItLooksTheSame) {
 
 namespace {
 
-// A file with one wire, through points along the x axis, and the part's occurrences in styles.
-std::vector<unsigned char> WireFile(const std::vector<double>& points,
-                                    const std::vector<double>& lengths) {
-  PrcModel model;
+unsigned AddDashedStyle(PrcModel& model, const std::vector<double>& lengths) {
   PrcLinePattern pattern;
   pattern.lengths = {1000000, 0};  // the first one is that of styles without a pattern
   model.File().linePatterns.Add(pattern);
@@ -280,7 +278,14 @@ std::vector<unsigned char> WireFile(const std::vector<double>& points,
   dashed.width = 0.5;
   dashed.pattern = 2;
   dashed.look = model.File().AddColor(0, 1, 0);
-  const unsigned style = model.File().AddStyle(dashed);
+  return model.File().AddStyle(dashed);
+}
+
+// A file with one wire, through points along the x axis, and the part's occurrences in styles.
+std::vector<unsigned char> WireFile(const std::vector<double>& points,
+                                    const std::vector<double>& lengths) {
+  PrcModel model;
+  const unsigned style = AddDashedStyle(model, lengths);
   const unsigned solid = model.AddStyle({0, 0, 1});
   const auto wires = std::make_shared<PrcWires>();
   for (const double x : points) wires->coordinates.insert(wires->coordinates.end(), {x, 0, 0});
@@ -344,6 +349,29 @@ TEST(SceneMeshes, WiresAreDashedWhereTheirStyleSaysSo) {
     EXPECT_NEAR(c.drawn, drawn, 1e-3);
     EXPECT_EQ(0.5f, *dashed.parameters.Find<float>(kParamLineWidth));
   }
+}
+
+TEST(SceneMeshes, ExactChainsAreDashedAndStoredListsOfWiresAreNot) {
+  PrcModel model;
+  PrcPart& part = model.AddPart();
+  const PrcExact::Ptr chain = PrcExact::Composite({{PrcExact::Line({0, 100}), true},
+                                                   {PrcExact::Line({100, 220}), true},
+                                                   {PrcExact::Line({220, 230}), true}},
+                                                  /*isClosed=*/false, {0, 3});
+  PrcExact::Context context;  // whose wire ends where the chain's last piece begins
+  context.bodies = {PrcExact::SingleWire(PrcExact::WireEdge(chain, std::array<double, 2>{0, 2}))};
+  PrcExact::Store(model.File(), {context});
+  part.items.Add<PrcCurveItem>().place = PrcBodyPlace();
+  const auto wires = std::make_shared<PrcWires>();
+  wires->coordinates = {0, 0, 0, 100, 0, 0};
+  wires->indices = {2, 0, 3};
+  part.items.Add<PrcCurveItem>().tessellation = wires;
+  model.AddOccurrence("", part).graphics.style = AddDashedStyle(model, {2, 1});
+  ImportedScene scene(model.Write());
+
+  ASSERT_EQ(2u, scene.Meshes().size());
+  EXPECT_EQ(34 + 40, scene.Meshes()[0]->lineCount);
+  EXPECT_EQ(1, scene.Meshes()[1]->lineCount);
 }
 
 TEST(SceneMeshes, SegmentsOfWiresHaveTheirOwnColorsOrThatOfTheStyle) {

@@ -76,7 +76,8 @@ bool JoinVertices(e3_MESH& mesh) {
 
 }  // namespace
 
-HostPtr<e3_MESH> CreateWireMesh(const Qv3DWireTessData& wires, const QvCategory1LineStyle& style) {
+HostPtr<e3_MESH> CreateWireMesh(const Qv3DWireTessData& wires, const QvCategory1LineStyle& style,
+                                bool isExactCurve) {
   HostPtr<e3_MESH> mesh = CreateMeshObject();
   const int points = static_cast<int>(wires.Coords().GetSize() / 3);
   if (!mesh || !mesh->AllocateVertices(points)) return nullptr;
@@ -88,7 +89,7 @@ HostPtr<e3_MESH> CreateWireMesh(const Qv3DWireTessData& wires, const QvCategory1
 
   const bool isSingleLine = wires.StripesIndexes().GetSize() == 0;
   if (!(isSingleLine ? JoinVertices(*mesh) : AddSegments(*mesh, wires))) return nullptr;
-  if (isSingleLine && style.PredefinedLinePattern() != 0) {
+  if ((isSingleLine || isExactCurve) && style.PredefinedLinePattern() != 0) {
     HostPtr<e3_MESH> dashed =
         CreateLinePattern(*mesh, style.LinePattern().LengthsStartingStroke());
     if (dashed) mesh = std::move(dashed);

@@ -8,8 +8,9 @@ class Qv3DWireTessData;
 class QvCategory1LineStyle;
 class QvPointSet;
 
-/// Segments may have colours of their own; the others have that of the style.  A wire that is a
-/// single line through all its points is dashed as the style says.
-HostPtr<e3_MESH> CreateWireMesh(const Qv3DWireTessData& wires, const QvCategory1LineStyle& style);
+/// Segments may have colours of their own; the others have that of the style.  What was made of an
+/// exact curve is dashed as the style says, and so is a single line through all points.
+HostPtr<e3_MESH> CreateWireMesh(const Qv3DWireTessData& wires, const QvCategory1LineStyle& style,
+                                bool isExactCurve);
 
 HostPtr<e3_MESH> CreatePointMesh(const QvPointSet& points, const QvCategory1LineStyle& style);

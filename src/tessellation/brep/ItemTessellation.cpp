@@ -125,6 +125,7 @@ static enum_QvStatus stAddChain(const QvgCompositeCurve& chain, const QvgInterva
   QV_RETURN_IF_FAILED(chain.GetSubCurves(interval, curves, &parts, &senses));
   QvPoolOfPoints& pool = *line.PoolOfPoints();
   for (unsigned int i = 0; i < curves.GetSize(); ++i) {
+    if (i > 0 && parts[i].Length() == 0.0) continue;  // the chain ends where this piece begins
     line.StartStripesIndexes().Add(pool.GetNumberOfPoints());
     QvTStructArray<QvgVector3d> points = stPointsOf(*curves[i], parts[i], settings);
     if (!senses[i]) std::reverse(points.begin(), points.end());
