@@ -96,6 +96,10 @@ QvE3Mesh& QvE3Mesh::Of(QvRepresentationItem& item) {
   return *record;
 }
 
+bool ShowsNoSide(const QvCategory1LineStyle& style) {
+  return style.SpecialCulling() && !style.FrontCulling() && !style.BackCulling();
+}
+
 HostPtr<e3_MESH> createMesh(QvRepresentationItem& item, const QvNuvoCascadedAttributes& attributes,
                             MeshFindings& findings) {
   QvE3Mesh& record = QvE3Mesh::Of(item);
@@ -104,7 +108,7 @@ HostPtr<e3_MESH> createMesh(QvRepresentationItem& item, const QvNuvoCascadedAttr
   if (record.toleranceHasUnit && attributes.UnitScale() != 0) {
     findings.tolerance *= attributes.UnitScale();
   }
-  findings.hidden = style.SpecialCulling() && !style.FrontCulling() && !style.BackCulling();
+  findings.hidden = ShowsNoSide(style);
 
   auto* triangles = QvCast<Qv3DTessData>(TessellationOf(item, record));
   const auto* wires = QvCast<Qv3DWireTessData>(TessellationOf(item, record));

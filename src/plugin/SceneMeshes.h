@@ -4,6 +4,7 @@
 #include "host/interface/e3_MESH.h"
 #include "plugin/HostPtr.h"
 
+class QvCategory1LineStyle;
 class QvNuvoCascadedAttributes;
 class QvRepresentationItem;
 
@@ -14,6 +15,9 @@ struct MeshFindings {
   bool infinite = false;           // the mesh is to be cut to the size of the scene
   bool hidden = false;             // neither side of the surface shows
 };
+
+/// Whether a surface in this style is seen from neither side.
+bool ShowsNoSide(const QvCategory1LineStyle& style);
 
 /// The mesh of an item as it looks under `attributes`, shared with other nodes where it looks the
 /// same there.  Null for an item that has nothing to show.

@@ -13,6 +13,7 @@
 #include "plugin/QvE3Node.h"
 #include "plugin/QvNuvoGlobalHelper.h"
 #include "plugin/QvPMITessellationBuilder.h"
+#include "plugin/SceneMeshes.h"
 #include "plugin/SceneNodes.h"
 #include "prc/graphics/QvView.h"
 #include "prc/model/QvCoordinateSystem.h"
@@ -222,7 +223,8 @@ class ViewedOccurence {
     QvNuvoCascadedAttributes viewed, usual;
     viewed.Push(entity, inView);
     usual.Push(entity, plain);
-    const bool shown = viewed.Show() && !viewed.IsLayerFiltered(viewed.Layer());
+    const bool isUnseen = node.GetObject(kClassMesh) && ShowsNoSide(viewed.Style());
+    const bool shown = viewed.Show() && !isUnseen && !viewed.IsLayerFiltered(viewed.Layer());
     if (shown && stIsMarkup(node)) changes.ShowMarkup(node);
     else changes.Show(node, shown);
     // A link without a frame leaves the part where it is.

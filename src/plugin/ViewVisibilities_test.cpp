@@ -323,6 +323,11 @@ TEST(ViewVisibilities, AViewKeepsWhatItsOccurrenceSaysOfItsItems) {
       PrcPlacement::At({7, 0, 0});
   PrcPart& part = AddPart(model, "lid");
   part.AddMesh({{0, 0, 0}, {4, 0, 0}, {0, 3, 0}}, {{0, 1, 2}}).name = "box";
+  PrcStyle unseen;
+  unseen.look = model.File().AddColor(0, 0, 1);
+  unseen.flags[0] = 1;  // from neither side
+  part.AddMesh({{0, 0, 0}, {4, 0, 0}, {0, 3, 0}}, {{0, 1, 2}}).graphics.style =
+      model.File().AddStyle(unseen);
   const auto& lid = static_cast<const PrcEntity&>(*part.items.All()[0]);
   const auto& box = static_cast<const PrcEntity&>(*part.items.All()[1]);
   PrcOccurrence& root = model.AddOccurrence("root", part);
