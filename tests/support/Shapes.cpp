@@ -433,6 +433,7 @@ std::vector<SurfaceKind> EverySurface() {
          return Extrude(circle);
        },
        kConic},
+      {"QvgSurfOfExtrusionOfAClosedSpline", [] { return Extrude(MakeClosedSpline()); }},
       {"QvgSurfOfExtrusionOfAHyperbola",
        [] { return Extrude(MakeHyperbola(kHyperbolaByAngle, {-2, 1})); }, kConic},
       {"QvgSurfOfExtrusionOfAParabola",

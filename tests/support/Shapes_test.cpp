@@ -615,6 +615,7 @@ TEST_P(SurfacePromises, ExtendedOnesKeepTheirPoints) {
 
 TEST_P(SurfacePromises, CurvesOfConstantParametersLieOnThem) {
   ForEachVariant(GetParam(), kCutOut, [](const QvgSurface& surface, double near) {
+    const double size = SizeOf(surface);
     for (const bool isU : {true, false}) {
       const QvgInterval across = surface.GetDomain().Range(isU ? 0 : 1);
       const QvgInterval along = surface.GetDomain().Range(isU ? 1 : 0);
@@ -622,11 +623,18 @@ TEST_P(SurfacePromises, CurvesOfConstantParametersLieOnThem) {
         QvgCurve* made = nullptr;
         ASSERT_EQ(kStatusOk, surface.CreateIso(value, kTol, isU, made));
         const QvPtr<QvgCurve> curve = made;
+        const QvgInterval own = curve->GetInterval();
+        EXPECT_TRUE(own.IncludesTol(along, false) && along.IncludesTol(own, false))
+            << own.Min() << " to " << own.Max();
         for (double t : ParametersOf(along)) {
           const QvgVector2d uv = isU ? QvgVector2d(value, t) : QvgVector2d(t, value);
+          QvgVector3d onCurve[2], onSurface[QvgDerivatives::Count(1, 1)];
+          ASSERT_EQ(kStatusOk, curve->Evaluate(t, 1, kTol, /*onExtension=*/false, onCurve));
+          ASSERT_EQ(kStatusOk, surface.Evaluate(uv, 1, kTol, /*onExtension=*/false, onSurface));
           // Without a formula for them, they are approximated.
-          EXPECT_LT(PointOf(surface, uv).Distance(PointOf(*curve, t)),
-                    near + QvgMath::TolEvalPt());
+          EXPECT_LT(onSurface[0].Distance(onCurve[0]), near + QvgMath::TolEvalPt());
+          EXPECT_LT(onSurface[QvgDerivatives::Index(!isU, isU, 1)].Distance(onCurve[1]),
+                    1e-4 * size / along.Length());
         }
       }
     }

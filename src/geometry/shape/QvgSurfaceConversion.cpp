@@ -56,6 +56,33 @@ static enum_QvStatus stJoinPieces(const QvTStructArray<QvgInterval>& pieces, dou
   return kStatusOk;
 }
 
+// Cuts the curve down to a part, which is often all of it: then a B-spline need not be made anew.
+static enum_QvStatus stCut(const QvgInterval& part, QvgCurve& curve) {
+  const QvgInterval whole = curve.GetInterval();
+  if (part.Min() == whole.Min() && part.Max() == whole.Max()) return kStatusOk;
+  return curve.Trim(part);
+}
+
+// Lets the curve run over `range` with the user parameter of `mapping`, where it now runs with the
+// analytic one.
+static enum_QvStatus stFollow(const QvgParam1d& mapping, const QvgInterval& range, double tol,
+                              QvPtr<QvgCurve>& curve) {
+  // A B-spline runs by its knots, whatever its mapping says, and is itself cut over its seam.
+  const bool isRoundSpline = QvCast<QvgBSplineCurve>(curve.Value()) && curve->IsPeriodic();
+  if (!isRoundSpline && stFollowPeriodic(mapping, *curve)) return kStatusOk;
+  const QvgParam1d endless(range, mapping.GetCoeffA(), mapping.GetCoeffB());
+  QvTStructArray<QvgInterval> pieces;
+  QV_RETURN_IF_FAILED(
+      (isRoundSpline ? endless : mapping).ConvIntervalToAnalyticPieces(range, pieces));
+  if (pieces.GetSize() == 1) {
+    QV_RETURN_IF_FAILED(stCut(pieces[0], *curve));
+  } else {
+    QV_RETURN_IF_FAILED(stJoinPieces(pieces, tol / 2.0, curve));
+  }
+  if (mapping.IsReversed()) QV_RETURN_IF_FAILED(curve->Reverse());
+  return curve->Reparametrize(range);
+}
+
 // Follows the points of a kind that has no formula for these curves.
 static enum_QvStatus stApproximateIso(const QvgSurface& surface, bool isAnalyticU, double value,
                                       double tol, QvPtr<QvgCurve>& curve) {
@@ -92,17 +119,7 @@ enum_QvStatus QvgSurface::CreateIso(const double& value, const double& tol, bool
   const QvgParam1d* mapping = isU ? m_param.GetVParam(false) : m_param.GetUParam(false);
   const QvgInterval range = domain.Range(isU ? 1 : 0);
   if (!mapping || !curve) return QvReported(kStatusNullPointer);
-  if (!stFollowPeriodic(*mapping, *curve)) {
-    QvTStructArray<QvgInterval> pieces;
-    QV_RETURN_IF_FAILED(mapping->ConvIntervalToAnalyticPieces(range, pieces));
-    if (pieces.GetSize() == 1) {
-      QV_RETURN_IF_FAILED(curve->Trim(pieces[0]));
-    } else {
-      QV_RETURN_IF_FAILED(stJoinPieces(pieces, analyticTol / 2.0, curve));
-    }
-    if (mapping->IsReversed()) QV_RETURN_IF_FAILED(curve->Reverse());
-    QV_RETURN_IF_FAILED(curve->Reparametrize(range));
-  }
+  QV_RETURN_IF_FAILED(stFollow(*mapping, range, analyticTol, curve));
   if (m_transform) {
     QV_RETURN_IF_FAILED(
         curve->Transform(m_transform->GetAxis2Placement(), &m_transform->GetScale()));
