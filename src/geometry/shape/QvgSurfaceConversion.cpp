@@ -6,6 +6,7 @@
 #include "geometry/analytic/QvgAnalyticIsoCurve.h"
 #include "geometry/analytic/QvgCone.h"
 #include "geometry/analytic/QvgCylinder.h"
+#include "geometry/analytic/QvgLine.h"
 #include "geometry/analytic/QvgPlane.h"
 #include "geometry/analytic/QvgRegressionTools.h"
 #include "geometry/analytic/QvgSphere.h"
@@ -60,7 +61,8 @@ static enum_QvStatus stJoinPieces(const QvTStructArray<QvgInterval>& pieces, dou
 static enum_QvStatus stCut(const QvgInterval& part, QvgCurve& curve) {
   const QvgInterval whole = curve.GetInterval();
   if (part.Min() == whole.Min() && part.Max() == whole.Max()) return kStatusOk;
-  return curve.Trim(part);
+  // A line without ends is said to end somewhere, and a surface may reach farther.
+  return QvCast<QvgLine>(&curve) ? curve.SetInterval(part) : curve.Trim(part);
 }
 
 // Lets the curve run over `range` with the user parameter of `mapping`, where it now runs with the

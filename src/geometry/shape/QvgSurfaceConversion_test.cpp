@@ -1,6 +1,9 @@
 #include <gtest/gtest.h>
 
 #include "geometry/analytic/QvgCylinder.h"
+#include "geometry/analytic/QvgLine.h"
+#include "geometry/analytic/QvgPlane.h"
+#include "geometry/analytic/QvgSurfOfExtrusion.h"
 #include "geometry/core/QvgPeriodicParam1d.h"
 #include "geometry/nurbs/QvgApproxParameters.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
@@ -8,6 +11,7 @@
 #include "geometry/shape/QvgDerivatives.h"
 #include "geometry/shape/QvgSurface.h"
 #include "tests/support/FormulaShapes.h"
+#include "tests/support/PointOf.h"
 #include "tests/support/Random.h"
 
 namespace {
@@ -129,6 +133,29 @@ TEST(QvgSurface, ConvertsOverEverySeamWithTheSameParameters) {
       surface.EvaluatePoint({along.x, fixed.y}, expected);
       isoV->EvaluatePoint(along.x, 1e-9, false, found);
       EXPECT_LT(expected.Distance(found), 1e-9);
+    }
+  }
+}
+
+// Also beyond the reach of a line that has no ends.
+TEST(QvgSurface, LinesCutOutReachAsFarAsTheSurface) {
+  QvPtr<QvgLine> profile;
+  QvgLine::CreateSegment({1, 0, 0}, {3, 0, 0}, 3, QvOut(profile));
+  QvPtr<QvgSurfOfExtrusion> wall;
+  QvPtr<QvgPlane> plane;
+  ASSERT_EQ(kStatusOk, QvgSurfOfExtrusion::Create(profile, {0, 0, 2}, QvOut(wall)));
+  ASSERT_EQ(kStatusOk, QvgPlane::Create(QvgAxis2Placement(), QvOut(plane)));
+  plane->GetParam()->SetParam(QvgParam1d({-1, 1}, 20000, 0), QvgParam1d({-20000, 20000}, -1, 5));
+  for (const QvPtr<QvgSurface>& surface : {QvPtr<QvgSurface>(wall), QvPtr<QvgSurface>(plane)}) {
+    for (const bool isU : {true, false}) {
+      QvPtr<QvgCurve> line;
+      ASSERT_EQ(kStatusOk, surface->CreateIso(0.5, 1e-9, isU, QvOut(line)));
+      const QvgInterval along = surface->GetDomain().Range(isU ? 1 : 0);
+      for (const double t : {along.Min(), along.Max()}) {
+        EXPECT_LT(PointOf(*surface, isU ? QvgVector2d(0.5, t) : QvgVector2d(t, 0.5))
+                      .Distance(PointOf(*line, t)),
+                  1e-9);
+      }
     }
   }
 }
