@@ -61,7 +61,7 @@ class QvgBSplineCurve : public QvgShapeKind<QvgBSplineCurve, QvgCurve, kTypeGeom
   static enum_QvStatus CreateDegenerate(const QvgVector3d& point, unsigned int dimension,
                                         QvgBSplineCurve*& out);
   /// The arc of a conic from `start` to `end` that has the two directions there and passes through
-  /// `through`, over [0, 1].  Answers -1 for parallel tangents: half an ellipse needs two arcs.
+  /// `through`, over [0, 1].  Answers -1 for half an ellipse or more, which needs two arcs.
   static enum_QvStatus CreateArc(const QvgVector3d& start, const QvgVector3d& startTangent,
                                  const QvgVector3d& end, const QvgVector3d& endTangent,
                                  const QvgVector3d& through, QvgBSplineCurve*& out);

@@ -301,14 +301,14 @@ enum_QvStatus QvgBSplineCurve::CreateArc(const QvgVector3d& start, const QvgVect
   const double weight =
       ((1.0 - u) * (1.0 - u) * (through - start).dot(way) + u * u * (through - end).dot(way)) /
       (2.0 * u * (1.0 - u) * way.lengthSqr());
+  if (!(weight > 0.0)) return QvReported(kStatusSevere);
 
   QvTStructArray<QvgVector3d> poles;
   QvTArray<double> weights, flatKnots;
   for (const QvgVector3d& p : {start, m, end}) poles.Add(p);
   for (const double w : {1.0, weight, 1.0}) weights.Add(w);
   for (const double knot : {0, 0, 0, 1, 1, 1}) flatKnots.Add(knot);
-  return Create(poles, weight > 0.0 ? &weights : nullptr, flatKnots, /*degree=*/2, /*dimension=*/3,
-                nullptr, out);
+  return Create(poles, &weights, flatKnots, /*degree=*/2, /*dimension=*/3, nullptr, out);
 }
 
 enum_QvStatus QvgBSplineCurve::CreateQuadraticCircleSegment(const QvgAxis2Placement& placement,

@@ -301,8 +301,11 @@ TEST(QvgBSplineCurveEdits, DrawExactArcs) {
                                                   {half, half, 0}, made));
   const Curve quarter = made;
   for (int i = 0; i <= 20; ++i) EXPECT_NEAR(1.0, PointOf(*quarter, i / 20.0).length(), 1e-12);
+  // Half a turn, and more.
   EXPECT_EQ(kStatusSevere, QvgBSplineCurve::CreateArc({1, 0, 0}, {0, 1, 0}, {-1, 0, 0}, {0, -1, 0},
                                                       {0, 1, 0}, made));
+  EXPECT_EQ(kStatusSevere, QvgBSplineCurve::CreateArc({1, 0, 0}, {0, 1, 0}, {0, -1, 0}, {1, 0, 0},
+                                                      {-half, half, 0}, made));
 }
 
 TEST(QvgBSplineCurveEdits, RefuseWhatLeavesNoCurve) {
