@@ -33,9 +33,8 @@ enum_QvStatus QvgBlendXt::Create(const QvCstPtr<QvgSurface>& support0,
 
   const QvgInterval range = spine->GetInterval();
   const QvgParam1d v({0.0, 1.0}, 1.0, 0.0);
-  const bool isPeriodic = spine->GetParam()->IsPeriodic() || spine->IsPeriodic();
   QV_RETURN_IF_FAILED(
-      isPeriodic
+      spine->IsPeriodic()  // not its mapping, which says so of an arc too
           ? blend->GetParam()->SetParam(QvgPeriodicParam1d(range, range.Min(), range.Length()), v)
           : blend->GetParam()->SetParam(QvgParam1d(range, 1.0, 0.0), v));
   out = blend.Release();

@@ -244,6 +244,22 @@ TEST(QvgBlendXt, BallsRollBesideOneAnother) {
   }
 }
 
+// As the arc itself does.
+TEST(QvgBlendXt, GoesOnBeyondTheEndsOfAnArc) {
+  const SurfacePtr plane = Plane({}, {0, 0, 1}), peg = Cylinder(5);
+  QvPtr<QvgCurve> arc;
+  ASSERT_EQ(kStatusOk, Circle(6, 1)->Copy(QvOut(arc)));
+  ASSERT_EQ(kStatusOk, arc->Trim({0, 1.5}));
+  const FilletPtr part = Fillet(plane, peg, arc, 1, 1);
+  const FilletPtr ring = Fillet(plane, peg, Circle(6, 1), 1, 1);
+  for (const double u : {0.7, 1.7}) {
+    QvgVector3d expected, point;
+    ASSERT_EQ(kStatusOk, ring->Evaluate({u, 0.5}, 0, kTol, /*onExtension=*/true, &expected));
+    ASSERT_EQ(kStatusOk, part->Evaluate({u, 0.5}, 0, kTol, /*onExtension=*/true, &point));
+    EXPECT_LT(point.Distance(expected), kTol) << u;
+  }
+}
+
 TEST(QvgBlendXt, MayStartFromRest) {
   QvTStructArray<QvgVector3d> poles;
   for (const double x : {1, 1, 4, 8}) poles.Add({x, 1, 1});
