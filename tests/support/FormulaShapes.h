@@ -3,7 +3,7 @@
 ///
 ///     const QvPtr<QvgCurve> helix = FormulaCurve::Helix();
 ///
-/// They have no operations of their own but points, derivatives and a box.
+/// They have no operations of their own but points, derivatives and a box; surfaces also grow.
 #pragma once
 
 #include <cmath>
@@ -116,6 +116,12 @@ class FormulaSurface final : public QvgShapeKind<FormulaSurface, QvgSurface, kTy
       }
     }
     box.Enlarge(gap);
+    return kStatusOk;
+  }
+  enum_QvStatus AnalyticScaleCanonique(double factor) override {
+    m_formula = [=, before = m_formula](const QvgVector2d& uv, int i, int j) {
+      return factor * before(uv, i, j);
+    };
     return kStatusOk;
   }
 

@@ -204,6 +204,15 @@ QvgCurve* MakeRing() {
   return chain;
 }
 
+// Its transform has a size.
+QvgCurve* MakeGrownLine() {
+  const QvgVector3d scale(3, 3, 3);
+  QvgLine* line = nullptr;
+  QvgLine::CreateSegment({1, 2, 3}, {-4, 5, 10}, 3, line);
+  line->Transform({}, &scale);
+  return line;
+}
+
 // Smooth where its ends meet.
 QvgCurve* MakeClosedSpline() {
   const QvgVector3d start(5, 0, 0), along(1, 2, 1);
@@ -434,6 +443,7 @@ std::vector<SurfaceKind> EverySurface() {
        },
        kConic},
       {"QvgSurfOfExtrusionOfAClosedSpline", [] { return Extrude(MakeClosedSpline()); }},
+      {"QvgSurfOfExtrusionOfAGrownLine", [] { return Extrude(MakeGrownLine()); }},
       {"QvgSurfOfExtrusionOfAHyperbola",
        [] { return Extrude(MakeHyperbola(kHyperbolaByAngle, {-2, 1})); }, kConic},
       {"QvgSurfOfExtrusionOfAParabola",

@@ -603,6 +603,21 @@ TEST_P(SurfacePromises, ChangesOfACopyLeaveWhatOthersUse) {
   });
 }
 
+TEST_P(SurfacePromises, ThoseThatTakeUpTheirScaleKeepTheirPoints) {
+  ForEachVariant(GetParam(), kMoved, [](QvgSurface& surface, double near) {
+    const QvgVector3d twice(2, 2, 2);
+    surface.SetTransform(QvgTransform(QvgAxis2Placement({1, 2, 3}, {0, 1, 0}, {0, 0, 1}), &twice));
+    QvPtr<QvgSurface> taken;
+    bool isChanged = false;
+    double u = 0, v = 0;
+    ASSERT_EQ(kStatusOk, surface.CreateUnscaledCanonique(QvOut(taken), isChanged, u, v));
+    ASSERT_TRUE(taken);
+    for (const QvgVector2d& uv : ParametersOf(surface.GetDomain())) {
+      EXPECT_LT(PointOf(surface, uv).Distance(PointOf(*taken, {u * uv.x, v * uv.y})), 10 * near);
+    }
+  });
+}
+
 TEST_P(SurfacePromises, ExtendedOnesKeepTheirPoints) {
   ForEachVariant(GetParam(), kTrimmed, [](QvgSurface& surface, double near) {
     const QvgDomain all = surface.GetDomain(), wider = PartOf(all, 0.2, 1.1);

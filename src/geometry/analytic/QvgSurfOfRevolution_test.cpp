@@ -330,20 +330,22 @@ TEST(QvgSurfOfRevolution, TakesAnotherProfileWithItsDimensions) {
 
 // v counts lengths of the line, from anywhere.
 TEST(QvgSurfOfRevolution, TakesUpAScaleWhereVIsALength) {
-  const QvPtr<QvgSurface> surface = Revolved(Line({1, 0, 0}, {3, 0, 4}));
-  surface->GetParam()->SetParam(QvgAngleRadParam1d(), QvgParam1d({0.5, 1.5}, 0.5, 0.125));
-  const QvgVector3d twice(2, 2, 2);
-  surface->SetTransform(QvgTransform(QvgAxis2Placement(), &twice));
-  QvPtr<QvgSurface> unscaled;
-  bool changed = false;
-  double u = 0, v = 0;
-  ASSERT_EQ(kStatusOk, surface->CreateUnscaledCanonique(QvOut(unscaled), changed, u, v));
-  ASSERT_TRUE(unscaled && changed);
-  for (const double t : {0.5, 0.8, 1.5}) {
-    QvgVector3d old, same;
-    surface->EvaluatePoint({1, t}, old);
-    unscaled->EvaluatePoint({u, v * t}, same);
-    EXPECT_LT(old.Distance(same), 1e-12) << t;
+  for (const double factor : {2, -2}) {
+    const QvPtr<QvgSurface> surface = Revolved(Line({1, 0, 0}, {3, 0, 4}));
+    surface->GetParam()->SetParam(QvgAngleRadParam1d(), QvgParam1d({0.5, 1.5}, 0.5, 0.125));
+    const QvgVector3d scale(factor, factor, factor);
+    surface->SetTransform(QvgTransform(QvgAxis2Placement(), &scale));
+    QvPtr<QvgSurface> unscaled;
+    bool changed = false;
+    double u = 0, v = 0;
+    ASSERT_EQ(kStatusOk, surface->CreateUnscaledCanonique(QvOut(unscaled), changed, u, v));
+    ASSERT_TRUE(unscaled && changed);
+    for (const double t : {0.5, 0.8, 1.5}) {
+      QvgVector3d old, same;
+      surface->EvaluatePoint({1, t}, old);
+      unscaled->EvaluatePoint({u, v * t}, same);
+      EXPECT_LT(old.Distance(same), 1e-12) << factor << " times, at " << t;
+    }
   }
 }
 

@@ -22,6 +22,13 @@ enum_QvStatus QvgScalePartAndParameter(QvPtr<const QvgCurve>& part, double facto
     double taken = 1.0;
     QV_RETURN_IF_FAILED(
         scaled->CreateUnscaledCanonique(QvOut(unscaled), isParameterScaled, taken));
+    if (unscaled && unscaled->IsParameterLengthDependant()) {
+      // It grows by this factor alone, though the part may have taken up an earlier one as well.
+      const QvgInterval range = part->GetInterval();
+      const double from = factor * range.Min(), to = factor * range.Max();
+      if (factor < 0.0) QV_RETURN_IF_FAILED(unscaled->Reverse());
+      QV_RETURN_IF_FAILED(unscaled->Reparametrize({std::min(from, to), std::max(from, to)}));
+    }
     if (unscaled) scaled = unscaled;
   }
   part = scaled;
