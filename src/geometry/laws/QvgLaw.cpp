@@ -71,12 +71,13 @@ enum_QvStatus QvgLaw::ReplaceLaw(const QvPtr<QvgLaw>& target, const QvPtr<QvgLaw
   QvgLawList inputs;
   QvgLawList replaced;
   out->GetInLaws(inputs);
+  bool isFilled = false;  // a new node may have nothing but empty inputs, which it would not take
   QvPtr<QvgLaw> input;
   for (QvChainedListPosition<QvPtr<QvgLaw>> at(inputs); at.GetNext(input);) {
     QvPtr<QvgLaw> copy;
     if (input) QV_RETURN_IF_FAILED(input->ReplaceLaw(target, replacement, copy));
+    isFilled = isFilled || input;
     replaced.Add(copy);
   }
-  out->SetInLaws(replaced);
-  return kStatusOk;
+  return isFilled ? QvReported(out->SetInLaws(replaced)) : kStatusOk;
 }

@@ -58,7 +58,8 @@ class QvgLaw : public QvKindRoot<QvgLaw, QvgCountedObjectWithType, kTypeLaw> {
 
   /// The variables below this node, each once, in the order in which they are met.
   enum_QvStatus FindVariables(QvgLawList& variables) const;
-  /// A copy of the tree in which one node is replaced by another.
+  /// A copy of the tree in which one node is replaced by another.  Answers -1 where a node cannot
+  /// take the other: a curve is only taken along a variable.
   enum_QvStatus ReplaceLaw(const QvPtr<QvgLaw>& target, const QvPtr<QvgLaw>& replacement,
                            QvPtr<QvgLaw>& out) const;
 

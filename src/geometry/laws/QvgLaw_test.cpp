@@ -383,6 +383,15 @@ TEST(QvgLaw, NodesAreReplacedAndListedOnce) {
   EXPECT_EQ(2, inputs.NbData());
   EXPECT_EQ(kStatusOk, sum->ReplaceLaw(x, y, replaced));
 
+  // A curve is only taken along a variable.
+  QvPtr<QvgLaw> curve, twice;
+  ASSERT_EQ(kStatusOk, Parse("CURVE(1,X)", curve, variables));
+  const QvPtr<QvgLaw> along = variables.Last()->value;
+  ASSERT_EQ(kStatusOk, Parse("2*Y", twice, variables));
+  EXPECT_EQ(kStatusSevere, curve->ReplaceLaw(along, twice, replaced));
+  EXPECT_EQ(kStatusOk, curve->ReplaceLaw(along, y, replaced));
+  EXPECT_EQ("CURVE(1,Y)", Text(replaced));
+
   testing::internal::CaptureStdout();
   law->Printf(nullptr);
   unsigned int column = 0;
