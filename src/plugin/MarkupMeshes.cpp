@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <string>
 #include <unordered_map>
 #include <utility>
 
@@ -236,15 +237,27 @@ Points MarkupDrawing::PointsOf(const QvTessDataIteratorMarkup& entry) const {
   return points;
 }
 
+// What the letters of a text mean in the symbol font.  What is no symbol there stays as it is.
+QvString SymbolsInUnicode(const QvString& text) {
+  std::wstring symbols = text.IsEmpty() ? L"" : text.val();
+  for (wchar_t& character : symbols) {
+    const wchar_t symbol = QvMarkup::stConvertLUMEXSymbolsToIso(character);
+    if (symbol != L'?') character = symbol;
+  }
+  return QvString(symbols.c_str());
+}
+
 void MarkupDrawing::DrawText(const QvTessDataIteratorMarkup& entry) {
-  const unsigned int text = entry.Word(0);
-  if (text >= m_drawing.Texts().GetSize()) return;
+  const unsigned int number = entry.Word(0);
+  if (number >= m_drawing.Texts().GetSize()) return;
+  const QvString& text = m_drawing.Texts()[number];
   const unsigned char rgb[] = {static_cast<unsigned char>(m_color),
                                static_cast<unsigned char>(m_color >> 8),
                                static_cast<unsigned char>(m_color >> 16)};
   m_environment.SetColor(rgb);
   HostPtr<e3_MESH> letters = QvTextTessellationBuilder::stDrawText(
-      m_environment, m_font, {entry.Coord(0), entry.Coord(1)}, m_drawing.Texts()[text]);
+      m_environment, m_font, {entry.Coord(0), entry.Coord(1)},
+      m_font.Has(kFontLacksSymbols) ? SymbolsInUnicode(text) : text);
   if (letters) (m_sprite ? *m_sprite : m_still).texts.push_back(std::move(letters));
 }
 

@@ -11,6 +11,7 @@ enum EFontAttributes : unsigned char {
   kFontStrikeOut = 0x10,
   kFontOverlined = 0x20,
   kFontStretched = 0x40,  // another family stands in for the one that was asked for
+  kFontLacksSymbols = 0x80,  // that was the font with symbols in the place of letters
 };
 
 /// The extent of a text, from its origin to the right and up.

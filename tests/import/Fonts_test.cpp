@@ -3,10 +3,12 @@
 
 #include "foundation/QvUnicode.h"
 #include "foundation/QvUniqueList.h"
+#include "host/scene/POINT3D.h"
 #include "markup/QvMarkup.h"
 #include "prc/graphics/QvRgbColor.h"
 #include "prc/model/QvPartDefinition.h"
 #include "tessellation/data/QvMarkupTessData.h"
+#include "tests/support/ImportedScene.h"
 #include "tests/support/Json.h"
 #include "tests/support/ModelReader.h"
 #include "tests/support/PrcEveryRecord.h"
@@ -109,4 +111,32 @@ TEST(Fonts, AreNotAskedForByAFileWithoutTexts) {
   const ModelReader read(file.Write());
   ASSERT_TRUE(read.isRead);
   EXPECT_EQ(-1, yx_GetVectorFont(L"DejaVuSans", 10)) << "the system's fonts are in use";
+}
+
+// It has them in the place of letters, which would say something else in any other font.
+TEST(Fonts, SignsOfTheSymbolFontShowWithoutIt) {
+  PrcModel model;
+  model.File().fonts = {{"LUMEX SYMBOLS", 0, {{13, 0}}}, {"DejaVu Sans", 0, {{13, 0}}}};
+  PrcPart& part = model.AddPart();
+  const auto addNote = [&](unsigned font, const char* text) {
+    const auto drawing = std::make_shared<PrcDrawing>();
+    drawing->Font(font);
+    drawing->Text(text, 20, 4);
+    PrcMarkup& note = part.markups.markups.Add<PrcMarkup>();
+    note.tessellation = drawing;
+    part.markups.annotations.Add(PrcAnnotationItem(note));
+  };
+  addNote(1, "n#jm 8");
+  addNote(2, "\u2300\u00B1\u2316\u24C2 8");
+  addNote(2, "n#jm 8");
+  model.AddOccurrence("", part);
+
+  const ImportedScene scene(model.Write());
+  std::vector<std::vector<POINT3D>> texts;
+  for (const headless::Mesh* mesh : scene.Meshes()) {
+    texts.emplace_back(mesh->vertices, mesh->vertices + mesh->vertexCount);
+  }
+  ASSERT_EQ(3u, texts.size());
+  EXPECT_TRUE(texts[0] == texts[1]);
+  EXPECT_FALSE(texts[0] == texts[2]) << "letters of other fonts are letters";
 }

@@ -43,7 +43,10 @@ int QvArrayOfFontKeysSameFont::Deserialize2(QvDeserialization* reader) {
     if (size != 0 && family < 0) family = FontLibFindFontFamily(m_family);
     if (size != 0 &&
         FontLibFindFontKey(family, static_cast<unsigned short>(size - 1), attributes, key)) {
-      if (key.GetFontFamilyName() != m_family) key.AddAttributes(kFontStretched);
+      if (key.GetFontFamilyName() != m_family) {
+        key.AddAttributes(kFontStretched);
+        if (m_family == kSymbolFontName) key.AddAttributes(kFontLacksSymbols);
+      }
       FontLibCreateTextByVector(key, L"a");  // which opens the font
     }
     m_keys.push_back(key);
