@@ -273,8 +273,11 @@ void MarkupDrawing::EndSprite(bool keepsSize) {
   if (!mesh) return;
   FinishMarkupMesh(*mesh);
   if (m_meshes.sprites.empty()) {
-    // The leaders take the place of what was drawn up to here.
-    if (!m_meshes.leaders) m_meshes.leaders = m_still.strokes.CreateMesh();
+    // What was drawn up to here stands with the leaders.
+    Meshes before;
+    before.push_back(std::move(m_meshes.leaders));
+    before.push_back(m_still.strokes.CreateMesh());
+    m_meshes.leaders = Join(std::move(before));
     m_still.strokes = {};
   }
   m_meshes.sprites.emplace_back(std::move(mesh), m_position, keepsSize);
