@@ -270,13 +270,11 @@ namespace {
 
 unsigned AddDashedStyle(PrcModel& model, const std::vector<double>& lengths) {
   PrcLinePattern pattern;
-  pattern.lengths = {1000000, 0};  // the first one is that of styles without a pattern
-  model.File().linePatterns.Add(pattern);
   pattern.lengths = lengths;
   model.File().linePatterns.Add(pattern);
   PrcStyle dashed;
   dashed.width = 0.5;
-  dashed.pattern = 2;
+  dashed.pattern = 1;
   dashed.look = model.File().AddColor(0, 1, 0);
   return model.File().AddStyle(dashed);
 }

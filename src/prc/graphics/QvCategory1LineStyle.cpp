@@ -105,11 +105,11 @@ int QvCategory1LineStyle::Deserialize2(QvDeserialization* reader) {
   if (!reader->Read(width)) return 0;
   m_width = static_cast<float>(width);
 
-  // Both indexes count from 1; 0 is none, and the first line pattern is also the usual one.
+  // Both indexes count from 1; 0 is none.
   bool isVPicture = false, isMaterial = false;
   unsigned int pattern = 0, color = 0;
   if (!reader->Read(isVPicture, pattern)) return 0;
-  if (pattern == 0) SetLinePatternIndex(0);
+  if (pattern == 0) SetLinePatternIndex(kNoPatternOfFile);
   else if (isVPicture) SetVPictureLinePatternIndex(pattern - 1);
   else SetLinePatternIndex(pattern - 1);
   if (!reader->Read(isMaterial, color)) return 0;

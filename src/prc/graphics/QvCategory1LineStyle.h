@@ -91,6 +91,8 @@ class QvCategory1LineStyle
   // In front of the pattern's index stand two flags.
   static constexpr unsigned int kTransparencyDefined = 0x80000000;
   static constexpr unsigned int kVPicture = 0x40000000;
+  // A style that was read without a pattern: beyond the end of any list.
+  static constexpr unsigned int kNoPatternOfFile = kVPicture - 1;
   enum : unsigned char {
     kSpecialCulling = 0x01,
     kFrontCulling = 0x02,

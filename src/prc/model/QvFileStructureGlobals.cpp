@@ -140,6 +140,7 @@ class LooksReader {
           }
           // The drawings come later in the file, and refer to the styles themselves.
           if (style->IsLinePatternVPicture()) return styles.InsertUnsettled(style, m_file);
+          // Without a pattern in this file it is solid, as the session's first one.
           style->SetLinePatternIndex(std::max(0, Entry(m_linePatterns, style->LinePatternIndex())));
           return styles.Insert(style, m_file);
         });
