@@ -44,8 +44,8 @@ Lengths Stretch(const Lengths& lengths, double line, double periods) {
   return stretched;
 }
 
-/// Where the drawn pieces of a line begin and end, as distances from its start.  Empty when none
-/// is drawn.
+/// Where the drawn pieces of a line begin and end, as distances from its start.  Empty when the
+/// pattern would not show on it.
 std::vector<double> Pieces(const Lengths& pattern, double line, double zero) {
   const double sum = Sum(pattern);
   if (sum <= zero) return {};
@@ -88,22 +88,23 @@ HostPtr<e3_MESH> CreateLinePattern(const e3_MESH& mesh, const QvTArray<float>& l
 
   std::vector<plain::POINT3D> points;
   std::vector<e3_LINE> lines;
+  bool isDashed = false;
   for (int i = 0; i < mesh.lineCount; ++i) {
     const QvgVector3d start = FromHost(mesh.vertices[mesh.lines[i].points[0]]);
     const QvgVector3d line = FromHost(mesh.vertices[mesh.lines[i].points[1]]) - start;
     const double length = line.length();
     if (!(length > zero) || !std::isfinite(length)) return nullptr;
     std::vector<double> ends = Pieces(pattern, length, zero);
-    const bool isDrawn = !ends.empty();
-    if (!isDrawn) ends = {0, length};  // the line still counts for the size of the mesh
+    isDashed |= !ends.empty();
+    if (ends.empty()) ends = {0, length};
     for (std::size_t k = 0; k < ends.size(); k += 2) {
       const int first = static_cast<int>(points.size());
       points.push_back(ToHost(start + line * (ends[k] / length)));
       points.push_back(ToHost(start + line * (ends[k + 1] / length)));
-      if (isDrawn) lines.push_back({{first, first + 1}});
+      lines.push_back({{first, first + 1}});
     }
   }
-  if (lines.empty() || !TakeDashes(lines.size())) return nullptr;
+  if (!isDashed || !TakeDashes(lines.size())) return nullptr;
 
   HostPtr<e3_MESH> dashed = CreateMeshObject();
   if (!dashed || !dashed->AllocateVertices(static_cast<int>(points.size())) ||

@@ -318,6 +318,7 @@ TEST(SceneMeshes, WiresAreDashedWhereTheirStyleSaysSo) {
       {"each line has its own periods", {0, 10, 110}, {2, 1}, 30 + 34, 20 / 3.0 + 67},
       {"lengths of an odd number change places", {0, 120}, {2, 1, 1}, 45, 60},
       {"no first length", {0, 100}, {0, 1}, 1, 100},
+      {"a line too short for the pattern", {0, 1000, 1100}, {6, 2, 0, 2}, 201, 700},
       {"a line without length", {0, 5, 5, 9}, {2, 1}, 3, 9},
       {"too many lines", manyPoints, {2, 1}, 101, 10100},
       {"a single length", {0, 100}, {2}, 1, 100},
