@@ -3,8 +3,11 @@
 #include <gtest/gtest.h>
 
 #include "foundation/QvScopedValue.h"
+#include "host/headless/Camera.h"
+#include "host/headless/Text.h"
 #include "markup/QvAnnotationEntity.h"
 #include "markup/QvMarkup.h"
+#include "plugin/HostPoints.h"
 #include "plugin/QvNuvoGlobalHelper.h"
 #include "plugin/SceneNodes.h"
 #include "prc/model/QvModelFile.h"
@@ -88,6 +91,41 @@ TEST(QvPMITessellationBuilder, AGroupWithoutNotesIsRemoved) {
   root.markups.annotations.Add<PrcAnnotationSet>();
   EXPECT_EQ("root\n  root.PRODUCT VIEWS\n    view\nview\n",
             Tree(ImportedScene(model.Write()).Scene()));
+}
+
+static std::vector<headless::Node*> Cameras(ImportedScene& scene) {
+  std::vector<headless::Node*> cameras;
+  for (e3_NODE* node : scene.Scene().nodes) {
+    if (node->GetObject(kClassCamera)) cameras.push_back(static_cast<headless::Node*>(node));
+  }
+  return cameras;
+}
+
+// The host counts in single precision: 30,000,000 and 30,000,001 are the same there.
+TEST(QvPMITessellationBuilder, ViewsStandUprightHoweverFarAway) {
+  for (const double away : {0.0, 1e6, 3e7}) {
+    PrcModel model;
+    PrcOccurrence& root = model.AddOccurrence("root");
+    root.placement = PrcPlacement::At({away, away, away});
+    const PrcAnnotationItem& note = AddAnnotation(root.markups, "note");
+    PrcCamera camera;
+    camera.up = {0.6, 0.8, 0};
+    AddView(root.views, "camera", {note}).scene.emplace().camera = camera;
+    PrcView& flat = AddView(root.views, "plane", {note});
+    flat.annotationView = true;
+    flat.plane->placement.behaviour = 0x02;
+    flat.plane->placement.xAxis = {0.8, -0.6, 0};
+    flat.plane->placement.yAxis = {0.6, 0.8, 0};
+
+    ImportedScene scene(model.Write());
+    ASSERT_EQ(2u, Cameras(scene).size());
+    for (headless::Node* node : Cameras(scene)) {
+      const auto& eye = static_cast<headless::Camera&>(*node->GetObject(kClassCamera));
+      const QvgVector3d up = FromHost(*eye.upPoint) - FromHost(*eye.position);
+      EXPECT_GT(1e-3, (up / up.length()).Distance({0.6, 0.8, 0}))
+          << away << " " << headless::Utf8(node->name);
+    }
+  }
 }
 
 TEST(QvPMITessellationBuilder, NotesBeyondTheLimitAreLeftOut) {

@@ -25,6 +25,12 @@ static QvgVector3d stTurned(const QvMatrix& place, const QvgVector3d& direction)
   return turned;
 }
 
+// The point that tells the host where the top is.  In single precision one that is a unit away
+// would tilt the picture far from the origin, or be the eye itself.
+static plain::POINT3D stAbove(const QvgVector3d& eye, const QvgVector3d& up) {
+  return ToHost(eye + up * std::max(1.0, eye.length() / 1000));
+}
+
 using Box = std::function<BOX3D()>;  // of all that a view shows; not every camera needs it
 
 // The camera as the file has it.  False, with nothing done, when it is damaged.
@@ -37,7 +43,7 @@ static bool stFitToCamera(e3_CAMERA& camera, const QvCamera& stored, const QvMat
   const double scale = place.ScaleUniform();
   camera.SetPosition(ToHost(position));
   camera.SetTarget(ToHost(target));
-  camera.SetUpPoint(ToHost(position + stTurned(place, stored.Up())));
+  camera.SetUpPoint(stAbove(position, stTurned(place, stored.Up())));
   camera.SetNearFar(static_cast<float>(stored.ZNear() * scale),
                     static_cast<float>(stored.ZFar() * scale));
   camera.SetOrthographic(stored.IsOrthographic());
@@ -75,7 +81,7 @@ static bool stLookAtPlane(e3_CAMERA& camera, const QvgAxis2Placement& plane, con
   camera.SetTarget(ToHost(centre));
   camera.SetZoomFactor(static_cast<float>(2 / nearer));
   camera.SetFieldOfView(kFieldOfView);
-  camera.SetUpPoint(ToHost(position + up));
+  camera.SetUpPoint(stAbove(position, up));
   return true;
 }
 
