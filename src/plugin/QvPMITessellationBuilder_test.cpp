@@ -128,6 +128,21 @@ TEST(QvPMITessellationBuilder, ViewsStandUprightHoweverFarAway) {
   }
 }
 
+TEST(QvPMITessellationBuilder, CamerasAreCalledLikeTheirViews) {
+  for (const bool hasIdentifier : {true, false}) {
+    PrcModel model;
+    PrcOccurrence& root = model.AddOccurrence("root");
+    for (const char* name : {"Detail 2.1", "Detail 2.2", "top", "No. "}) {
+      PrcView& view = AddView(root.views, name, {});
+      if (!hasIdentifier) view.ids.prc = 0;
+    }
+    ImportedScene scene(model.Write());
+    std::string names;
+    for (const headless::Node* node : Cameras(scene)) names += headless::Utf8(node->name) + "|";
+    EXPECT_EQ("Detail 2.1|Detail 2.2|top|No. |", names) << hasIdentifier;
+  }
+}
+
 TEST(QvPMITessellationBuilder, NotesBeyondTheLimitAreLeftOut) {
   const TestSession session;
   headless::Scene scene;

@@ -3,7 +3,6 @@
 #include <cfloat>
 #include <cmath>
 #include <functional>
-#include <string>
 
 #include "foundation/QvMatrix.h"
 #include "geometry/analytic/QvgPlane.h"
@@ -17,6 +16,7 @@
 #include "prc/graphics/QvSceneDisplayParameters.h"
 #include "prc/graphics/QvView.h"
 #include "prc/model/QvModelFile.h"
+#include "prc/reading/QvUniqueNameForPdf.h"
 
 static QvgVector3d stTurned(const QvMatrix& place, const QvgVector3d& direction) {
   QvgVector3d turned;
@@ -85,13 +85,17 @@ static bool stLookAtPlane(e3_CAMERA& camera, const QvgAxis2Placement& plane, con
   return true;
 }
 
-// Views are listed by the names of their cameras, without the identifier behind the last point.
-// One without a name has none to give.
+// Views are listed by the names of their cameras, without the identifier that the reader appends to
+// the name of every view that has one.  A view without a name has none to give.
 static void stNameCamera(e3_NODE& node, const QvView& view) {
-  if (!view.HasName()) return;
-  std::wstring name = view.NameVal();
-  name.resize(std::min(name.rfind(L'.'), name.size()));
-  if (!name.empty()) setName(node, name.c_str());
+  QvString name(view.NameVal()), ownName;
+  QvSArray<QvUniqueIdForPdf> ids;
+  // "Detail 2.1" may be all the file's own.
+  if (QvUniqueNameForPdf::RetrieveIdsFromUniqueName(name, ids, &ownName) &&
+      ids[0].Type() == kPrcView) {
+    name = ownName;
+  }
+  if (!name.IsEmpty()) setName(node, name);
 }
 
 static e3_CAMERA* stCameraOf(e3_NODE* node) {

@@ -91,7 +91,7 @@ TEST(ChangedModel, ShowsEachChange) {
   }
   initScene(nullptr);
 
-  EXPECT_EQ("root\n  plate\n  screw!\n  root.PRODUCT VIEWS\n    from above\nfrom above\n",
+  EXPECT_EQ("root\n  plate\n  screw!\n  root.PRODUCT VIEWS\n    from above\nfrom above.\n",
             Tree(scene));
   for (e3_NODE* node : scene.nodes) {
     if (node->style & kStyleHidden) continue;
