@@ -89,8 +89,10 @@ static enum_QvStatus stJoin(const QvgParam2d& first, const QvgParam2d& second, Q
   QvPtr<QvgParam1d> joinedU, joinedV;
   QV_RETURN_IF_FAILED(stJoin(*u, *second.GetUParam(true), joinedU));
   QV_RETURN_IF_FAILED(stJoin(*v, *second.GetVParam(true), joinedV));
-  QV_RETURN_IF_FAILED(out.SetParam(*joinedU, *joinedV));
-  return first.IsSwapUV() != second.IsSwapUV() ? out.SwapUV() : kStatusOk;
+  QvgParam2d joined(*joinedU, *joinedV);
+  if (first.IsSwapUV() != second.IsSwapUV()) QV_RETURN_IF_FAILED(joined.SwapUV());
+  out = joined;
+  return kStatusOk;
 }
 
 enum_QvStatus QvgOffsetSurface::Take(const QvPtr<const QvgSurface>& base, double distance) {

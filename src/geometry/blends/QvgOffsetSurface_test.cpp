@@ -136,9 +136,22 @@ TEST(QvgOffsetSurface, OfAnOffsetCountsFromThatOne) {
       {"stretched", [](QvgSurface& s) { s.Reparameterize({{2, 1}, {3, 9}}); }},
       {"larger in one direction", move({1, 1, 2}), false},
   };
-  for (const SurfacePtr& base : {Make<QvgTorus>(20.0, 9.0), SurfacePtr(WavySpline(true).Value())}) {
+  const SurfacePtr torus = Make<QvgTorus>(20.0, 9.0);
+  const QvPtr<QvgOffsetSurface> offset = Offset(1, torus), exchanged = Offset(1, torus);
+  exchanged->SwapUV();
+  const struct {
+    const char* what;
+    SurfacePtr surface;
+    const QvgSurface* basis;
+  } bases[] = {
+      {"torus", torus, torus},
+      {"spline", SurfacePtr(WavySpline(true).Value()), nullptr},
+      {"offset", SurfacePtr(offset.Value()), torus},
+      {"offset with u and v exchanged", SurfacePtr(exchanged.Value()), torus},
+  };
+  for (const auto& [ofWhat, base, basis] : bases) {
     for (const auto& c : cases) {
-      SCOPED_TRACE(testing::Message() << c.what << ", kind " << base->GetType());
+      SCOPED_TRACE(testing::Message() << c.what << ", of a " << ofWhat);
       const bool isSpline = base->GetType() == kTypeGeomBSplineSurface;
       const double unit = isSpline ? 0.05 : 1;
       const QvPtr<QvgOffsetSurface> inner = Offset(3 * unit, base);
@@ -162,7 +175,8 @@ TEST(QvgOffsetSurface, OfAnOffsetCountsFromThatOne) {
                   1e-8 * (1 + d[1].length()));
         EXPECT_LT(normal.Distance(outerNormal), 1e-9);
       }
-      EXPECT_EQ(c.hasDistance ? base.Value() : inner.Value(), outer->GetFastBasisSurface());
+      const QvgSurface* const below = basis ? basis : base.Value();
+      EXPECT_EQ(c.hasDistance ? below : inner.Value(), outer->GetFastBasisSurface());
     }
   }
 }
