@@ -307,7 +307,8 @@ enum_QvStatus QvgBlendXt::ConvertToNurbSubGeometry(const QvgApproxParameters& pa
     QV_RETURN_IF_FAILED(QvgChangePart(spine, convert));
   } else {
     QvPtr<QvgBSplineCurve> made;
-    QV_RETURN_IF_FAILED(spine->MakeQvNurb(nullptr, close, deviation, QvOut(made)));
+    QV_RETURN_IF_FAILED(
+        QvgMakeSplineOfPart(*spine, spine->GetInterval(), close, deviation, QvOut(made)));
     spine = QvPtr<QvgCurve>(made);
   }
   for (auto& part : support) {

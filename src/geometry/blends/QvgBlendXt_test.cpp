@@ -22,6 +22,7 @@
 #include "geometry/analytic/QvgTorus.h"
 #include "geometry/blends/QvgBBoundary.h"
 #include "geometry/blends/QvgBlendXtLineairV.h"
+#include "geometry/nurbs/QvgApproxParameters.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "geometry/shape/QvgDerivatives.h"
 #include "geometry/shape/QvgProjectedPoint.h"
@@ -413,6 +414,22 @@ TEST(QvgBlendXt, GetsASplineWhereNoPlainSurfaceFits) {
   const FilletPtr alongSpline = Fillet(floor, wall, CurvePtr(path), 1, 1);
   EXPECT_EQ(kStatusOk, alongSpline->FastBlendApprox(kNear));
   EXPECT_FALSE(alongSpline->GetBSplineSurfFastApprox());
+}
+
+// The exact B-spline of a circle runs with another speed.
+TEST(QvgBlendXt, KeepsItsPointsWhenItsPartsBecomeSplines) {
+  const FilletPtr fillet = Fillet(Plane({}, {0, 0, 1}), Cylinder(5), Circle(6, 1), 1, 1);
+  QvgVector3d expected[10];
+  for (int i = 0; i < 10; ++i) expected[i] = PointOf(*fillet, i / 9.0, 0.3);
+  QvgApproxParameters settings;
+  settings.Tolerance = 1e-4;
+  double deviation = 1;
+  ASSERT_EQ(kStatusOk, fillet->ConvertToNurbSubGeometry(settings, deviation));
+  EXPECT_TRUE(fillet->GetSpineCurve()->IsKindOf(kTypeGeomBSplineCurve));
+  EXPECT_LE(deviation, settings.Tolerance);
+  for (int i = 0; i < 10; ++i) {
+    EXPECT_LT(PointOf(*fillet, i / 9.0, 0.3).Distance(expected[i]), 2 * settings.Tolerance) << i;
+  }
 }
 
 TEST(QvgBlendXt, FindsTheSameContactsOnMovedSupports) {
