@@ -61,6 +61,9 @@ bool QvgSatIntCur::SetUseApprox(bool use) {
 }
 
 QvgInterval QvgSatIntCur::AnalyticInterval() const {
+  if (const auto* round = QvCast<QvgPeriodicParam1d>(GetParam())) {
+    return {round->GetAnalPeriodStart(), round->GetAnalPeriodStart() + round->GetAnalPeriod()};
+  }
   QvgInterval interval;
   bool isSplit = false;
   if (GetParam()) GetParam()->ConvIntervalToAnalyticHull(GetInterval(), interval, isSplit);

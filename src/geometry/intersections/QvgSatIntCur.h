@@ -67,7 +67,7 @@ class QvgSatIntCur : public QvKind<QvgSatIntCur, QvgCurve, kTypeGeomSatIntCur> {
 
  protected:
   const QvCstPtr<QvgBSplineCurve>& PCurve(int index) const { return m_pCurves[index]; }
-  /// The s of the trimmed interval.
+  /// The s of the trimmed interval; of a closed curve, which may be trimmed to any other, all.
   QvgInterval AnalyticInterval() const;
   /// Init for kinds that need no parameters given: within the tolerance of the curve at the same s.
   enum_QvStatus InitFromShape() const;

@@ -6,12 +6,15 @@
 #include <Geom_OffsetCurve.hxx>
 
 #include "geometry/analytic/QvgCircle.h"
+#include "geometry/analytic/QvgEllipse.h"
 #include "geometry/core/QvgBoundingBox.h"
 #include "geometry/core/QvgOcc.h"
 #include "geometry/laws/QvgLawDoubleBinaryFunction.h"
 #include "geometry/laws/QvgLawEvaluator.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
+#include "geometry/shape/QvgProjectedPoint.h"
 #include "geometry/shape/QvgSurface.h"
+#include "tests/support/PointOf.h"
 #include "tests/support/Random.h"
 #include "tests/support/Shapes.h"
 
@@ -97,6 +100,29 @@ TEST(QvgSatOffIntCur, ACircleStaysOneInDegrees) {
   QvgVector3d point;
   ASSERT_EQ(kStatusOk, below->EvaluatePoint(90, 1e-9, false, point));
   EXPECT_LT(point.Distance({0, 5, -2}), 1e-12);
+}
+
+// A closed curve can be trimmed to where it was not before.
+TEST(QvgSatOffIntCur, IsFoundWhereverItIsTrimmed) {
+  QvPtr<QvgEllipse> ellipse;
+  ASSERT_EQ(kStatusOk, QvgEllipse::CreateRad(QvgAxis2Placement(), 5, 3, QvOut(ellipse)));
+  const auto beside = Beside(ellipse, 1, {0, 0, 1});
+  for (const QvgInterval& part : {QvgInterval(0, 1), QvgInterval(2, 3), QvgInterval(6, 7)}) {
+    SCOPED_TRACE(part.Min());
+    ASSERT_EQ(kStatusOk, beside->Trim(part));
+    QvgBoundingBox box;
+    ASSERT_EQ(kStatusOk, beside->GetAABox(part, box));
+    EXPECT_LT(box.Diagonal().length(), 7);
+    for (const double share : {0.1, 0.5, 0.9}) {
+      const QvgVector3d point = PointOf(*beside, part.ParameterAt(share));
+      QvTStructArray<QvgProjPtOnCrv> feet;
+      EXPECT_TRUE(box.IsPointIn(point, 0, false));
+      ASSERT_EQ(kStatusOk, beside->ProjectPoint(part, point, /*closestOnly=*/true, nullptr, 1e-9,
+                                                /*onExtension=*/false, feet));
+      ASSERT_GE(feet.GetSize(), 1u);
+      EXPECT_LT(feet[0].distance, 1e-8);
+    }
+  }
 }
 
 // The evaluator of  a + b X.
