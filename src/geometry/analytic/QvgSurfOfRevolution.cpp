@@ -61,6 +61,21 @@ double stSample(const QvgInterval& interval, int i) {
   return interval.Min() + i * (interval.Length() / kSamples);
 }
 
+// The way from the axis to the sample that is farthest from it.
+enum_QvStatus stFindFarthest(const QvgCurve& profile, const QvgVector3d& axisPoint,
+                             const QvgVector3d& z, QvgVector3d& farthest) {
+  farthest = QvgVector3d();
+  for (int i = 0; i <= kSamples; ++i) {
+    QvgVector3d point;
+    QV_RETURN_IF_FAILED(profile.EvaluatePoint(stSample(profile.GetInterval(), i),
+                                              QvgMath::TolEvalPt(), /*onExtension=*/false, point));
+    const QvgVector3d way = point - axisPoint;
+    const QvgVector3d away = way - way.dot(z) * z;
+    if (away.lengthSqr() > farthest.lengthSqr()) farthest = away;
+  }
+  return kStatusOk;
+}
+
 }  // namespace
 
 enum_QvStatus QvgSurfOfRevolution::CreateRad(const QvPtr<const QvgCurve>& profile,
@@ -71,16 +86,8 @@ enum_QvStatus QvgSurfOfRevolution::CreateRad(const QvPtr<const QvgCurve>& profil
   QvgVector3d z = axisDirection;
   QV_RETURN_IF_FAILED(z.normalize());
 
-  // X points to the sample that is farthest from the axis.
   QvgVector3d x;
-  for (int i = 0; i <= kSamples; ++i) {
-    QvgVector3d point;
-    QV_RETURN_IF_FAILED(profile->EvaluatePoint(stSample(profile->GetInterval(), i),
-                                               QvgMath::TolEvalPt(), /*onExtension=*/false, point));
-    const QvgVector3d way = point - axisPoint;
-    const QvgVector3d away = way - way.dot(z) * z;
-    if (away.lengthSqr() > x.lengthSqr()) x = away;
-  }
+  QV_RETURN_IF_FAILED(stFindFarthest(*profile, axisPoint, z, x));
   QV_RETURN_IF_FAILED(x.normalize());
 
   QvPtr<QvgSurfOfRevolution> surface;
@@ -492,8 +499,13 @@ enum_QvStatus QvgSurfOfRevolution::AnalyticTrimSubGeometryWithDomain(
 enum_QvStatus QvgSurfOfRevolution::CreateOffset(const double& distance, QvgSurface*& out) const {
   if (!m_isOnPlane) return kStatusSevere;
   if (!m_genCurve) return kStatusUndefinedFunction;
-  // The profile moves within its plane, to the side that the surface's normal points to.
-  const double canonical = QvgOffsetOfShape(*this, distance);
+  // The profile moves within its plane, to the side that the surface's normal points to.  Behind
+  // the axis, seen along X, that is the other one.
+  double canonical = QvgOffsetOfShape(*this, distance);
+  QvgVector3d away;
+  QV_RETURN_IF_FAILED(
+      stFindFarthest(*m_genCurve, m_axis.GetLocation(), m_axis.GetZDirection(), away));
+  if (away.dot(m_axis.GetXDirection()) < 0.0) canonical = -canonical;
   QvgBoundingBox box;
   QV_RETURN_IF_FAILED(m_genCurve->GetAABox(m_genCurve->GetInterval(), box));
   const double tolerance = 0.001 * (box.Diagonal().length() + std::fabs(canonical));

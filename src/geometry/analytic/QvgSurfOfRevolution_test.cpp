@@ -262,15 +262,24 @@ TEST(QvgSurfOfRevolution, AnOffsetRunsAlongTheNormal) {
     copy->Trim(domain);
     return copy;
   };
+  // As a file may have it: the frame's first axis points away from the profile.
+  const auto behindAxis = [&] {
+    const QvPtr<QvgSurface> surface = Revolved(circle);
+    auto* const revolved = QvCast<QvgSurfOfRevolution>(surface.Value());
+    revolved->SetAxis({{0, 0, 0}, {0, 0, 1}, {-1, 0, 0}});
+    revolved->Initialize();
+    return surface;
+  };
   const struct {
     const char* what;
     std::function<QvPtr<QvgSurface>()> make;
   } kinds[] = {{"revolved", [&] { return Revolved(circle); }},
+               {"revolved behind its axis", behindAxis},
                {"cylinder", [] { return Cylinder(); }},
                {"sphere", [&] { return ballOver(ball->GetDomain()); }},
                {"sphere beyond its pole", [&] { return ballOver({{0, 2}, {5, 3}}); }},
                {"torus", [] { return Torus(9, 4); }}};
-  for (int n = 0; n < 20; ++n) {
+  for (int n = 0; n < 24; ++n) {
     const bool isReversed = n % 2 == 1, isMirrored = n / 2 % 2 == 1;
     const QvgVector3d scale(2, 2, isMirrored ? -2 : 2);
     const QvPtr<QvgSurface> surface = kinds[n / 4].make();
