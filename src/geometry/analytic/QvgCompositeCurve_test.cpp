@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "geometry/analytic/QvgCircle.h"
+#include "geometry/analytic/QvgHelix.h"
 #include "geometry/analytic/QvgLine.h"
 #include "geometry/analytic/QvgTransfoCurve.h"
 #include "geometry/core/QvgBoundingBox.h"
@@ -328,6 +329,29 @@ TEST(QvgTransfoCurve, IsTheImageOfAnotherCurve) {
     }
     ExpectNearest(*mapped, random, 30, 1000);
   }
+}
+
+TEST(QvgTransfoCurve, KeepsTheToleranceOfItsSplineInTheImage) {
+  const double large[3][3] = {{100, 0, 0}, {0, 100, 0}, {0, 0, 100}}, none[] = {0, 0, 0};
+  QvPtr<QvgHelix> helix;
+  ASSERT_EQ(kStatusOk, QvgHelix::CreateCstPitch(/*orientation=*/false, {2, 0, 0}, {0, 0, 0},
+                                                {0, 0, 1}, 3, 0, QvOut(helix)));
+  const QvgInterval turn(0, QvgMath::Pi2());
+  ASSERT_EQ(kStatusOk, helix->SetParam(QvgParam1d(turn, 1, 0)));
+  QvPtr<QvgTransfoCurve> mapped;
+  ASSERT_EQ(kStatusOk, QvgTransfoCurve::Create(QvPtr<QvgCurve>(helix),
+                                               new QvgLinearTransfo3d(large, none), QvOut(mapped)));
+  QvgApproxParameters settings;
+  settings.Tolerance = 0.01;
+  QvPtr<QvgBSplineCurve> spline;
+  double error = 0, off = 0;
+  ASSERT_EQ(kStatusOk, mapped->MakeQvNurb(nullptr, settings, error, QvOut(spline)));
+  for (int i = 0; i <= 1000; ++i) {
+    const double t = turn.ParameterAt(i / 1000.0);
+    off = std::max(off, PointOf(*spline, t).Distance(PointOf(*mapped, t)));
+  }
+  EXPECT_LE(off, error);
+  EXPECT_LE(error, settings.Tolerance * (1 + 1e-12));
 }
 
 TEST(QvgTransfoCurve, WindsALineIntoAHelix) {

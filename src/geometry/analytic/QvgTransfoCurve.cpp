@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "geometry/core/QvgOrientedBox.h"
+#include "geometry/nurbs/QvgApproxParameters.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "geometry/shape/QvgProjectedPoint.h"
 #include "geometry/solvers/QvgSortSolutions.h"
@@ -65,9 +66,14 @@ enum_QvStatus QvgTransfoCurve::MakeAnalyticNurb(const QvgInterval& interval,
                                                 const QvgApproxParameters& settings, double& error,
                                                 QvgBSplineCurve*& out) const {
   if (!m_base) return QvReported(kStatusNullPointer);
-  if (m_map && !QvCast<QvgLinearTransfo3d>(m_map.Value())) return kStatusUndefinedFunction;
+  const auto* const linear = QvCast<QvgLinearTransfo3d>(m_map.Value());
+  if (m_map && !linear) return kStatusUndefinedFunction;
+  const double growth = linear ? linear->Growth() : 1.0;
+  QvgApproxParameters ofBase = settings;
+  ofBase.Tolerance /= std::max(growth, 1e-12);
   QvPtr<QvgBSplineCurve> curve;
-  QV_RETURN_IF_FAILED(m_base->MakeQvNurb(&interval, settings, error, QvOut(curve)));
+  QV_RETURN_IF_FAILED(m_base->MakeQvNurb(&interval, ofBase, error, QvOut(curve)));
+  error *= growth;
   if (m_map) {
     QvTStructArray<QvgVector3d> poles;
     QvTArray<double> weights, knots;

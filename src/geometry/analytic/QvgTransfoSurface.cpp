@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numeric>
 
 #include "foundation/QvBudget.h"
 #include "geometry/core/QvgBoundingBox.h"
@@ -177,10 +176,9 @@ enum_QvStatus QvgTransfoSurface::MakeAnalyticNurb(const QvgDomain& adomain,
                                                   QvgBSplineSurface*& out,
                                                   double& deviation) const {
   if (!m_base) return QvReported(kStatusNullPointer);
-  if (!QvCast<QvgLinearTransfo3d>(m_map.Value())) return kStatusUndefinedFunction;
-  // No length grows by more than this.
-  const double* const matrix = QvCast<QvgLinearTransfo3d>(m_map.Value())->GetMat();
-  const double growth = std::sqrt(std::inner_product(matrix, matrix + 9, matrix, 0.0));
+  const auto* const linear = QvCast<QvgLinearTransfo3d>(m_map.Value());
+  if (!linear) return kStatusUndefinedFunction;
+  const double growth = linear->Growth();
   QvgApproxParameters settings = params;
   settings.Tolerance /= std::max(growth, 1e-12);
   QvPtr<QvgBSplineSurface> ofBase;

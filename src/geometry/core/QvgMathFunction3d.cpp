@@ -1,6 +1,8 @@
 #include "geometry/core/QvgMathFunction3d.h"
 
 #include <algorithm>
+#include <cmath>
+#include <numeric>
 
 #include "foundation/QvElementaryGeometry.h"
 #include "geometry/core/QvgAxis2Placement.h"
@@ -52,6 +54,10 @@ enum_QvStatus QvgLinearTransfo3d::Evaluate1d(unsigned int n, const QvgVector3d* 
   EvaluatePoint(in[0], out[0]);
   for (unsigned int i = 1; i <= n; ++i) out[i] = Linear(in[i]);
   return kStatusOk;
+}
+
+double QvgLinearTransfo3d::Growth() const {
+  return std::sqrt(std::inner_product(m_matrix, m_matrix + 9, m_matrix, 0.0));
 }
 
 enum_QvStatus QvgLinearTransfo3d::InvPt(const QvgVector3d& point, QvgVector3d& out) const {

@@ -55,6 +55,8 @@ class QvgLinearTransfo3d
   enum_QvStatus Evaluate(unsigned int n, const QvgVector3d* in, QvgVector3d* out) const override;
   enum_QvStatus Evaluate1d(unsigned int n, const QvgVector3d* in, QvgVector3d* out) const override;
 
+  /// No length grows by more than this factor.
+  double Growth() const;
   /// The point that is mapped to `point`.  Answers -1 for a map that flattens space.
   enum_QvStatus InvPt(const QvgVector3d& point, QvgVector3d& out) const;
   /// The map as a frame, with the factors along its axes.  Right for maps that keep right angles
