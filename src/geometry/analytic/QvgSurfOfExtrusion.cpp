@@ -255,8 +255,15 @@ enum_QvStatus QvgSurfOfExtrusion::ComputeUVBoxFrom3DBox(const QvgBoundingBox& bo
     profileHeights.Set((profileCorners[i] - start).dot(m_direction), /*extend=*/true);
   }
   heights.Enlarge(profileHeights.Length());
-  const QvgVector2d a = ConvAnalyticParamToParam({range.Min(), heights.Min()}, true);
-  const QvgVector2d b = ConvAnalyticParamToParam({range.Max(), heights.Max()}, true);
+  QvgVector2d a = ConvAnalyticParamToParam({range.Min(), heights.Min()}, true);
+  QvgVector2d b = ConvAnalyticParamToParam({range.Max(), heights.Max()}, true);
+  // Where a closed profile starts again tells nothing of a part of it.
+  const QvgParam1d* const along = GetParam()->GetUParam(true);
+  if (along && along->IsPeriodic()) {
+    const int u = IsSwapUV() ? 1 : 0;
+    a[u] = along->GetMin();
+    b[u] = along->GetMax();
+  }
   QvgDomain domain;
   domain.Set(a, /*extend=*/false);
   domain.Set(b, /*extend=*/true);

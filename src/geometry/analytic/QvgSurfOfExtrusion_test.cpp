@@ -6,6 +6,7 @@
 
 #include "geometry/analytic/QvgEllipse.h"
 #include "geometry/analytic/QvgLine.h"
+#include "geometry/core/QvgBoundingBox.h"
 #include "geometry/core/QvgOcc.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "geometry/shape/QvgDerivatives.h"
@@ -110,6 +111,37 @@ TEST(QvgSurfOfExtrusion, NoPointIsNearerThanTheOneFound) {
         nearest = std::min(nearest, std::hypot(way.x, way.y));
       }
       EXPECT_LT(results[0].distance, nearest + 1e-6) << round;
+    }
+  }
+}
+
+// For a box around a face, that is at least the face's own domain.
+TEST(QvgSurfOfExtrusion, FindsTheParametersWithinABox) {
+  QvPtr<QvgEllipse> ellipse;
+  ASSERT_EQ(kStatusOk, QvgEllipse::CreateRad(QvgAxis2Placement(), 6, 2, QvOut(ellipse)));
+  const struct {
+    const char* what;
+    QvCstPtr<QvgCurve> profile;
+    QvgInterval range;
+  } cases[] = {
+      {"a part of a B-spline", QvPtr<QvgCurve>(Spline(false)), {0.2, 0.7}},
+      {"an ellipse, all round", QvPtr<QvgCurve>(ellipse), {0, QvgMath::Pi2()}},
+      {"one half of it", QvPtr<QvgCurve>(ellipse), {0, QvgMath::Pi()}},
+      {"a part over its seam", QvPtr<QvgCurve>(ellipse), {4, 8}},
+  };
+  for (const auto& c : cases) {
+    for (const bool isSwapped : {false, true}) {
+      SCOPED_TRACE(testing::Message() << c.what << (isSwapped ? ", exchanged" : ""));
+      const QvPtr<QvgSurfOfExtrusion> surface = Extrude(c.profile, {0, 0, 2});
+      ASSERT_EQ(kStatusOk, surface->Trim({{c.range.Min(), -9}, {c.range.Max(), 9}}));
+      if (isSwapped) surface->SwapUV();
+      QvgBoundingBox found;
+      ASSERT_EQ(kStatusOk, surface->ComputeUVBoxFrom3DBox({{-20, -20, -1}, {20, 20, 1}}, found));
+      const QvgInterval u = found.Range(isSwapped ? 1 : 0), v = found.Range(isSwapped ? 0 : 1);
+      EXPECT_NEAR(c.range.Min(), u.Min(), 1e-12);
+      EXPECT_NEAR(c.range.Max(), u.Max(), 1e-12);
+      EXPECT_LE(v.Min(), -0.5);
+      EXPECT_GE(v.Max(), 0.5);
     }
   }
 }
