@@ -121,10 +121,11 @@ Meeting stFindClosest(QvSArray<QvTopoCurve>& curves, int own, double tol) {
   return found;
 }
 
-enum_QvStatus stMakeChain(QvTopoCurve& loose, bool closed) {
+enum_QvStatus stMakeChain(QvTopoCurve& loose) {
   QvTArray<QvgCurve*> single;
   single.Add(loose.curve);
-  QV_RETURN_IF_FAILED(QvgCompositeCurve::Create(single, closed, nullptr, 3, QvOut(loose.made)));
+  QV_RETURN_IF_FAILED(
+      QvgCompositeCurve::Create(single, /*closed=*/false, nullptr, 3, QvOut(loose.made)));
   loose.curve = loose.made;
   return kStatusOk;
 }
@@ -149,12 +150,14 @@ enum_QvStatus QvgCompositeCurve::CreateCompositesFromCurves(
     QvTopoCurve& own = loose[index];
     QvTopoCurve& other = loose[meeting.partner];
     const auto* const grown = QvCast<QvgCompositeCurve>(own.curve);
-    if (!grown || !grown->IsPlain()) QV_RETURN_IF_FAILED(stMakeChain(own, own.curve->IsClosed()));
+    if (!grown || !grown->IsPlain()) QV_RETURN_IF_FAILED(stMakeChain(own));
     const QvgVector3d free = other.ends[1 - meeting.partnerEnd];
     const bool closed = own.ends[1 - meeting.end].Distance(free) < tol;
-    QV_RETURN_IF_FAILED(QvCast<QvgCompositeCurve>(own.curve)->AddCurve(
-        QvPtr<const QvgCurve>(other.curve), meeting.end != meeting.partnerEnd,
-        /*atFront=*/meeting.end == 0, closed));
+    auto* const chain = QvCast<QvgCompositeCurve>(own.curve);
+    chain->SetClosedChain(false);  // a ring has two ends once something is attached to it
+    QV_RETURN_IF_FAILED(chain->AddCurve(QvPtr<const QvgCurve>(other.curve),
+                                        meeting.end != meeting.partnerEnd,
+                                        /*atFront=*/meeting.end == 0, closed));
     own.ends[meeting.end] = free;
     other.curve = nullptr;
     other.made = nullptr;
@@ -182,7 +185,7 @@ enum_QvStatus QvgCompositeCurve::CreateCompositesFromCurves(
   for (QvTopoCurve& left : loose) {
     if (!left.curve) continue;
     if (!QvCast<QvgCompositeCurve>(left.curve)) {
-      QV_RETURN_IF_FAILED(stMakeChain(left, /*closed=*/false));
+      QV_RETURN_IF_FAILED(stMakeChain(left));
     }
     composites.Add(left.made ? left.made.Release() : QvCast<QvgCompositeCurve>(left.curve));
   }

@@ -290,6 +290,27 @@ TEST(QvgCompositeCurve, ChainsLooseCurvesByTheirEnds) {
     EXPECT_LT(PointOf(*grown, 0).Distance(isPlaced ? xy : o), 1e-12);
     EXPECT_LT(PointOf(*grown, grown->CurveCount()).Distance(isPlaced ? x : y), 1e-12);
   }
+
+  // With a line attached, what ran round has two ends.
+  const QvPtr<QvgCurve> circle = new QvgCircle(o, x, y, {0, QvgMath::Pi2()}, 1, 3);
+  const QvPtr<QvgCurve> tail = Segment(x, {5, 0, 0});
+  const QvgVector3d corners[] = {x, xy, y, o, x};
+  QvTArray<QvgCurve*> square;
+  for (int i = 0; i < 4; ++i) square.Add(Segment(corners[i], corners[i + 1]).Release());
+  QvPtr<QvgCompositeCurve> closed;
+  ASSERT_EQ(kStatusOk, QvgCompositeCurve::Create(square, true, nullptr, 3, QvOut(closed)));
+  for (const QvPtr<QvgCurve>& round : {circle, QvPtr<QvgCurve>(closed)}) {
+    SCOPED_TRACE(round->GetType());
+    QvTArray<QvgCurve*> curves;
+    curves.Add(round);
+    curves.Add(tail);
+    QvTArray<QvgCompositeCurve*> made;
+    ASSERT_EQ(kStatusOk, QvgCompositeCurve::CreateCompositesFromCurves(curves, 0.01, made));
+    ASSERT_EQ(1u, made.GetSize());
+    const QvPtr<QvgCompositeCurve> chain = made[0];
+    EXPECT_FALSE(chain->IsClosedChain());
+    EXPECT_FALSE(chain->IsPeriodic());
+  }
   QvTArray<QvgCurve*> missing;
   missing.Add(nullptr);
   QvTArray<QvgCompositeCurve*> made;
