@@ -43,7 +43,7 @@ enum_QvStatus QvgOffsetSurface::SetData(const QvPtr<const QvgSurface>& base, dou
 }
 
 enum_QvStatus QvgOffsetSurface::SetBaseSurface(const QvPtr<const QvgSurface>& base) {
-  if (base && base.Value() == m_baseSurface.Value()) return kStatusOk;
+  if (base && base.Value() == m_baseSurface.Value()) return Take(m_baseSurface, m_offsetDistance);
   QV_RETURN_IF_FAILED(stCheck(base, m_offsetDistance));
   const QvgParam1d *u = base->GetParam()->GetUParam(false), *v = base->GetParam()->GetVParam(false);
   if (!u || !v) return QvReported(kStatusNullPointer);

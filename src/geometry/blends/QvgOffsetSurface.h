@@ -39,10 +39,11 @@ class QvgOffsetSurface
   /// unevenly is a basis too, since its points have no common distance any more.
   const QvgSurface* GetFastBasisSurface() const { return m_fastBasisSurface; }
 
-  /// The parameters become those of the new base.
+  /// The parameters become those of a new base, and stay with the same one.
   enum_QvStatus SetBaseSurface(const QvPtr<const QvgSurface>& base);
   virtual enum_QvStatus SetOffsetDistance(double distance);
-  /// The base for writing, a copy of it where others hold it too; 200 without one.
+  /// The base for writing, a copy of it where others hold it too; 200 without one.  SetBaseSurface
+  /// with it must follow once it has changed.
   enum_QvStatus DuplicateIfNeedBaseSurface(QvgSurface*& out);
 
   /// Whether a side of a B-spline basis is a single point.  Beyond it the surface goes on smoothly

@@ -311,6 +311,11 @@ TEST(QvgOffsetSurface, ChangesAlone) {
   ASSERT_EQ(kStatusOk, outer->DuplicateIfNeedBaseSurface(again));
   EXPECT_EQ(base, again);
   EXPECT_EQ(base, outer->GetBaseSurface());
+
+  // What has been written to the base counts once it is set again.
+  ASSERT_EQ(kStatusOk, QvCast<QvgOffsetSurface>(base)->SetOffsetDistance(5));
+  ASSERT_EQ(kStatusOk, outer->SetBaseSurface(SurfacePtr(base)));
+  EXPECT_NEAR(10, PointOf(*outer, {20, 30}).Distance(kPlace.GetLocation()), kTol);
 }
 
 // For points whose foot the basis does not give well enough.
