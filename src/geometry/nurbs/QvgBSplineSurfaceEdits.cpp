@@ -346,7 +346,7 @@ enum_QvStatus QvgBSplineSurface::CreateSurfOfRevolution(const QvgBSplineCurve* c
       const QvgVector3d way = profile.poles[j] - axisPoint;
       const QvgVector3d foot = axisPoint + way.dot(axis) * axis, x = profile.poles[j] - foot;
       net.poles.Add(foot + arc.poles[i].x * x + arc.poles[i].y * (axis * x));
-      net.weights.Add(arc.weights[i] * profile.GetWeight(j));
+      net.weights.Add(arc.GetWeight(i) * profile.GetWeight(j));
     }
   }
   return stCreate(net, result);

@@ -293,6 +293,16 @@ TEST(QvgBSplineSurfaceEdits, SweepAndTurnCurves) {
   placement.TransformPoint(PointOf(*turned, {0, 0.3}), quarter);
   EXPECT_LT(PointOf(*turned, {100, 0.3}).Distance(quarter), 1e-12 * 10);
 
+  // An arc this short is a line to the last digit.
+  constexpr double kTiny = 1e-6;
+  ASSERT_EQ(kStatusOk, QvgBSplineSurface::CreateSurfOfRevolution(profile, point, way, kTiny, made));
+  const Surface strip = made;
+  QvgVector3d expectedEnd;
+  QvgAxis2Placement turn;
+  turn.Rotate(point, way, QvgMath::Pi() * kTiny / 180.0);
+  turn.TransformPoint(PointOf(*strip, {0, 0.3}), expectedEnd);
+  EXPECT_LT(PointOf(*strip, {kTiny, 0.3}).Distance(expectedEnd), 1e-12 * 10);
+
   EXPECT_EQ(kStatusException,
             QvgBSplineSurface::CreateExtrudeSurface(profile, {0, 0, 0}, {0, 1}, made));
   for (const double angle : {0.0, 361.0, std::nan("")}) {
