@@ -69,6 +69,15 @@ static void stMeshFace(const QvgSurface& surface, QvSolidFaceTessData& record) {
   }
 }
 
+// The chord height only asked for the box of the edges, and surfaces may bulge far out of it.  A
+// box that came with the file stays.
+static void stStoreBoxOfMesh(QvBrepData& body, const QvArrayOfTessData& records) {
+  QvgBoundingBox box;
+  if (!QvFailed(records.EvaluateBox(box, /*matrix=*/nullptr))) {
+    body.SetBoundingBox(QvBody::kGivenBox, box);
+  }
+}
+
 static enum_QvStatus stTessellateBody(QvBrepModel& item, QvGraphicParameters& settings) {
   if (!item.BrepData() || !item.BrepData()->TopoContext()) return kStatusNullPointer;
   QvBrepData& body = *item.BrepData();
@@ -89,6 +98,7 @@ static enum_QvStatus stTessellateBody(QvBrepModel& item, QvGraphicParameters& se
     if (records[i]) stMeshFace(*faces[i]->Surface(), *records[i]);
   }
   senses.TurnOutwards();
+  stStoreBoxOfMesh(body, records);
   if (item.CurrentScale() != 1.0) settings.ScalePoolOfPoints(item.CurrentScale());
   return kStatusOk;
 }

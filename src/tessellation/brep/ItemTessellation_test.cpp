@@ -5,11 +5,13 @@
 #include <string>
 #include <vector>
 
+#include "brep/QvBrepDataTools.h"
 #include "brep/QvWireBody.h"
 #include "foundation/QvMessages.h"
 #include "foundation/QvScopedValue.h"
 #include "geometry/analytic/QvgCircle.h"
 #include "geometry/analytic/QvgCompositeCurve.h"
+#include "geometry/analytic/QvgSphere.h"
 #include "prc/model/QvBrepModel.h"
 #include "prc/model/QvCurve.h"
 #include "prc/model/QvFileStructure.h"
@@ -116,6 +118,23 @@ TEST_F(ItemTessellation, ScaledBodiesComeInTheUnitsOfTheModel) {
   QvgBoundingBox box;
   theDelivered[0].faces->EvaluateBox(box, nullptr);
   EXPECT_NEAR(3 * 25.4, box.Max().x, 1e-5);
+}
+
+// Of a ball only the seam is an edge.
+TEST_F(ItemTessellation, BodiesKeepTheBoxOfTheirMesh) {
+  QvPtr<QvgSphere> ball;
+  ASSERT_EQ(kStatusOk, QvgSphere::Create({}, 3, QvOut(ball)));
+  QvPtr<QvBrepData> body;
+  ASSERT_EQ(kStatusOk, QvBrepDataTools::MakeBrepDataWithSurface(
+                           *ball, 1e-6, /*withVertices=*/true, QvOut(body)));
+  ASSERT_EQ(kStatusOk, body->SetCurrentScale(25.4));
+  ASSERT_EQ(kStatusOk, TessellateItem(*Model(body), ImportSettings()));
+  QvgBoundingBox box;
+  ASSERT_EQ(kStatusOk, body->GetBoundingBox(QvBody::kGivenBox, box));
+  for (int axis = 0; axis < 3; ++axis) {
+    EXPECT_NEAR(-3, box.Min()[axis], 0.02);
+    EXPECT_NEAR(3, box.Max()[axis], 0.02);
+  }
 }
 
 // Some contexts state a smallest length as large as the part.
