@@ -163,11 +163,11 @@ bool Shrinking::MeetAtOnePoint(const QvgVector2d& start, const QvgVector2d& end)
 }
 
 // Whether a loop that closes has the face outside: it runs clockwise, seen with the face to its
-// left.
+// left.  A crack, which runs back the way it came, has the face all round it.
 enum_QvStatus Shrinking::IsHole(const QvLoop& loop, bool& isHole) const {
   constexpr int kSteps = 8;  // for each coedge: enough to tell the sense of any sound loop
   const QvgVector2d period = whole.Diagonal();
-  double twiceArea = 0.0;
+  double twiceArea = 0.0, length = 0.0;
   QvgVector2d first, last;
   for (const QvPtr<QvCoEdge>& coEdge : loop.CoEdges()) {
     const QvgBSplineCurve& curve = *coEdge->CurveUV();
@@ -184,10 +184,12 @@ enum_QvStatus Shrinking::IsHole(const QvLoop& loop, bool& isHole) const {
         uv[axis] += std::round((last[axis] - uv[axis]) / period[axis]) * period[axis];
       }
       twiceArea += (last.x - first.x) * (uv.y - first.y) - (uv.x - first.x) * (last.y - first.y);
+      length += last.Distance(uv);
       last = uv;
     }
   }
-  isHole = (twiceArea > 0.0) != (loop.OrientationWithSurface() == QvSense::kSame);
+  if (loop.OrientationWithSurface() != QvSense::kSame) twiceArea = -twiceArea;
+  isHole = !(twiceArea > QvgMath::ZeroTol() * length * length);
   return kStatusOk;
 }
 
@@ -205,7 +207,11 @@ enum_QvStatus Shrinking::DomainFromUVCurves(const QvLoop& loop, LoopDomain& out)
   QV_RETURN_IF_FAILED(loop.IsClosedInUV(closesInUV, isClosed[0] ? &period.x : nullptr,
                                         isClosed[1] ? &period.y : nullptr, &isOpenInU, &gapStart,
                                         &gapEnd));
-  if (closesInUV) return isKnown ? IsHole(loop, out.isHole) : kStatusOk;
+  if (closesInUV) {
+    // What runs round all of the surface, like the seam of a whole ball, has no outside.
+    const bool isRoundAll = out.extent.IncludesTol(whole, /*strict=*/false);
+    return isKnown && !isRoundAll ? IsHole(loop, out.isHole) : kStatusOk;
+  }
   out.isOneSided = true;
   if (MeetAtOnePoint(gapStart, gapEnd)) return kStatusOk;
   if (!isKnown) return kStatusLoopOrientation;

@@ -1,12 +1,14 @@
 // QvFace::ShrinkGeometry.
 #include <gtest/gtest.h>
 
+#include "brep/QvBrepDataTools.h"
 #include "brep/QvFace.h"
 #include "brep/QvTopoContext.h"
 #include "geometry/analytic/QvgCircle.h"
 #include "geometry/analytic/QvgCone.h"
 #include "geometry/analytic/QvgCylinder.h"
 #include "geometry/analytic/QvgPlane.h"
+#include "geometry/analytic/QvgSphere.h"
 #include "geometry/analytic/QvgTorus.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
 
@@ -81,6 +83,36 @@ TEST(QvFace, ShrinksToWhatItsUVCurvesEnclose) {
   face->Loops()[0]->SetOrientationWithSurface(QvSense::kUnknown);
   EXPECT_EQ(kStatusLoopOrientation, face->ShrinkGeometry(*context, /*exact=*/true));
   EXPECT_EQ(QvgVector2d(0, 1), face->GetUVDomain().Min());
+}
+
+// The only loop of a whole ball runs up the seam and back, and encloses nothing.
+TEST(QvFace, ShrinksAWholeBallToAllOfIt) {
+  QvPtr<QvgSphere> ball;
+  ASSERT_EQ(kStatusOk, QvgSphere::Create({}, 3, QvOut(ball)));
+  QvPtr<QvFace> face;
+  ASSERT_EQ(kStatusOk, QvBrepDataTools::MakeFaceWithSurface(*ball, 1e-6, /*withVertices=*/true,
+                                                            QvOut(face)));
+  const QvPtr<QvTopoContext> context = new QvTopoContext;
+  QvgDomain domain;
+  EXPECT_EQ(kStatusOk, face->ComputeShrinkGeometryUVDomain(*context, /*exact=*/true, domain));
+  EXPECT_EQ(ball->GetDomain().Min(), domain.Min());
+  EXPECT_EQ(ball->GetDomain().Max(), domain.Max());
+
+  // A crack that leads elsewhere tells nothing about the face round it.
+  for (int i = 0; i < 20; ++i) {
+    const QvPtr<QvLoop> crack = new QvLoop(i % 2 ? QvSense::kSame : QvSense::kOpposite);
+    for (const QvSense sense : {QvSense::kSame, QvSense::kOpposite}) {
+      const QvPtr<QvCoEdge> side = new QvCoEdge;
+      side->SetCurveUV(UVLine({10.1 + i * 7.3, -31.7}, {50.3, 20.9 + i * 1.7}));
+      side->SetOrientationUVWithLoop(sense);
+      crack->AddCoEdge(side);
+    }
+    const QvPtr<QvFace> cracked = new QvFace;
+    cracked->SetSurface(ball);
+    cracked->AddLoop(crack);
+    EXPECT_EQ(kStatusSevere,
+              cracked->ComputeShrinkGeometryUVDomain(*context, /*exact=*/true, domain)) << i;
+  }
 }
 
 // Pipes that end in two circles, without curves in the parameter plane.
