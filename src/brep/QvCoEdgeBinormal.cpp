@@ -1,4 +1,6 @@
 // QvCoEdge::EvaluateBinormal.
+#include <algorithm>
+
 #include "brep/QvLoop.h"
 #include "brep/QvTopoContext.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
@@ -70,11 +72,18 @@ enum_QvStatus Binormal::FindTangent(double t) {
 
 enum_QvStatus Binormal::FindUV(double& t, bool& hasNoNormal) {
   if (const QvgBSplineCurve* trace = ignoresUVCurve ? nullptr : coEdge.CurveUV()) {
-    t = trace->GetInterval().ClosestPoint(t);
-    QvgVector3d at;
-    QV_RETURN_IF_FAILED(trace->EvaluatePoint(t, QvgMath::TolEvalPt(), /*onExtension=*/false, at));
+    const double there = trace->GetInterval().ClosestPoint(t);
+    QvgVector3d at, on;
+    QV_RETURN_IF_FAILED(
+        trace->EvaluatePoint(there, QvgMath::TolEvalPt(), /*onExtension=*/false, at));
     uv = surface.GetDomain().ClosestPoint({at.x, at.y});
-    return kStatusOk;
+    if (!curve) {
+      t = there;
+      return kStatusOk;
+    }
+    // The UV curve may run the other way than that of the edge, or have another range.
+    const double near = std::max(tolerance, QvgMath::ZeroTolSqrt());
+    if (!QvFailed(surface.EvaluatePoint(uv, on)) && on.Distance(point) <= near) return kStatusOk;
   }
 
   const auto project = [&](const QvgVector3d& projected, bool onlyWithinTolerance, double tol,

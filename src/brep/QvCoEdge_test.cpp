@@ -114,8 +114,8 @@ TEST(QvCoEdge, KnowsWhereItsFaceLies) {
         QvgVector2d uv;
         const bool ignoresUVCurve = i % 2 == 0 && hasCurve;
         ASSERT_EQ(kStatusOk,
-                  coEdge->EvaluateBinormal(*context, QvSense::kOpposite, 0.5, ignoresUVCurve, point,
-                                           binormal, &tangent, &normal, &uv));
+                  coEdge->EvaluateBinormal(*context, QvSense::kOpposite, /*t=*/0.25, ignoresUVCurve,
+                                           point, binormal, &tangent, &normal, &uv));
         EXPECT_GT(binormal.dot(middle - point), 0.49);
         EXPECT_LT(normal.dot(middle - QvgVector3d(1.5, 1, 0.5)), 0);
         EXPECT_LT(binormal.Distance(-normal * tangent / tangent.length()), 1e-12);
