@@ -176,21 +176,6 @@ enum_QvStatus QvCoEdge::EvaluateEndsC3d(QvgVector3d& start, QvgVector3d& end) co
   return curve->EvaluatePoint(interval.Max(), tol, /*onExtension=*/false, end);
 }
 
-enum_QvStatus QvCoEdge::SetOrientationFromUV(const QvgSurface& surface) {
-  m_sense = QvSense::kUnknown;
-  if (!m_curveUV || !Curve3d()) return QvReported(kStatusSevere);
-  QvgVector3d start, end, edgeStart, edgeEnd;
-  QV_RETURN_IF_FAILED(EvaluateStart3d(surface, start));
-  QV_RETURN_IF_FAILED(EvaluateEnd3d(surface, end));
-  if (QvFailed(EvaluateEndsC3d(edgeStart, edgeEnd))) return QvReported(kStatusSevere);
-  // The end that tells the two apart more clearly decides.
-  const double byStart = start.SquareDistance(edgeEnd) - start.SquareDistance(edgeStart);
-  const double byEnd = end.SquareDistance(edgeStart) - end.SquareDistance(edgeEnd);
-  const bool isSame = std::fabs(byStart) > std::fabs(byEnd) ? byStart > 0.0 : byEnd >= 0.0;
-  m_sense = isSame ? QvSense::kSame : QvSense::kOpposite;
-  return kStatusOk;
-}
-
 bool QvCoEdge::IsPoint() const {
   const QvPtr<QvVertex> vertex = Start();
   const QvPtr<QvgCurve> curve = Curve3d();

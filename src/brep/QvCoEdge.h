@@ -88,8 +88,8 @@ class QvCoEdge : public QvKind<QvCoEdge, QvTopoItem, kTypeCoEdge, kPrcCoEdge> {
   /// The ends of the edge's curve, in the edge's own direction.  200 without one.
   enum_QvStatus EvaluateEndsC3d(QvgVector3d& start, QvgVector3d& end) const;
 
-  /// Finds out which way the loop runs along the edge, by comparing the ends of both curves.  -1
-  /// when one of them is missing; the sense is unknown then.
+  /// Finds out which way the loop runs along the edge, by comparing points of both curves.  -1 when
+  /// one of them is missing; the sense is unknown then.
   enum_QvStatus SetOrientationFromUV(const QvgSurface& surface);
   /// At the parameter t of the edge's curve: its point, the direction in which the face lies there,
   /// the direction in which one runs with the face to the left, the face's normal and the surface's

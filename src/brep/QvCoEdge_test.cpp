@@ -6,6 +6,8 @@
 #include "geometry/shape/QvgCurve.h"
 #include "geometry/shape/QvgSurface.h"
 #include "tests/support/Bodies.h"
+#include "tests/support/BodyTruths.h"
+#include "tests/support/ReadBodies.h"
 
 static std::vector<const QvCoEdge*> Ring(const QvCoEdge* first) {
   std::vector<const QvCoEdge*> ring;
@@ -132,11 +134,17 @@ TEST(QvCoEdge, KnowsWhereItsFaceLies) {
 
 TEST(QvCoEdge, FindsItsSenseFromItsCurves) {
   const QvPtr<QvBrepData> box = MakeBox();
-  QvSArray<QvPtr<QvCoEdge>> coEdges;
+  const ReadBodies cone(BodyTruths("cone").File());  // with rims that end where they begin
+  QvSArray<QvPtr<QvCoEdge>> coEdges, ofCone;
   box->GetCoEdges(coEdges);
+  cone.bodies[0]->GetCoEdges(ofCone);
+  coEdges.Append(ofCone);
   for (const QvPtr<QvCoEdge>& coEdge : coEdges) {
-    const QvSense sense = coEdge->OrientationWithLoop();
-    EXPECT_EQ(kStatusOk, coEdge->SetOrientationFromUV(*coEdge->GetOwningLoop()->Surface()));
-    EXPECT_EQ(sense, coEdge->OrientationWithLoop());
+    const QvSense sense = coEdge->OrientationWithLoop(), senseUV = coEdge->OrientationUVWithLoop();
+    for (const bool isTurned : {false, true}) {
+      coEdge->SetOrientationUVWithLoop(isTurned ? Opposite(senseUV) : senseUV);
+      EXPECT_EQ(kStatusOk, coEdge->SetOrientationFromUV(*coEdge->GetOwningLoop()->Surface()));
+      EXPECT_EQ(isTurned ? Opposite(sense) : sense, coEdge->OrientationWithLoop());
+    }
   }
 }

@@ -1,5 +1,5 @@
-// QvLoop::CalculateCoEdgesOrientations: which way a loop runs along its edges, where its file does
-// not tell.
+// QvLoop::CalculateCoEdgesOrientations and QvCoEdge::SetOrientationFromUV: which way a loop runs
+// along its edges, where its file does not tell.
 #include "brep/QvLoop.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "geometry/shape/QvgSurface.h"
@@ -27,10 +27,11 @@ static bool stPointOfUVCurve(const QvCoEdge& coEdge, const QvgSurface& surface, 
                                     &point));
 }
 
-// Whether both curves of a coedge run the same way.  Of a closed edge the ends alone would not
-// tell.
-static bool stRunTheSameWay(const QvCoEdge& coEdge, const QvgSurface& surface) {
+// Whether both curves of a coedge run the same way; unknown where one can't be evaluated.  Of a
+// closed edge the ends alone would not tell.
+static QvSense stCompareCurves(const QvCoEdge& coEdge, const QvgSurface& surface) {
   double same = 0.0, opposite = 0.0;
+  bool isKnown = false;
   for (const double part : {0.0, 0.25, 0.75, 1.0}) {
     QvgVector3d onEdge, along, against;
     if (!stPointOfEdge(coEdge, part, onEdge) ||
@@ -40,8 +41,19 @@ static bool stRunTheSameWay(const QvCoEdge& coEdge, const QvgSurface& surface) {
     }
     same += onEdge.SquareDistance(along);
     opposite += onEdge.SquareDistance(against);
+    isKnown = true;
   }
-  return same <= opposite;
+  if (!isKnown) return QvSense::kUnknown;
+  return same <= opposite ? QvSense::kSame : QvSense::kOpposite;
+}
+
+enum_QvStatus QvCoEdge::SetOrientationFromUV(const QvgSurface& surface) {
+  m_sense = QvSense::kUnknown;
+  if (!m_curveUV || !Curve3d()) return QvReported(kStatusSevere);
+  const QvSense relation = stCompareCurves(*this, surface);
+  if (relation == QvSense::kUnknown || m_senseUV == QvSense::kUnknown) return kStatusSevere;
+  m_sense = relation == QvSense::kSame ? m_senseUV : Opposite(m_senseUV);
+  return kStatusOk;
 }
 
 // How far a point is from where the loop begins or ends another coedge: from its nearer end as long
@@ -74,7 +86,7 @@ void QvLoop::CalculateCoEdgesOrientations() {
   const auto compareCurves = [&](QvCoEdge& coEdge) {
     const QvSense sense = coEdge.OrientationWithLoop(), senseUV = coEdge.OrientationUVWithLoop();
     if (!coEdge.CurveUV() || !Surface() || isOpen(sense) == isOpen(senseUV)) return;
-    const bool isSame = stRunTheSameWay(coEdge, *Surface());
+    const bool isSame = stCompareCurves(coEdge, *Surface()) != QvSense::kOpposite;
     if (isOpen(sense)) {
       coEdge.SetOrientationWithLoop(isSame ? senseUV : Opposite(senseUV));
     } else {
