@@ -198,14 +198,18 @@ const QvPtr<QvPartDefinition>& QvProductOccurence::Part() const {
   }
 }
 
-// The place of an occurrence that is its external data's, its own or its prototype's.  Whoever has
-// answered "none" once in a query is not asked again: records that name the same one both ways
-// would double the questions at each step.
+// The place of an occurrence that is its external data's, its own or its prototype's.  The root of
+// another file may say that it stands at its own origin: that moves nobody, and is no answer.
+// Whoever has given none once in a query is not asked again: records that name the same one both
+// ways would double the questions at each step.
 static const QvPtr<QvTransformation3d>* stLocation(
     const QvProductOccurence& occurence, std::unordered_set<const QvProductOccurence*>& without) {
   if (without.count(&occurence)) return nullptr;
   if (const QvPtr<QvProductOccurence>& external = occurence.External()) {
-    if (const auto* location = stLocation(*external, without)) return location;
+    constexpr double kTolerance = 1e-12;
+    const auto* location = stLocation(*external, without);
+    if (location && !(*location)->IsIdentity(kTolerance, kTolerance, kTolerance)) return location;
+    without.insert(external);
   }
   if (occurence.LocationData()) return &occurence.LocationData();
   if (occurence.ProductPrototype()) {

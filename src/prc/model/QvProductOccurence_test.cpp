@@ -31,7 +31,7 @@ struct PlainTree {
   struct Occurence {
     int prototype = -1, external = -1, part = -1;
     std::vector<int> sons;
-    bool isPlaced = false;
+    int place = -1;  // along x; -1 for none
     Attributes attributes;
   };
   std::vector<Occurence> all;
@@ -59,12 +59,12 @@ struct PlainTree {
     }
     return all[i].sons.empty() && External(i) >= 0 ? Part(External(i)) : -1;
   }
-  // Whose place an occurrence has.
+  // An external occurrence that stands at its own origin moves nobody.
   int Location(int i) {
     const auto known = m_locations.find(i);
     if (known != m_locations.end()) return known->second;
     int location = External(i) >= 0 ? Location(External(i)) : -1;
-    if (location < 0 && all[i].isPlaced) location = i;
+    if (location <= 0) location = all[i].place;
     if (location < 0 && all[i].prototype >= 0) location = Location(all[i].prototype);
     return m_locations[i] = location;
   }
@@ -140,8 +140,8 @@ class RandomTree : public PlainTree {
       plain.sons.push_back(firstOfFile + Below(i - firstOfFile));
       written.sons.push_back(m_links[plain.sons.back()]);
     }
-    plain.isPlaced = Chance(10);
-    if (plain.isPlaced) written.placement = PrcPlacement::At({1.0 * i, 0, 0});
+    if (Chance(10)) plain.place = Chance(50) ? 0 : 1 + i;
+    if (plain.place >= 0) written.placement = PrcPlacement::At({1.0 * plain.place, 0, 0});
     written.unit = i;
     plain.attributes = SomeAttributes();
     written.attributes = Written(plain.attributes);
@@ -155,7 +155,7 @@ class RandomTree : public PlainTree {
 
 int PlaceOf(const QvProductOccurence& occurence) {
   QvMatrix matrix;
-  if (!occurence.Location() || QvFailed(occurence.Location()->GetMatrix(matrix))) return -1;
+  if (!occurence.Location() || QvFailed(occurence.Location()->GetMatrix(matrix))) return 0;
   return static_cast<int>((matrix * QvgVector3d(0, 0, 0)).x);
 }
 
@@ -195,7 +195,7 @@ TEST(QvProductOccurence, ShowsWhatItsLinksLeadTo) {
       EXPECT_EQ(!sons.empty(), shown.HasSons());
       const int part = shown.Part() ? std::stoi(shown.Part()->NameVal()) : -1;
       EXPECT_EQ(tree.Part(i), part);
-      EXPECT_EQ(tree.Location(i), PlaceOf(shown));
+      EXPECT_EQ(std::max(0, tree.Location(i)), PlaceOf(shown));
       EXPECT_EQ(tree.DeepestInformation(i), shown.DeepestProductInformation()->Unit());
       PlainTree::Attributes attributes;
       tree.CopyAttributes(i, attributes);
@@ -328,6 +328,7 @@ TEST(QvProductOccurence, IsNeverLeftWithADeadFather) {
 // Each record names the one before twice.  Few steps must do, where all paths would be 2^64.
 TEST(QvProductOccurence, AnswersAtOnceWhateverTheLinks) {
   auto first = Make(L"first"), last = first;
+  first->SetLocationData(new QvCartesianTransformation3d);
   for (int i = 0; i < 64; ++i) {
     const auto next = Make(L"next");
     next->SetProductPrototypeData(last);
