@@ -7,7 +7,7 @@
 #include "tessellation/data/QvProductTessellation.h"
 
 QvBrepModel::QvBrepModel() = default;
-QvBrepModel::~QvBrepModel() = default;
+QvBrepModel::~QvBrepModel() { SetBrepData(nullptr); }
 
 QvBrepModel::QvBrepModel(const QvBrepModel& other)
     : QvKind(other), m_oldType(other.m_oldType), m_body(other.m_body) {
@@ -24,8 +24,9 @@ enum_QvStatus QvBrepModel::Create(QvBrepData* body, unsigned int oldType, QvBrep
 QvBrepData* QvBrepModel::BrepData() const { return m_body; }
 
 enum_QvStatus QvBrepModel::SetBrepData(const QvPtr<QvBrepData>& body) {
+  if (m_body && m_body->GetOwningRepItem() == this) m_body->SetOwningRepItem(nullptr);
   m_body = body;
-  if (body) body->SetOwningRepItem(this);
+  if (m_body) m_body->SetOwningRepItem(this);
   return kStatusOk;
 }
 

@@ -24,7 +24,7 @@ class QvBrepModel
 
   /// The exact body, or null.
   QvBrepData* BrepData() const;
-  /// Makes this item the body's owner.
+  /// Makes this item the body's owner, for as long as it has it.
   enum_QvStatus SetBrepData(const QvPtr<QvBrepData>& body);
 
   /// From the body's coordinates to the model's units; 1 without a body.

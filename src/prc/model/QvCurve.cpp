@@ -9,7 +9,7 @@
 #include "tessellation/data/QvProductTessellation.h"
 
 QvCurve::QvCurve() = default;
-QvCurve::~QvCurve() = default;
+QvCurve::~QvCurve() { SetSingleWireBody(nullptr); }
 
 // A body for the edge, in the given context or, with null, in a new one.
 static QvPtr<QvSingleWireBody> stMakeBody(QvWireEdge* edge, QvTopoContext* context) {
@@ -41,8 +41,9 @@ enum_QvStatus QvCurve::Create(QvgCurve* curve, const QvgInterval* interval, QvTo
 QvSingleWireBody* QvCurve::SingleWireBody() const { return m_body; }
 
 void QvCurve::SetSingleWireBody(const QvPtr<QvSingleWireBody>& body) {
+  if (m_body && m_body->GetOwningRepItem() == this) m_body->SetOwningRepItem(nullptr);
   m_body = body;
-  if (body) body->SetOwningRepItem(this);
+  if (m_body) m_body->SetOwningRepItem(this);
 }
 
 static const QvWireEdge* stEdge(const QvPtr<QvSingleWireBody>& body) {
@@ -56,7 +57,7 @@ QvgCurve* QvCurve::GetCurveValue() const {
 
 enum_QvStatus QvCurve::SetCurveValue(QvgCurve* curve) {
   if (!curve) {
-    m_body = nullptr;
+    SetSingleWireBody(nullptr);
   } else if (curve != GetCurveValue()) {
     const QvPtr<QvWireEdge> edge = new QvWireEdge(curve, QvgInterval());
     if (m_body) m_body->SetWireEdge(edge);

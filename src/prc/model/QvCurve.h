@@ -25,7 +25,7 @@ class QvCurve : public QvKind<QvCurve, QvRepresentationItem, kTypeCurve, kPrcCur
 
   /// Null for an item without exact geometry.
   QvSingleWireBody* SingleWireBody() const;
-  /// Makes this item the body's owner.
+  /// Makes this item the body's owner, for as long as it has it.
   void SetSingleWireBody(const QvPtr<QvSingleWireBody>& body);
 
   /// The exact curve, or null.

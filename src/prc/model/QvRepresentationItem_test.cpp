@@ -171,6 +171,32 @@ TEST(QvCurve, HasACurveThatNoCopyChanges) {
   EXPECT_TRUE(QvPtr<QvCurve>(QvPtr<QvCurve>(new QvCurve)->Clone())->HasNoGeometry());
 }
 
+template <class Item, class Body>
+static void ExpectKnownOwner(void (*set)(Item&, Body*)) {
+  QvPtr<Body> body;
+  ASSERT_EQ(kStatusOk, Body::Create(nullptr, 0, QvOut(body)));
+  QvPtr<Item> first = new Item, second = new Item;
+  set(*first, body);
+  set(*first, body);
+  EXPECT_EQ(first, body->GetOwningRepItem());
+  first = nullptr;
+  EXPECT_EQ(nullptr, body->GetOwningRepItem()) << "it is gone";
+  first = new Item;
+  set(*first, body);
+  set(*second, body);
+  first = nullptr;
+  EXPECT_EQ(second, body->GetOwningRepItem()) << "the last one that took it";
+  set(*second, nullptr);
+  EXPECT_EQ(nullptr, body->GetOwningRepItem());
+}
+
+TEST(QvRepresentationItem, IsTheOwnerOfItsBodyAsLongAsItHasIt) {
+  ExpectKnownOwner<QvBrepModel, QvBrepData>([](auto& item, auto* body) { item.SetBrepData(body); });
+  ExpectKnownOwner<QvCurve, QvSingleWireBody>([](auto& item, auto* body) {
+    body ? item.SetSingleWireBody(body) : void(item.SetCurveValue(nullptr));
+  });
+}
+
 TEST(QvRepresentationItem, StandsWhereAChainOfCoordinateSystemsPutsIt) {
   std::mt19937 random;
   const auto real = [&](double from, double to) {
