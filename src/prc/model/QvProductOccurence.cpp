@@ -41,27 +41,59 @@ void QvProductOccurence::Leave(QvProductOccurence* other) {
 
 // Links
 
-bool QvProductOccurence::AcceptLink(const QvProductOccurence* other) {
+static bool stLeadsTo(const QvPtr<QvProductOccurence>& from, const QvProductOccurence* to) {
+  QvSArray<QvPtr<QvProductOccurence>> roots, all;
+  roots.Add(from);
+  CollectOccurences(roots, kCollectStored, all);
+  return std::find(all.begin(), all.end(), to) != all.end();
+}
+
+// Files link an occurrence only to itself or to those read before it, which are complete.  As
+// nothing leads to it yet, their heights then tell all there is to know.
+bool QvProductOccurence::AcceptLink(const QvPtr<QvProductOccurence>& other, bool asFather) {
+  ForgetSizes();
   if (!other) return true;
-  // Files link an occurrence only to itself or to those read before it, which are complete: its
-  // height then tells all there is to know.
-  if (other == this || other->m_height >= kMaxNesting) return false;
-  m_height = std::max(m_height, other->m_height + 1);
-  m_unfoldedSize = 0;
+  unsigned int depth = 0, fathers = 0;
+  bool hasOtherWays = false;
+  for (const QvProductOccurence* above = this; above; above = above->m_father) {
+    if (above == other) return false;
+    hasOtherWays |= above->m_depth > 0;
+    depth = std::max(depth, above->m_depth + fathers++);
+  }
+  if (depth + other->m_height >= kMaxNesting) return false;
+  if (hasOtherWays && other->m_height > 0 && stLeadsTo(other, this)) return false;
+
+  unsigned int height = other->m_height;
+  for (QvProductOccurence* above = this; above; above = above->m_father) {
+    above->m_height = std::max(above->m_height, ++height);
+  }
+  const bool isOtherWay = !asFather || (other->m_father && other->m_father != this);
+  if (isOtherWay) other->m_depth = std::max(other->m_depth, depth + 1);
+  if (asFather) other->m_father = this;
   return true;
 }
 
+// Its own, and those of all above it.
+void QvProductOccurence::ForgetSizes() {
+  for (QvProductOccurence* above = this; above; above = above->m_father) above->m_unfoldedSize = 0;
+}
+
 int QvProductOccurence::AddProductOccurence(const QvPtr<QvProductOccurence>& son) {
-  if (!AcceptLink(son)) return -1;
-  if (son) son->m_father = this;
+  if (!AcceptLink(son, /*asFather=*/true)) return -1;
   return static_cast<int>(m_sons.Add(son));
+}
+
+// The father may still link to it.
+void QvProductOccurence::RemoveFather() {
+  if (m_father) m_depth = std::max(m_depth, 1u);
+  m_father = nullptr;
 }
 
 int QvProductOccurence::RemoveProductOccurence(const QvPtr<QvProductOccurence>& son) {
   const QvPtr<QvProductOccurence> removed = son;  // `son` may be the list's own
   const int place = m_sons.Remove(removed);
   if (place >= 0) Leave(removed);
-  m_unfoldedSize = 0;
+  ForgetSizes();
   return place;
 }
 
@@ -69,21 +101,20 @@ void QvProductOccurence::RemoveOccurences() {
   QvSArray<QvPtr<QvProductOccurence>> sons;
   std::swap(sons, m_sons);
   for (const QvPtr<QvProductOccurence>& son : sons) Leave(son);
-  m_unfoldedSize = 0;
+  ForgetSizes();
 }
 
 enum_QvStatus QvProductOccurence::SetProductPrototypeData(
     const QvPtr<QvProductOccurence>& prototype) {
-  if (!AcceptLink(prototype)) return kStatusSevere;
+  if (!AcceptLink(prototype, /*asFather=*/false)) return kStatusSevere;
   m_prototype = prototype;
   return kStatusOk;
 }
 
 enum_QvStatus QvProductOccurence::SetExternal(const QvPtr<QvProductOccurence>& external) {
-  if (!AcceptLink(external)) return kStatusSevere;
+  if (!AcceptLink(external, /*asFather=*/true)) return kStatusSevere;
   const QvPtr<QvProductOccurence> old = m_external;
   m_external = external;
-  if (m_external) m_external->m_father = this;
   Leave(old);
   return kStatusOk;
 }

@@ -65,7 +65,7 @@ class QvProductOccurence : public QvKind<QvProductOccurence, QvAnnotatedStep,
   // What it stores.
   /// The occurrence above it while the model lives; null for a root.
   QvProductOccurence* Father() const { return m_father; }
-  void RemoveFather() { m_father = nullptr; }
+  void RemoveFather();
   const QvSArray<QvPtr<QvProductOccurence>>& ProductOccurencesData() const { return m_sons; }
   /// Appends a son and becomes its father; gives its index.  This link and the two below are left
   /// out, with -1, where they would lead an occurrence to itself or nest beyond kMaxNesting.
@@ -173,7 +173,8 @@ class QvProductOccurence : public QvKind<QvProductOccurence, QvAnnotatedStep,
 
  private:
   // Whether a link to `other` keeps the tree finite and shallow; if so, it counts from now on.
-  bool AcceptLink(const QvProductOccurence* other);
+  bool AcceptLink(const QvPtr<QvProductOccurence>& other, bool asFather);
+  void ForgetSizes();
   void LeaveSons();
   void Leave(QvProductOccurence* other);
   void ResetOne(EReadingMode mode);
@@ -195,6 +196,7 @@ class QvProductOccurence : public QvKind<QvProductOccurence, QvAnnotatedStep,
   QvPtr<QvProductOccurence> m_external;
   QvProductOccurenceStatus m_status;
   unsigned int m_height = 0;                // the longest chain of links below
+  unsigned int m_depth = 0;                 // one that leads here past its father; 0 for none
   mutable unsigned int m_unfoldedSize = 0;  // 0 until asked for
 };
 

@@ -8,10 +8,12 @@
 #include <random>
 #include <string>
 
+#include "foundation/QvLimits.h"
 #include "foundation/QvMatrix.h"
 #include "markup/QvAnnotationEntity.h"
 #include "markup/QvMarkup.h"
 #include "markup/QvMarkupLinkedItem.h"
+#include "prc/graphics/QvFilter.h"
 #include "prc/graphics/QvTransformation3d.h"
 #include "prc/model/QvArrayOfModellerAttributes.h"
 #include "prc/model/QvPartDefinition.h"
@@ -348,6 +350,67 @@ TEST(QvProductOccurence, AnswersAtOnceWhateverTheLinks) {
   EXPECT_EQ(kStatusSevere, Make(L"instance")->SetProductPrototype(last, /*withSons=*/true));
   last->ResetToMode(kReadingUnknown);
   EXPECT_EQ(kReadingUnknown, first->NextLowestReadingMode());
+}
+
+namespace {
+
+using Link = bool (*)(const QvPtr<QvProductOccurence>& from, const QvPtr<QvProductOccurence>& to);
+constexpr Link kLinks[] = {
+    [](auto& from, auto& to) { return from->AddProductOccurence(to) >= 0; },
+    [](auto& from, auto& to) { return !QvFailed(from->SetProductPrototypeData(to)); },
+    [](auto& from, auto& to) { return !QvFailed(from->SetExternal(to)); }};
+
+bool LeadsTo(const QvProductOccurence* from, const QvProductOccurence* to) {
+  if (!from || from == to) return from;
+  const auto& sons = from->ProductOccurencesData();
+  return LeadsTo(from->ProductPrototype(), to) || LeadsTo(from->ExternalData(), to) ||
+         std::any_of(sons.begin(), sons.end(), [&](auto& son) { return LeadsTo(son, to); });
+}
+
+}  // namespace
+
+TEST(QvProductOccurence, RefusesJustTheLinksThatWouldLeadBack) {
+  std::mt19937 random;
+  for (int round = 0; round < 500; ++round) {
+    std::vector<QvPtr<QvProductOccurence>> all(6);
+    for (auto& occurence : all) occurence = Make(L"one");
+    for (int step = 0; step < 30; ++step) {
+      auto& from = all[random() % all.size()];
+      auto& to = all[random() % all.size()];
+      const unsigned kind = random() % 8;
+      if (kind < 6) {
+        const bool leadsBack = LeadsTo(to, from);
+        ASSERT_EQ(!leadsBack, kLinks[kind / 2](from, to)) << round << ", " << step;
+      } else if (kind == 6) {
+        from->RemoveProductOccurence(to);
+      } else {
+        from = Make(L"another");
+      }
+    }
+  }
+}
+
+TEST(QvProductOccurence, NestsNoDeeperWhenBuiltFromTheTopDown) {
+  for (const Link link : kLinks) {
+    const auto top = Make(L"top");
+    QvPtr<QvProductOccurence> last = top, next = Make(L"next");
+    unsigned depth = 0;
+    for (; depth <= kMaxNesting && link(last, next); ++depth) {
+      last = next;
+      next = Make(L"next");
+    }
+    EXPECT_EQ(kMaxNesting, depth);
+  }
+}
+
+TEST(QvProductOccurence, KnowsWhatIsAddedFurtherDown) {
+  const auto top = Make(L"top"), middle = Make(L"middle"), end = Make(L"end");
+  top->AddProductOccurence(middle);
+  EXPECT_EQ(2u, top->UnfoldedSize());
+  middle->AddProductOccurence(end);
+  EXPECT_EQ(3u, top->UnfoldedSize());
+  middle->RemoveProductOccurence(end);
+  EXPECT_EQ(2u, top->UnfoldedSize());
 }
 
 namespace {
