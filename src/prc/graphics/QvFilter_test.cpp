@@ -115,9 +115,9 @@ TEST(QvFilter, TakesItemsAndOccurencesOnce) {
 TEST(QvFilter, LetsGoOfWhatStandsAboveItWithTheModel) {
   const TestSession session;
   QvPtr<QvModelFile> model = new QvModelFile;
-  const QvPtr<QvFilter> filter = new QvFilter;
   const QvPtr<QvProductOccurence> occurence = new QvProductOccurence;
-  occurence->SetEntityFilter(filter);
+  occurence->SetEntityFilter(new QvFilter);
+  const QvPtr<QvFilter> filter = occurence->EntityFilter();
   filter->EntityFilterItem().AddEntity(occurence);
   const QvPtr<QvFilter> copy = new QvFilter(*filter);
   model = nullptr;

@@ -145,7 +145,7 @@ int QvProductOccurence::DuplicateProductOccurence(const QvProductOccurence& sour
   if (source.UnfoldedSize() > kMaxUnfoldedOccurences) return -1;
   if (source.Source()) SetSource(new QvSource(*source.Source()));
   m_part = source.m_part;
-  m_information = source.m_information ? source.m_information->Clone() : nullptr;
+  SetProductInformation(source.m_information);
   m_status = source.m_status;
   int count = 0;
   for (const QvPtr<QvProductOccurence>& son : source.m_sons) {
@@ -164,6 +164,23 @@ void QvProductOccurence::FillFromTemporary(const QvProductOccurence& other) {
     SetArrayOfAdditionalData(data->MakeCopy(), /*keepOld=*/false);
   }
 }
+
+// What no other occurrence shares
+
+template <class T>
+static void stKeepOwn(QvPtr<T>& kept, T* given) {
+  if (given != kept) kept = given && given->IsOwned() ? Clone(*given) : given;
+}
+
+void QvProductOccurence::SetLocationData(QvTransformation3d* location) {
+  stKeepOwn(m_location, location);
+}
+
+void QvProductOccurence::SetProductInformation(QvProductInformation* information) {
+  stKeepOwn(m_information, information);
+}
+
+void QvProductOccurence::SetEntityFilter(QvFilter* filter) { stKeepOwn(m_entityFilter, filter); }
 
 // Small lists
 

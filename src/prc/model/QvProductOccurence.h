@@ -76,7 +76,8 @@ class QvProductOccurence : public QvKind<QvProductOccurence, QvAnnotatedStep,
   const QvPtr<QvPartDefinition>& PartData() const { return m_part; }
   void SetPart(const QvPtr<QvPartDefinition>& part) { m_part = part; }
   const QvPtr<QvTransformation3d>& LocationData() const { return m_location; }
-  void SetLocationData(const QvPtr<QvTransformation3d>& location) { m_location = location; }
+  /// This and the two below keep a copy of what somebody else holds already.
+  void SetLocationData(QvTransformation3d* location);
   const QvPtr<QvProductOccurence>& ProductPrototype() const { return m_prototype; }
   enum_QvStatus SetProductPrototypeData(const QvPtr<QvProductOccurence>& prototype);
   /// Also makes an instance of the prototype's external data and, with `withSons`, of each of its
@@ -86,11 +87,9 @@ class QvProductOccurence : public QvKind<QvProductOccurence, QvAnnotatedStep,
   const QvPtr<QvProductOccurence>& ExternalData() const { return m_external; }
   enum_QvStatus SetExternal(const QvPtr<QvProductOccurence>& external);
   const QvPtr<QvProductInformation>& LocalProductInformationData() const { return m_information; }
-  void SetProductInformation(const QvPtr<QvProductInformation>& information) {
-    m_information = information;
-  }
+  void SetProductInformation(QvProductInformation* information);
   const QvPtr<QvFilter>& EntityFilter() const { return m_entityFilter; }
-  void SetEntityFilter(const QvPtr<QvFilter>& filter) { m_entityFilter = filter; }
+  void SetEntityFilter(QvFilter* filter);
   const QvSArray<QvPtr<QvFilter>>& DisplayFilters() const { return m_displayFilters; }
   int AddDisplayFilter(const QvPtr<QvFilter>& filter);  // -1 for null, and when it was there
   const QvSArray<QvPtr<QvSceneDisplayParameters>>& SceneDisplayParameters() const {

@@ -413,6 +413,27 @@ TEST(QvProductOccurence, KnowsWhatIsAddedFurtherDown) {
   EXPECT_EQ(2u, top->UnfoldedSize());
 }
 
+TEST(QvProductOccurence, SharesNoPlaceInformationOrFilter) {
+  const QvPtr<QvProductOccurence> first = new QvProductOccurence, second = new QvProductOccurence;
+  auto* const place = new QvCartesianTransformation3d;
+  first->SetLocationData(place);
+  first->SetProductInformation(new QvProductInformationGeneric);
+  first->SetEntityFilter(new QvFilter);
+  EXPECT_EQ(place, first->LocationData()) << "nobody else had it";
+  second->SetLocationData(first->LocationData());
+  second->SetProductInformation(first->LocalProductInformationData());
+  second->SetEntityFilter(first->EntityFilter());
+
+  EXPECT_EQ(kStatusOk, place->SetScale(2));
+  first->LocalProductInformationData()->SetFilePathNoStat(L"first");
+  first->EntityFilter()->SetAsActiveFilter(true);
+  EXPECT_EQ(1, second->LocationData()->MaxScale());
+  EXPECT_STREQ(L"", second->LocalProductInformationData()->FilePath());
+  EXPECT_FALSE(second->EntityFilter()->IsActiveFilter());
+  second->SetLocationData(nullptr);
+  EXPECT_FALSE(second->LocationData());
+}
+
 namespace {
 
 QvPtr<QvProductOccurence> MadeFrom(const wchar_t* path, unsigned int flags = 0) {
