@@ -7,6 +7,7 @@
 #include "foundation/QvClock.h"
 #include "foundation/QvFormat.h"
 #include "foundation/QvMessages.h"
+#include "foundation/QvPlainNumbers.h"
 #include "foundation/QvString.h"
 #include "foundation/QvUnicode.h"
 #include "foundation/QvUnix.h"
@@ -33,6 +34,7 @@ static std::FILE* stNewFile() {
 
 void printXMLlog(const wchar_t* format, ...) {
   if (!s_log.active) return;
+  const QvPlainNumbers plainNumbers;
   wchar_t text[2600];
   va_list arguments;
   va_start(arguments, format);

@@ -6,6 +6,7 @@
 
 #include "plugin/QvNuvoGlobalHelper.h"
 #include "plugin/SceneNodes.h"
+#include "tests/support/CommaLocale.h"
 #include "tests/support/ImportedScene.h"
 #include "tests/support/PrcModel.h"
 #include "tests/support/WrittenText.h"
@@ -24,6 +25,7 @@ static std::string Log(bool active) {
 }
 
 TEST(XMLlog, DescribesTheSceneOfAnImport) {
+  const CommaLocale comma;
   PrcModel model;
   PrcPart& part = model.AddPart();
   PrcMesh& mesh = part.AddMesh({{0, 0, 0}, {4, 0, 0}, {0, 3, 0}}, {{0, 1, 2}});

@@ -1,10 +1,10 @@
 #include "geometry/laws/QvgLawParser.h"
 
-#include <clocale>
 #include <cstdio>
 #include <cstdlib>
 
 #include "foundation/QvLimits.h"
+#include "foundation/QvPlainNumbers.h"
 #include "geometry/laws/QvgLawDouble.h"
 
 // Texts of any length come from files.  Each level of brackets or operators costs some hundred
@@ -58,11 +58,9 @@ static bool stIsLetter(char c) { return (c >= 'A' && c <= 'Z') || (c >= 'a' && c
 static bool stIsInName(char c) { return stIsLetter(c) || stIsDigit(c) || c == '_'; }
 static bool stIsBracket(char c) { return c == '(' || c == ')'; }
 
-// With a point, whatever the host's locale.
 static double stReadNumber(const char*& text) {
-  static const locale_t plain = newlocale(LC_ALL_MASK, "C", nullptr);
   char* end = nullptr;
-  const double value = strtod_l(text, &end, plain);
+  const double value = strtod_l(text, &end, QvPlainNumbers::Locale());
   text = end;
   return value;
 }

@@ -12,6 +12,7 @@
 #include "geometry/laws/QvgLawDoubleBinaryFunction.h"
 #include "geometry/laws/QvgLawEvaluator.h"
 #include "geometry/laws/QvgLawParser.h"
+#include "tests/support/CommaLocale.h"
 
 // Curve 1 is a circle of radius 2, curve 2 a helix that rises by 1 a turn.
 static void AddCurves(QvgLawStringHelper& helper) {
@@ -52,6 +53,7 @@ static QvPtr<QvgLaw> Simplified(const QvPtr<QvgLaw>& law) {
 }
 
 TEST(QvgLaw, TextsBecomeLaws) {
+  const CommaLocale comma;
   const struct {
     const char* text;
     const char* written;      // "none" where the text is no law

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "foundation/QvLimits.h"
+#include "foundation/QvPlainNumbers.h"
 #include "host/interface/e3_parameters.h"
 #include "host/scene/GetMeta.h"
 #include "host/scene/HostText.h"
@@ -15,7 +16,10 @@
 
 static void stSetText(e3_XMLNODE& node, const wchar_t* name, const e3_var& text) {
   e3_STRING wide;
-  text.copy_to(wide);
+  {
+    const QvPlainNumbers plainNumbers;
+    text.copy_to(wide);
+  }
   node.SetAttribute(name, wide.Length() == 0 ? L"" : wide.GetBuffer());
 }
 
@@ -72,6 +76,7 @@ static bool stIsNumeric(e3_VARTYPE type) {
 
 // The usual text of a value, which rounds, or all digits where it would not come back the same.
 static e3_var stText(const e3_var& value) {
+  const QvPlainNumbers plainNumbers;
   if (value.Type() == kVarBlob) return value.dump();
   e3_var text = value.to_string();
   if (!stIsNumeric(value.Type())) return text;
@@ -182,6 +187,7 @@ static e3_var stLoad(e3_XMLNODE& node) {
     const std::string bytes = stBytes(value);
     return e3_var(reinterpret_cast<const unsigned char*>(bytes.data()), int(bytes.size()));
   }
+  const QvPlainNumbers plainNumbers;
   value.cast_to_type(type.c_str());
   return value;
 }

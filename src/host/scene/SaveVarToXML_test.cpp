@@ -8,6 +8,7 @@
 #include "host/headless/Scene.h"
 #include "host/headless/XmlNode.h"
 #include "host/scene/GetMeta.h"
+#include "tests/support/CommaLocale.h"
 
 using headless::XmlNode;
 
@@ -70,6 +71,7 @@ static e3_var EveryType() {
 }
 
 TEST(SaveVarToXML, WritesElementsWithNamesAndTypes) {
+  const CommaLocale comma;
   e3_var object;
   *object.At("a") = 1;
   *object.At("b") = "x";
@@ -85,6 +87,7 @@ TEST(SaveVarToXML, WritesElementsWithNamesAndTypes) {
 }
 
 TEST(SaveVarToXML, KeepsEveryTypeAtEveryPlace) {
+  const CommaLocale comma;
   e3_var object = EveryType();
   *object.At("nested") = EveryType();
   *object.At("list")->At(0) = EveryType();

@@ -9,6 +9,7 @@
 #include <string>
 #include <utility>
 
+#include "foundation/QvPlainNumbers.h"
 #include "host/scene/HostText.h"
 #include "host/scene/MATRIX3D.h"
 #include "host/scene/ObjectStream.h"
@@ -213,27 +214,36 @@ void e3_var::copy_to(bool& value) const {
   value = number != 0 || stObject(*this) != nullptr;
 }
 
+// Commas stand between the numbers of points and matrices, so that none may stand within, whatever
+// the locale.
+
 void e3_var::copy_to(plain::POINT2D& point) const {
   point = Type() == kVarPoint2d ? stPayload<plain::POINT2D>(*this) : plain::POINT2D();
-  if (Type() == kVarString) std::sscanf(c_str(), "(%g,%g)", &point.x, &point.y);
+  if (Type() != kVarString) return;
+  const QvPlainNumbers plainNumbers;
+  std::sscanf(c_str(), "(%g,%g)", &point.x, &point.y);
 }
 
 void e3_var::copy_to(plain::POINT3D& point) const {
   point = Type() == kVarPoint3d ? stPayload<plain::POINT3D>(*this) : plain::POINT3D();
-  if (Type() == kVarString) std::sscanf(c_str(), "(%g,%g,%g)", &point.x, &point.y, &point.z);
+  if (Type() != kVarString) return;
+  const QvPlainNumbers plainNumbers;
+  std::sscanf(c_str(), "(%g,%g,%g)", &point.x, &point.y, &point.z);
 }
 
 void e3_var::copy_to(plain::POINT4D& point) const {
   point = plain::POINT4D();
   if (Type() == kVarPoint4d) std::memcpy(&point, stBlock(*this), sizeof point);
-  if (Type() == kVarString)
-    std::sscanf(c_str(), "(%g,%g,%g,%g)", &point.x, &point.y, &point.z, &point.w);
+  if (Type() != kVarString) return;
+  const QvPlainNumbers plainNumbers;
+  std::sscanf(c_str(), "(%g,%g,%g,%g)", &point.x, &point.y, &point.z, &point.w);
 }
 
 void e3_var::copy_to(plain::MATRIX3D& matrix) const {
   matrix = plain::MATRIX3D();
   if (Type() == kVarMatrix3d) std::memcpy(&matrix, stBlock(*this), sizeof matrix);
   if (Type() != kVarString) return;
+  const QvPlainNumbers plainNumbers;
   double(&m)[4][4] = matrix.m;
   std::sscanf(c_str(),
               "((%lg,%lg,%lg,%lg),(%lg,%lg,%lg,%lg),(%lg,%lg,%lg,%lg),(%lg,%lg,%lg,%lg))",
@@ -295,17 +305,20 @@ e3_var e3_var::to_string() const {
     case kVarBool: return stPayload<int>(*this) != 0 ? "TRUE" : "FALSE";
     case kVarPoint2d: {
       const auto p = stPayload<plain::POINT2D>(*this);
+      const QvPlainNumbers plainNumbers;
       std::snprintf(text, sizeof text, "(%g,%g)", p.x, p.y);
       break;
     }
     case kVarPoint3d: {
       const auto p = stPayload<plain::POINT3D>(*this);
+      const QvPlainNumbers plainNumbers;
       std::snprintf(text, sizeof text, "(%g,%g,%g)", p.x, p.y, p.z);
       break;
     }
     case kVarPoint4d: {
       plain::POINT4D p;
       copy_to(p);
+      const QvPlainNumbers plainNumbers;
       std::snprintf(text, sizeof text, "(%g,%g,%g,%g)", p.x, p.y, p.z, p.w);
       break;
     }
@@ -313,6 +326,7 @@ e3_var e3_var::to_string() const {
       plain::MATRIX3D matrix;
       copy_to(matrix);
       const double(&m)[4][4] = matrix.m;
+      const QvPlainNumbers plainNumbers;
       std::snprintf(text, sizeof text,
                     "((%g,%g,%g,%g),(%g,%g,%g,%g),(%g,%g,%g,%g),(%g,%g,%g,%g))", m[0][0], m[0][1],
                     m[0][2], m[0][3], m[1][0], m[1][1], m[1][2], m[1][3], m[2][0], m[2][1],

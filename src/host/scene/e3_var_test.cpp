@@ -12,6 +12,7 @@
 #include "host/scene/VarArray.h"
 #include "host/scene/VarObject.h"
 #include "host/scene/e3_GUID.h"
+#include "tests/support/CommaLocale.h"
 
 template <class T>
 static T Read(const e3_var& value) {
@@ -79,12 +80,19 @@ TEST(e3_var, FindsTheValueThatATextSpells) {
 }
 
 TEST(e3_var, ReadsPointsAndMatricesFromTexts) {
+  const CommaLocale comma;
   plain::MATRIX3D matrix;
   matrix.m[3][0] = 0.125;
   matrix.m[1][2] = -2e-300;
   const auto again = Read<plain::MATRIX3D>(Text(matrix).c_str());
   EXPECT_TRUE(e3_var(again) == e3_var(matrix));
 
+  for (const e3_var& value : {e3_var(plain::POINT2D{1, 2.5f}), e3_var(plain::POINT3D{1, 2.5f, 3}),
+                              e3_var(plain::POINT4D{1, 2.5f, 3, 4})}) {
+    e3_var back = value.to_string();
+    back.cast_to_type(value.type_name());
+    EXPECT_TRUE(back == value) << Text(value) << " became " << Text(back);
+  }
   EXPECT_EQ("(1,2,0)", Text(Read<plain::POINT3D>("(1,2")));   // what is missing is 0
   EXPECT_EQ("(0,0,0,0)", Text(Read<plain::POINT4D>("none")));
   EXPECT_EQ(1.0, Read<plain::MATRIX3D>("((5,6").m[3][3]);

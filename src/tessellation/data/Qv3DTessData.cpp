@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "foundation/QvPlainNumbers.h"
 #include "foundation/QvgVector.h"
 #include "prc/reading/QvDeserialization.h"
 #include "tessellation/compressed/XKQv3DTessDataReader.h"  // one of two forms of the record
@@ -190,6 +191,7 @@ static bool stReadText(std::FILE* file, const char* format, QvTArray<T>& list) {
 }
 
 enum_QvStatus Qv3DTessData::CreateFromFile(std::FILE* file, QvPtr<Qv3DTessData>& tessellation) {
+  const QvPlainNumbers plainNumbers;
   tessellation = new Qv3DTessData;
   Qv3DTessData& read = *tessellation;
   int behaviour = 0;

@@ -12,6 +12,7 @@
 #include "prc/model/QvStepSession.h"
 #include "tessellation/data/Qv3DTessDataColorAndTextureMap.h"
 #include "tessellation/data/QvTessDataIteratorTriangleNormal.h"
+#include "tests/support/CommaLocale.h"
 #include "tests/support/PrcTessellation.h"
 #include "tests/support/RecordReader.h"
 #include "tests/support/TestSession.h"
@@ -432,6 +433,7 @@ TEST(Qv3DTessData, NormalsOfStripsAndFansAreComputed) {
 }
 
 TEST(Qv3DTessData, IsReadFromText) {
+  const CommaLocale comma;
   const struct {
     const char* text;
     enum_QvStatus result;
