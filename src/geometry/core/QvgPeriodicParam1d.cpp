@@ -64,7 +64,9 @@ double QvgPeriodicParam1d::AnalyticClampValue(double s, bool fromPeriodStart) co
 }
 
 double QvgPeriodicParam1d::ConvParamToAnalyticParam(double t) const {
-  return AnalyticOffsetValue(m_a * t + m_b, /*toPeriodStart=*/true);
+  const double s = AnalyticOffsetValue(m_a * t + m_b, /*toPeriodStart=*/true);
+  if (QvgMath::IsMore(s, m_start) && QvgMath::IsLess(s, m_start + m_period)) return s;
+  return s - std::floor((s - m_start) / m_period) * m_period;  // from turns away
 }
 
 double QvgPeriodicParam1d::ConvAnalyticParamToParam(double s, const double* reference,

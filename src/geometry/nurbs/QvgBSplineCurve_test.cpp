@@ -112,7 +112,12 @@ TEST(QvgBSplineCurve, RunsRoundWhenItClosesSmoothly) {
                                                                      QvgMath::Pi2(), 3, made));
   const Curve circle = made;
   EXPECT_TRUE(circle->IsPeriodic(nullptr));
-  EXPECT_LT(PointOf(*circle, -0.25, true).Distance(PointOf(*circle, 0.75)), 1e-15);
+  for (const double turns : {-20000, -3, -1, 1, 2, 7}) {
+    for (const bool onExtension : {false, true}) {
+      const QvgVector3d point = PointOf(*circle, turns + 0.75, onExtension);
+      EXPECT_LT(point.Distance(PointOf(*circle, 0.75)), 1e-10) << turns;
+    }
+  }
 
   // Without a word from the maker the curve looks for itself; a no counts, too.
   QvgSplineNet net;
