@@ -22,6 +22,11 @@ class CurveSolve {
 
   enum_QvStatus Run(bool& found, double& parameter) {
     const enum_QvStatus status = Newton();
+    // Long steps may have led round several times, and a swing over the seam.
+    if (!QvFailed(status) && !m_range.IsPointIn(m_t, /*strict=*/false) && GoesRound()) {
+      const double turns = std::floor((m_t - m_range.Min()) / m_range.Length());
+      m_t = m_range.ClosestPoint(m_t - turns * m_range.Length());
+    }
     parameter = m_t;
     found = !QvFailed(status);
     return status;

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "geometry/analytic/QvgCircle.h"
+#include "geometry/core/QvgAxis2Placement.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "tests/support/FormulaShapes.h"
 #include "tests/support/Random.h"
@@ -63,6 +64,37 @@ TEST(QvgLocalPointSolve, PassesTheSeamOnlyWhenAllowed) {
                                             /*extend=*/false, overSeam));
     EXPECT_TRUE(found);
     EXPECT_NEAR(overSeam ? QvgMath::Pi2() - std::atan(0.1) : 0, t, 1e-9);
+  }
+}
+
+// Steps can be long, from far points, and can swing over the seam.
+TEST(QvgLocalPointSolve, StaysInTheTurnOfAClosedCurve) {
+  Random random;
+  const double turn = QvgMath::Pi2();
+  const QvPtr<QvgCurve> circle = new QvgCircle({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, turn}, 1, 3);
+  QvPtr<QvgBSplineCurve> spline;
+  ASSERT_EQ(kStatusOk, QvgBSplineCurve::CreateQuadraticCircleSegment(QvgAxis2Placement(), 1, 0,
+                                                                     turn, 3, QvOut(spline)));
+  const QvgCurve* const curves[] = {circle, spline};
+  for (const QvgCurve* const curve : curves) {
+    const QvgInterval all = curve->GetInterval();
+    int found = 0;
+    for (int i = 0; i < 1000; ++i) {
+      const double angle = random(0, turn), radius = random(0.1, 100);
+      const QvgVector3d point(radius * cos(angle), radius * sin(angle), 0);
+      const double guess = all.ParameterAt(random(0, 1));
+      bool isFound = false;
+      double t = 0;
+      QvgLocalPointSolve(*curve, point, guess, 1e-9, isFound, t, /*extend=*/false,
+                         /*overSeam=*/true);
+      if (!isFound) continue;
+      ++found;
+      ASSERT_TRUE(all.IsPointIn(t, false)) << t << " for " << angle << " from " << guess;
+      QvgVector3d at;
+      ASSERT_EQ(kStatusOk, curve->EvaluatePoint(t, 1e-9, false, at));
+      ASSERT_LT((at * point).length(), 1e-7 * radius) << t << " for " << angle;
+    }
+    EXPECT_GT(found, 950);
   }
 }
 
