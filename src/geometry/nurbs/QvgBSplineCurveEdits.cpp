@@ -340,6 +340,6 @@ enum_QvStatus QvgBSplineCurve::CreateQuadraticCircleSegment(const QvgAxis2Placem
     for (int k = 0; k < 2; ++k) flatKnots.Add(static_cast<double>(i) / pieces);
   }
   flatKnots.Add(1.0);
-  const bool periodic = sweep == QvgMath::Pi2();
+  const bool periodic = QvgMath::IsEqual(size, QvgMath::Pi2());
   return Create(poles, &weights, flatKnots, /*degree=*/2, dimension, &periodic, out);
 }

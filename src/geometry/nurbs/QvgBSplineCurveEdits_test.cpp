@@ -274,12 +274,16 @@ TEST(QvgBSplineCurveEdits, DrawExactArcs) {
   Random random;
   for (int n = 0; n < 200; ++n) {
     const QvgAxis2Placement placement = random.Placement();
-    const double from = random(-7, 7), radius = random(0.1, 50.0);
-    const double sweep = n == 0 ? QvgMath::Pi2() : n == 1 ? QvgMath::Pi_2() : random(-6.28, 6.28);
+    const double from = n == 0 ? 2.2 : random(-7, 7), radius = random(0.1, 50.0);
+    const bool isClosed = n < 20;
+    const double sweep = isClosed ? (n % 2 ? -1 : 1) * QvgMath::Pi2()
+                         : n == 20 ? QvgMath::Pi_2()
+                                   : random(-6.28, 6.28);
     QvgBSplineCurve* made = nullptr;
     ASSERT_EQ(kStatusOk, QvgBSplineCurve::CreateQuadraticCircleSegment(placement, radius, from,
                                                                        from + sweep, 3, made));
     const Curve arc = made;
+    EXPECT_EQ(isClosed, arc->IsPeriodic(nullptr)) << from << " by " << sweep;
     const QvgVector3d x = placement.GetXDirection(), y = placement.GetYDirection();
     double turned = 0.0;
     QvgVector3d last = PointOf(*arc, 0.0) - placement.GetLocation();
