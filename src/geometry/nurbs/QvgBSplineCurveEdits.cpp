@@ -185,7 +185,8 @@ enum_QvStatus QvgBSplineCurve::ConcatenateWith(const QvgBSplineCurve* other, con
   QV_RETURN_IF_FAILED(other->GetNet(next, degree));
 
   const QvgVector3d end = net.poles[net.poles.GetSize() - 1], start = next.poles[0];
-  const double largest = std::max({end.x, end.y, end.z, start.x, start.y, start.z});
+  const double largest = std::max({std::fabs(end.x), std::fabs(end.y), std::fabs(end.z),
+                                   std::fabs(start.x), std::fabs(start.y), std::fabs(start.z)});
   const double gap = std::max(QvgMath::ToleranceZero(largest), tol ? *tol : 0.0);
   if (!(end.Distance(start) <= gap)) return kStatusSevere;
   QV_RETURN_IF_FAILED(net.Append(next));

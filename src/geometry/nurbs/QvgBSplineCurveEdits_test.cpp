@@ -222,6 +222,15 @@ TEST(QvgBSplineCurveEdits, JoinWhatMeets) {
   EXPECT_EQ(1.0, a->EndParam());
   EXPECT_EQ(kStatusOk, a->ConcatenateWith(b, &tol));
   EXPECT_EQ(2.0, a->EndParam());
+
+  // Far from the origin, roundings are larger.
+  for (const QvgVector3d& corner : {QvgVector3d(20000, 30000, 0), {-20000, -30000, 0}}) {
+    const QvgVector3d rounded(corner.x, std::nextafter(corner.y, 0.0), 0);
+    Curve in, out;
+    QvgBSplineCurve::CreateLineSegment({0, 0, 0}, corner, 3, QvOut(in));
+    QvgBSplineCurve::CreateLineSegment(rounded, {0, 1, 0}, 3, QvOut(out));
+    EXPECT_EQ(kStatusOk, in->ConcatenateWith(out, nullptr)) << corner.x;
+  }
 }
 
 TEST(QvgBSplineCurveEdits, MoveAndProject) {
