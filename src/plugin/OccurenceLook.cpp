@@ -25,9 +25,7 @@ OccurenceLook::OccurenceLook(const QvProductOccurence& occurence,
   attributes.ComputeUniqueNameID(occurence);
   attributes.SetUnitScale(occurence.Unit());
 
-  if (occurence.DisplayFilters().GetSize() > 0) {
-    attributes.SetArrayOfFilter(occurence.DisplayFilters());
-  }
+  attributes.SetArrayOfFilter(occurence.DisplayFilters());
   QvNuvoGlobalHelper& helper = *QvNuvoCascadedAttributes::stm_psGlobalHelper;
   const QvSArray<QvPtr<QvStepEntityReference>>& references = occurence.StepEntityReferences();
   if (references.GetSize() > 0) {

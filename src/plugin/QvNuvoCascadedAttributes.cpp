@@ -18,10 +18,13 @@ void QvNuvoCascadedAttributes::Push(const QvStep& entity, const QvNuvoCascadedAt
 }
 
 void QvNuvoCascadedAttributes::SetArrayOfFilter(const QvSArray<QvPtr<QvFilter>>& filters) {
-  auto hidden = std::make_shared<std::bitset<0x10000>>();
+  std::shared_ptr<std::bitset<0x10000>> hidden;
   for (const QvPtr<QvFilter>& filter : filters) {
-    if (filter && filter->IsActiveFilter()) filter->HideLayers(*hidden);
+    if (!filter || !filter->IsActiveFilter()) continue;
+    if (!hidden) hidden = std::make_shared<std::bitset<0x10000>>();
+    filter->HideLayers(*hidden);
   }
+  if (!hidden) return;
   hidden->reset(QvGraphics::kNone);  // what is on no layer is always shown
   m_hiddenLayers = std::move(hidden);
 }

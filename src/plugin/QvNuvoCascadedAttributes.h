@@ -23,7 +23,8 @@ class QvNuvoCascadedAttributes : public QvCascadedAttributes {
   int ComputeUniqueNameID(const QvStep& entity);
   const QvString& UniqueName() const { return m_uniqueName; }
 
-  /// The filters that hold from here on, instead of those above.
+  /// The filters that hold from here on, instead of those above.  Without an active one among them
+  /// those above stay.
   void SetArrayOfFilter(const QvSArray<QvPtr<QvFilter>>& filters);
   /// Whether an active filter hides the layer.
   bool IsLayerFiltered(unsigned short layer) const {

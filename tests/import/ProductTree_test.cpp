@@ -220,7 +220,9 @@ TEST(ProductTree, ShowsWhatFlagsAndFiltersLeave) {
   PrcFilter withoutLayer2;
   withoutLayer2.active = true;
   withoutLayer2.layers = {2};
-  PrcOccurrence& layered = model.AddOccurrence("layered", {}, {plain});
+  PrcOccurrence& unfiltered = model.AddOccurrence("with a filter that is off", {}, {plain});
+  unfiltered.filters.Add<PrcFilter>().layers = {1};
+  PrcOccurrence& layered = model.AddOccurrence("layered", {}, {plain, unfiltered});
   layered.filters.Add(withoutLayer2);
 
   const auto filterBy = [](PrcOccurrence& occurrence, const PrcEntity& entity, bool included) {
@@ -253,6 +255,11 @@ TEST(ProductTree, ShowsWhatFlagsAndFiltersLeave) {
                 "      on layer 1\n"
                 "      on layer 2!\n"
                 "      hidden!\n"
+                "    with a filter that is off\n"
+                "      plain\n"
+                "        on layer 1\n"
+                "        on layer 2!\n"
+                "        hidden!\n"
                 "  only the first\n"
                 "    on layer 1\n"
                 "    on layer 2!\n"
