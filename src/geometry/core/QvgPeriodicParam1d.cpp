@@ -64,8 +64,11 @@ double QvgPeriodicParam1d::AnalyticClampValue(double s, bool fromPeriodStart) co
 }
 
 double QvgPeriodicParam1d::ConvParamToAnalyticParam(double t) const {
-  const double s = AnalyticOffsetValue(m_a * t + m_b, /*toPeriodStart=*/true);
-  if (QvgMath::IsMore(s, m_start) && QvgMath::IsLess(s, m_start + m_period)) return s;
+  double s = m_a * t + m_b;
+  const double end = m_start + m_period;
+  if (m_start <= s && s < end) return s;  // nearly always, and every point asks
+  s = AnalyticOffsetValue(s, /*toPeriodStart=*/true);
+  if (QvgMath::IsMore(s, m_start) && QvgMath::IsLess(s, end)) return s;
   return s - std::floor((s - m_start) / m_period) * m_period;  // from turns away
 }
 
