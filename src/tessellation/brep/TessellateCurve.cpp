@@ -9,6 +9,8 @@
 #include "geometry/analytic/QvgCylindricalSurface.h"
 #include "geometry/analytic/QvgLine.h"
 #include "geometry/analytic/QvgPlane.h"
+#include "geometry/analytic/QvgSurfOfExtrusion.h"
+#include "geometry/analytic/QvgSurfOfRevolution.h"
 #include "geometry/analytic/QvgTransfoSurface.h"
 #include "geometry/blends/QvgBlendXt.h"
 #include "geometry/blends/QvgGenericFilletCatia.h"
@@ -427,6 +429,29 @@ static bool stIsSmoothAlong(const QvgSurface& surface, int axis) {
          (isTurned && axis == (surface.IsSwapUV() ? 1 : 0));
 }
 
+// The closed spline that makes a surface by moving, if it runs by that parameter.  It knows its
+// breaks at once, while to cut a line out of the surface takes long where there are many.
+static const QvgCurve* stRoundProfile(const QvgSurface& surface, int analyticAxis) {
+  const auto* const wall = QvCast<QvgSurfOfExtrusion>(&surface);
+  const auto* const turned = QvCast<QvgSurfOfRevolution>(&surface);
+  const QvgCurve* const profile = wall && analyticAxis == 0     ? wall->GetGenCurve()
+                                  : turned && analyticAxis == 1 ? turned->GetGenCurve()
+                                                                : nullptr;
+  return QvCast<QvgBSplineCurve>(profile) && profile->IsPeriodic() ? profile : nullptr;
+}
+
+static void stFindBreaksOfProfile(const QvgCurve& profile, const QvgParam1d& mapping,
+                                  const QvgInterval& interval, Breaks& breaks) {
+  const double a = mapping.GetCoeffA(), b = mapping.GetCoeffB();
+  const double from = a * interval.Min() + b, to = a * interval.Max() + b;
+  for (const bool kinksOnly : {false, true}) {
+    QvTArray<double>& found = kinksOnly ? breaks.kinks : breaks.all;
+    profile.GetBreaks({std::min(from, to), std::max(from, to)}, kinksOnly, found);
+    for (double& s : found) s = (s - b) / a;
+    if (a < 0.0) std::reverse(found.begin(), found.end());
+  }
+}
+
 // Of a surface, along one of its parameters.
 static void stFindBreaks(const QvgSurface& surface, int axis, const QvgInterval& range,
                          Breaks& breaks) {
@@ -449,12 +474,18 @@ static void stFindBreaks(const QvgSurface& surface, int axis, const QvgInterval&
     return;
   }
   if (stIsSmoothAlong(surface, axis)) return;
+  const int analyticAxis = surface.IsSwapUV() ? 1 - axis : axis;
+  const QvgParam1d* const mapping = axis == 0 ? surface.GetParam()->GetUParam(false)
+                                              : surface.GetParam()->GetVParam(false);
+  const QvgCurve* const profile = stRoundProfile(surface, analyticAxis);
+  if (profile && mapping->IsPeriodic()) {
+    stFindBreaksOfProfile(*profile, *mapping, interval, breaks);
+    return;
+  }
   const Followed followed(surface);
   if (followed.base || followed.path) {
     Breaks own;
-    followed.FindBreaks(surface.IsSwapUV() ? 1 - axis : axis, own);
-    const QvgParam1d* const mapping = axis == 0 ? surface.GetParam()->GetUParam(false)
-                                                : surface.GetParam()->GetVParam(false);
+    followed.FindBreaks(analyticAxis, own);
     const double middle = interval.Mid();  // where parameters repeat, those near it count
     for (const double s : own.all) {
       add(mapping->ConvAnalyticParamToParam(s, &middle), own.kinks.FindElement(s) >= 0);

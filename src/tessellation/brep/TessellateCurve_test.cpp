@@ -220,6 +220,37 @@ TEST(TessellateCurve, MissesNoTurnAndNoCorner) {
   EXPECT_EQ(81u, points.GetSize());
 }
 
+// A square that begins in the middle of a side.
+TEST(TessellateCurve, FindsTheCornersOfAWallOverItsSeam) {
+  const QvPtr<QvgBSplineCurve> square = EvenSpline(
+      {{1, 0, 0}, {1, 1, 0}, {-1, 1, 0}, {-1, -1, 0}, {1, -1, 0}, {1, 0, 0}}, /*degree=*/1);
+  ASSERT_TRUE(square->IsPeriodic());
+  const QvgInterval whole = square->GetInterval();
+  QvPtr<QvgSurfOfExtrusion> wall;
+  ASSERT_EQ(kStatusOk, QvgSurfOfExtrusion::Create(QvCstPtr<QvgCurve>(square), {0, 0, 5},
+                                                  QvOut(wall)));
+  ASSERT_EQ(kStatusOk, wall->Trim({{whole.ParameterAt(0.7), 0}, {whole.ParameterAt(1.3), 1}}));
+  for (const bool isReversed : {false, true}) {
+    SCOPED_TRACE(isReversed);
+    if (isReversed) {
+      ASSERT_EQ(kStatusOk, wall->Reverse(/*analyticU=*/true));
+      ASSERT_EQ(kStatusOk, wall->Reparameterize({{0, 0}, {360, 1}}));
+    }
+    const QvgDomain domain = wall->GetDomain();
+    const QvPoint2dTess from(domain.Min()), to(QvgVector2d(domain.Max().x, domain.Min().y));
+    Points points;
+    ASSERT_EQ(kStatusOk, CurveTesselateIsoUVArrays(*wall, nullptr, from, to, Settings(10, 180),
+                                                   points));
+    for (const QvgVector3d& corner : {QvgVector3d(1, -1, 0), QvgVector3d(1, 1, 0)}) {
+      double nearest = 1;
+      for (const QvTessellatedPoint& point : points) {
+        nearest = std::min(nearest, corner.Distance(point.Point3d()));
+      }
+      EXPECT_LT(nearest, 1e-6);
+    }
+  }
+}
+
 TEST(TessellateCurve, FollowsCurvesOfTheParameterPlane) {
   QvPtr<QvgCylinder> cylinder;
   ASSERT_EQ(kStatusOk, QvgCylinder::CreateRad({}, 2, QvOut(cylinder)));
