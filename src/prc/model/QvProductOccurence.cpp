@@ -152,7 +152,7 @@ int QvProductOccurence::DuplicateProductOccurence(const QvProductOccurence& sour
     if (!son) continue;
     const QvPtr<QvProductOccurence> copy = new QvProductOccurence;
     copy->DuplicateProductOccurence(*son);
-    AddProductOccurence(copy);
+    if (AddProductOccurence(copy) < 0) return -1;
     ++count;
   }
   return count;

@@ -112,7 +112,8 @@ class QvProductOccurence : public QvKind<QvProductOccurence, QvAnnotatedStep,
   }
 
   /// Becomes a copy of `source` with all sons below it: their parts, their information and their
-  /// status.  The number of sons, or -1 when the tree has more than kMaxUnfoldedOccurences.
+  /// status.  The number of sons, or -1 when the tree has more than kMaxUnfoldedOccurences or a son
+  /// would nest beyond kMaxNesting.
   int DuplicateProductOccurence(const QvProductOccurence& source);
   /// Takes over the source and the additional data of `other`, as far as it has them.
   void FillFromTemporary(const QvProductOccurence& other);

@@ -400,6 +400,8 @@ TEST(QvProductOccurence, NestsNoDeeperWhenBuiltFromTheTopDown) {
       next = Make(L"next");
     }
     EXPECT_EQ(kMaxNesting, depth);
+    next->AddProductOccurence(Make(L"son"));
+    EXPECT_EQ(-1, last->DuplicateProductOccurence(*next)) << "there is no place for the son";
   }
 }
 
