@@ -173,9 +173,25 @@ class ViewedOccurence {
     }
   }
 
+  /// Hides the items of the occurrence's part that stand on layers which the view leaves out.  What
+  /// the view itself says about an item holds all the same, so its links come after this.
+  void ApplyFilters(const QvView& view, const QvNuvoCascadedAttributes& attributes,
+                    ChangesOfView& changes) {
+    const QvProductOccurence* occurence = stOccurenceOf(m_node);
+    if (view.DisplayFilters().GetSize() == 0 || !occurence->Part()) return;
+    QvNuvoCascadedAttributes filtered = attributes;
+    filtered.SetArrayOfFilter(view.DisplayFilters());
+    QvNuvoCascadedAttributes ofPart;
+    ofPart.Push(*occurence->Part(), filtered);
+    ShowItems(m_node, ofPart, changes);
+  }
+
   /// Shows, hides and moves the parts that the view names.
   void ApplyLinks(const QvView& view, const QvNuvoCascadedAttributes& attributes,
                   ChangesOfView& changes) {
+    const bool hasFilters = view.DisplayFilters().GetSize() > 0;
+    QvNuvoCascadedAttributes filtered = attributes;
+    filtered.SetArrayOfFilter(view.DisplayFilters());
     for (const QvPtr<QvMarkupLinkedItem>& link : view.LinkedItemChildren()) {
       if (!link || !link->Reference() || !m_nodes.Take()) continue;
       const QvPtr<QvProductOccurence>& target = link->TargetProductOccurence();
@@ -186,45 +202,45 @@ class ViewedOccurence {
       QvSArray<QvPtr<QvStepEntityReference>> reference;
       reference.Add(link);
       const QvEntityReferenceIndex references(reference);
-      QvNuvoCascadedAttributes inView = attributes;
+      QvNuvoCascadedAttributes inView = hasFilters && IsOwnItem(*node) ? filtered : attributes;
       inView.SetStepEntityReferences(&references);
       Apply(*node, *link->Reference(), inView, attributes, changes);
     }
   }
 
-  /// Hides the items of the occurrence's part that stand on layers which the view leaves out.
-  void ApplyFilters(const QvView& view, const QvNuvoCascadedAttributes& attributes,
-                    ChangesOfView& changes) {
-    const QvProductOccurence* occurence = stOccurenceOf(m_node);
-    if (view.DisplayFilters().GetSize() == 0 || !occurence->Part()) return;
-    // What the view itself says about an item still holds, and else what the occurrence says.
-    QvSArray<QvPtr<QvStepEntityReference>> links;
-    for (const QvPtr<QvMarkupLinkedItem>& link : view.LinkedItemChildren()) {
-      if (!link) continue;
-      const QvPtr<QvProductOccurence>& target = link->TargetProductOccurence();
-      if (!target || target == occurence) links.Add(link);
-    }
-    const QvEntityReferenceIndex references(links);
-    QvNuvoCascadedAttributes inView = attributes;
-    inView.SetArrayOfFilter(view.DisplayFilters());
-    for (const QvPtr<QvRepresentationItem>& item : occurence->Part()->RepresentationItems()) {
-      e3_NODE* node = item && m_nodes.Take() ? Find(*item) : nullptr;
-      if (!node) continue;
-      const bool isLinked = references.Find(item) != nullptr;
-      inView.SetStepEntityReferences(isLinked ? &references : attributes.StepEntityReferences());
-      Apply(*node, *item, inView, attributes, changes);
+ private:
+  // The filters of a view concern these alone.
+  bool IsOwnItem(e3_NODE& node) {
+    if (stIsMarkup(node)) return false;
+    e3_NODE* above = &node;
+    while (above && !stOccurenceOf(*above) && m_nodes.Take()) above = above->GetParent();
+    return above == &m_node && above != &node;
+  }
+
+  // All items that stand below the node in the same part.
+  void ShowItems(e3_NODE& parent, const QvNuvoCascadedAttributes& above, ChangesOfView& changes) {
+    for (e3_NODE* node = parent.firstChild; node && m_nodes.Take(); node = node->nextSibling) {
+      const QvStep* const entity = stEntityOf(*node);
+      if (!entity || stIsMarkup(*node) || stOccurenceOf(*node)) continue;
+      QvNuvoCascadedAttributes attributes;
+      attributes.Push(*entity, above);
+      changes.Show(*node, IsShown(*node, attributes));
+      ShowItems(*node, attributes, changes);
     }
   }
 
- private:
+  static bool IsShown(e3_NODE& node, const QvNuvoCascadedAttributes& attributes) {
+    const bool isUnseen = node.GetObject(kClassMesh) && ShowsNoSide(attributes.Style());
+    return attributes.IsVisible() && !isUnseen;
+  }
+
   // `inView` is how all looks in the view, `plain` how it looks without what the view names.
   void Apply(e3_NODE& node, const QvStep& entity, const QvNuvoCascadedAttributes& inView,
              const QvNuvoCascadedAttributes& plain, ChangesOfView& changes) {
     QvNuvoCascadedAttributes viewed, usual;
     viewed.Push(entity, inView);
     usual.Push(entity, plain);
-    const bool isUnseen = node.GetObject(kClassMesh) && ShowsNoSide(viewed.Style());
-    const bool shown = viewed.Show() && !isUnseen && !viewed.IsLayerFiltered(viewed.Layer());
+    const bool shown = IsShown(node, viewed);
     if (shown && stIsMarkup(node)) changes.ShowMarkup(node);
     else changes.Show(node, shown);
     // A link without a frame leaves the part where it is.
@@ -307,8 +323,8 @@ void QvPMITessellationBuilder::SetVisibilitiesPerView(ViewedOccurence& viewed,
         for (const QvPtr<QvAnnotationEntity>& entity : view->AnnotationChildren()) {
           if (entity) viewed.ShowAnnotation(*entity, attributes, changes);
         }
-        viewed.ApplyLinks(*view, attributes, changes);
         viewed.ApplyFilters(*view, attributes, changes);
+        viewed.ApplyLinks(*view, attributes, changes);
       }
       e3_NODE* camera = BuildPMIView(*view, *node, QvMatrix(viewed.Place().m[0]), changes);
       if (camera && m_hasTemplates) LinkVisibledNodesToCamera(*camera, changes);

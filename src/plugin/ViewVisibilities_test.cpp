@@ -363,6 +363,52 @@ TEST(ViewVisibilities, AViewKeepsWhatItsOccurrenceSaysOfItsItems) {
   }
 }
 
+TEST(ViewVisibilities, AViewShowsAndHidesBelowWhatItNames) {
+  const auto addSet = [](PrcPart& part, const char* first, const char* second) -> PrcSet& {
+    PrcSet& set = part.items.Add<PrcSet>();
+    PrcPart items;
+    for (const char* name : {first, second}) {
+      items.AddMesh({{0, 0, 0}, {4, 0, 0}, {0, 3, 0}}, {{0, 1, 2}}).name = name;
+    }
+    set.items = items.items;
+    return set;
+  };
+  const auto item = [](const PrcSet& set, int i) -> PrcStep& {
+    return static_cast<PrcStep&>(*set.items.All()[i]);
+  };
+  PrcModel model;
+  PrcPart& part = model.AddPart();
+  PrcSet& open = addSet(part, "c", "d");
+  item(open, 0).graphics.layer = 7;
+  PrcOccurrence& root = model.AddOccurrence("root", part);
+
+  const struct {
+    std::vector<std::pair<const PrcEntity*, bool>> links;
+    bool hasFilter;
+    const char* result;
+  } cases[] = {
+      {{}, true, "d@0 "},
+      {{{&open, false}}, true, ""},
+      {{{&item(open, 0), true}}, true, "c@0 d@0 "},
+  };
+  for (const auto& c : cases) {
+    PrcView& view = AddView(root.views, "view");
+    for (const auto& [entity, shown] : c.links) AddLink(view, root.markups, *entity, shown);
+    if (!c.hasFilter) continue;
+    PrcFilter& filter = view.filters.Add<PrcFilter>();
+    filter.active = true;
+    filter.layers = {7};
+  }
+  ImportedScene scene(model.Write());
+  const std::vector<Node*> cameras = Cameras(scene);
+  ASSERT_EQ(std::size(cases), cameras.size());
+  for (std::size_t i = 0; i < cameras.size(); ++i) {
+    SCOPED_TRACE(i);
+    scene.Scene().RestoreTemplate(CameraOf(*cameras[i]).linkedTemplate);
+    EXPECT_EQ(cases[i].result, ShownNames(scene));
+  }
+}
+
 TEST(ViewVisibilities, AFrameLeavesATenthOfItsNotesAround) {
   PrcModel model;
   PrcOccurrence& root = model.AddOccurrence("root");
