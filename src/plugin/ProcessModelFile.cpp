@@ -60,6 +60,7 @@ void ProcessRepresentationItem(e3_NODE& parent, QvRepresentationItem& item,
   if (!frame) frame = item.CoordinateSystem();
   bool isHidden = false;
   if (const auto* set = QvCast<QvSet>(&item)) {
+    if (!attributes.IsVisible()) Helper().hiddenGroups.insert(&node);
     ProcessItems(node, set->RepresentationItems(), attributes);
   } else if (const auto* axes = QvCast<QvCoordinateSystem>(&item)) {
     frame = axes;
@@ -128,6 +129,7 @@ void ProcessProductOccurence(e3_NODE* parent, QvProductOccurence& occurence,
 
   e3_NODE& node = *gCreateChildWithUniqueID(parent, occurence, attributes);
   gWriteNodeRef(&node, occurence);
+  if (!attributes.IsVisible()) Helper().hiddenGroups.insert(&node);
   QvMatrix matrix;
   if (occurence.Location() && !QvFailed(occurence.Location()->GetMatrix(matrix))) {
     node.SetMatrix(MatrixToE3Matrix(matrix));

@@ -2,6 +2,7 @@
 
 #include <limits>
 #include <unordered_map>
+#include <unordered_set>
 #include <vector>
 
 #include "foundation/QvBudget.h"
@@ -32,6 +33,7 @@ class QvNuvoGlobalHelper {
   bool hasMarkupsOrViews = false;
   bool hasAxes = false;
   std::vector<e3_NODE*> infiniteNodes;  // of planes and directions, to be cut to the scene's size
+  std::unordered_set<const e3_NODE*> hiddenGroups;  // occurrences and sets
 
   // What occurrences say about entities below them, made once however often an occurrence shows.
   std::unordered_map<const void*, QvEntityReferenceIndex> entityReferences;  // by their list

@@ -44,8 +44,8 @@ static bool stIsBelow(e3_NODE& node, const e3_NODE& top) {
 /// once; those that stand in the occurrence itself count first.
 class NamedNodes {
  public:
-  /// To be asked for each entity: false once the views have named too many.
-  bool Take() { return m_entities.Take(1); }
+  /// To be asked for each entity, at what it costs: false once the views have named too many.
+  bool Take(unsigned int cost = 1) { return m_entities.Take(cost); }
 
   /// Null for none in the occurrence or below it.
   e3_NODE* Find(e3_NODE& occurence, const QvStep& entity) {
@@ -181,14 +181,27 @@ class ViewedOccurence {
     if (view.DisplayFilters().GetSize() == 0 || !occurence->Part()) return;
     QvNuvoCascadedAttributes filtered = attributes;
     filtered.SetArrayOfFilter(view.DisplayFilters());
-    QvNuvoCascadedAttributes ofPart;
-    ofPart.Push(*occurence->Part(), filtered);
-    ShowItems(m_node, ofPart, changes);
+    ShowPart(m_node, *occurence->Part(), filtered, changes);
   }
 
   /// Shows, hides and moves the parts that the view names.
   void ApplyLinks(const QvView& view, const QvNuvoCascadedAttributes& attributes,
                   ChangesOfView& changes) {
+    // First all below what was hidden: what the view says of single parts there counts more.
+    if (!QvNuvoCascadedAttributes::stm_psGlobalHelper->hiddenGroups.empty()) {
+      ForEachLink(view, attributes, [&](e3_NODE& node, const QvNuvoCascadedAttributes& inView) {
+        ShowGroup(node, inView, attributes, changes);
+      });
+    }
+    ForEachLink(view, attributes, [&](e3_NODE& node, const QvNuvoCascadedAttributes& inView) {
+      Apply(node, inView, attributes, changes);
+    });
+  }
+
+ private:
+  // Calls `use` with each node that the view names, and with how all looks with that link.
+  template <class Use>
+  void ForEachLink(const QvView& view, const QvNuvoCascadedAttributes& attributes, Use use) {
     const bool hasFilters = view.DisplayFilters().GetSize() > 0;
     QvNuvoCascadedAttributes filtered = attributes;
     filtered.SetArrayOfFilter(view.DisplayFilters());
@@ -204,17 +217,56 @@ class ViewedOccurence {
       const QvEntityReferenceIndex references(reference);
       QvNuvoCascadedAttributes inView = hasFilters && IsOwnItem(*node) ? filtered : attributes;
       inView.SetStepEntityReferences(&references);
-      Apply(*node, *link->Reference(), inView, attributes, changes);
+      use(*node, inView);
     }
   }
 
- private:
   // The filters of a view concern these alone.
   bool IsOwnItem(e3_NODE& node) {
     if (stIsMarkup(node)) return false;
     e3_NODE* above = &node;
     while (above && !stOccurenceOf(*above) && m_nodes.Take()) above = above->GetParent();
     return above == &m_node && above != &node;
+  }
+
+  // What hides an occurrence or a set hides each item below by itself.  So these show again, too,
+  // but for those that are hidden by their own look.
+  void ShowGroup(e3_NODE& node, const QvNuvoCascadedAttributes& inView,
+                 const QvNuvoCascadedAttributes& plain, ChangesOfView& changes) {
+    if (!QvNuvoCascadedAttributes::stm_psGlobalHelper->hiddenGroups.count(&node)) return;
+    if (const QvProductOccurence* occurence = stOccurenceOf(node)) {
+      OccurenceLook look(*occurence, inView);
+      if (!look.attributes.IsVisible()) return;
+      if (look.attributes.StepEntityReferences() == inView.StepEntityReferences()) {
+        look.attributes.SetStepEntityReferences(plain.StepEntityReferences());
+      }
+      ShowOccurence(node, *occurence, look.attributes, changes);
+    } else {
+      QvNuvoCascadedAttributes attributes;
+      attributes.Push(*stEntityOf(node), inView);
+      if (!attributes.IsVisible()) return;
+      attributes.SetStepEntityReferences(plain.StepEntityReferences());
+      changes.Show(node, true);
+      ShowItems(node, attributes, changes);
+    }
+  }
+
+  void ShowOccurence(e3_NODE& node, const QvProductOccurence& occurence,
+                     const QvNuvoCascadedAttributes& attributes, ChangesOfView& changes) {
+    if (occurence.Part()) ShowPart(node, *occurence.Part(), attributes, changes);
+    constexpr unsigned int kCost = 10;  // of an occurrence's look, in those of items
+    for (e3_NODE* son = node.firstChild; son && m_nodes.Take(); son = son->nextSibling) {
+      const QvProductOccurence* below = stOccurenceOf(*son);
+      if (!below || !m_nodes.Take(kCost)) continue;
+      ShowOccurence(*son, *below, OccurenceLook(*below, attributes).attributes, changes);
+    }
+  }
+
+  void ShowPart(e3_NODE& node, const QvPartDefinition& part, const QvNuvoCascadedAttributes& above,
+                ChangesOfView& changes) {
+    QvNuvoCascadedAttributes attributes;
+    attributes.Push(part, above);
+    ShowItems(node, attributes, changes);
   }
 
   // All items that stand below the node in the same part.
@@ -235,8 +287,9 @@ class ViewedOccurence {
   }
 
   // `inView` is how all looks in the view, `plain` how it looks without what the view names.
-  void Apply(e3_NODE& node, const QvStep& entity, const QvNuvoCascadedAttributes& inView,
+  void Apply(e3_NODE& node, const QvNuvoCascadedAttributes& inView,
              const QvNuvoCascadedAttributes& plain, ChangesOfView& changes) {
+    const QvStep& entity = *stEntityOf(node);
     QvNuvoCascadedAttributes viewed, usual;
     viewed.Push(entity, inView);
     usual.Push(entity, plain);

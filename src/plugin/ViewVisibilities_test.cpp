@@ -380,7 +380,16 @@ TEST(ViewVisibilities, AViewShowsAndHidesBelowWhatItNames) {
   PrcPart& part = model.AddPart();
   PrcSet& open = addSet(part, "c", "d");
   item(open, 0).graphics.layer = 7;
-  PrcOccurrence& root = model.AddOccurrence("root", part);
+  constexpr unsigned kHidesAllBelow = 4;
+  PrcPart& hiddenPart = AddPart(model, "cover");
+  PrcSet& group = addSet(hiddenPart, "e", "f");
+  item(group, 1).graphics.behaviour = 0;
+  PrcOccurrence& knob = model.AddOccurrence("knob", AddPart(model, "screw"));
+  PrcOccurrence& lid = model.AddOccurrence("lid", hiddenPart, {knob});
+  lid.graphics.behaviour = kHidesAllBelow;
+  PrcSet& hidden = addSet(part, "a", "b");
+  hidden.graphics.behaviour = kHidesAllBelow;
+  PrcOccurrence& root = model.AddOccurrence("root", part, {lid});
 
   const struct {
     std::vector<std::pair<const PrcEntity*, bool>> links;
@@ -390,6 +399,10 @@ TEST(ViewVisibilities, AViewShowsAndHidesBelowWhatItNames) {
       {{}, true, "d@0 "},
       {{{&open, false}}, true, ""},
       {{{&item(open, 0), true}}, true, "c@0 d@0 "},
+      {{{&lid, true}}, false, "c@0 d@0 cover@0 e@0 screw@0 "},
+      {{{&knob, false}, {&group, false}, {&lid, true}}, true, "d@0 cover@0 "},
+      {{{&knob, true}}, false, "c@0 d@0 screw@0 "},
+      {{{&hidden, true}}, false, "c@0 d@0 a@0 b@0 "},
   };
   for (const auto& c : cases) {
     PrcView& view = AddView(root.views, "view");
