@@ -294,13 +294,35 @@ class ViewedOccurence {
     viewed.Push(entity, inView);
     usual.Push(entity, plain);
     const bool shown = IsShown(node, viewed);
-    if (shown && stIsMarkup(node)) changes.ShowMarkup(node);
-    else changes.Show(node, shown);
+    if (shown && stIsMarkup(node)) {
+      changes.ShowMarkup(node);
+    } else {
+      changes.Show(node, shown);
+      if (shown) ShowSetsAbove(node, changes);
+    }
     // A link without a frame leaves the part where it is.
     const QvCoordinateSystem* frame = viewed.CoordinateSystemEntityReference();
     if (frame && frame != usual.CoordinateSystemEntityReference()) {
       changes.Move(node, PlaceInView(node, *frame));
     }
+  }
+
+  // Nothing shows below a hidden set.  So it is shown, but with nothing else that it holds.
+  void ShowSetsAbove(e3_NODE& node, ChangesOfView& changes) {
+    if (stOccurenceOf(node)) return;
+    e3_NODE* hidden = nullptr;  // the outermost one
+    for (e3_NODE* set = node.GetParent(); set && !stOccurenceOf(*set); set = set->GetParent()) {
+      if (!m_nodes.Take()) return;
+      if (set->style & kStyleHidden) hidden = set;
+    }
+    for (e3_NODE* shown = &node; hidden && shown != hidden; shown = shown->GetParent()) {
+      e3_NODE* const set = shown->GetParent();
+      for (e3_NODE* each = set->firstChild; each; each = each->nextSibling) {
+        if (!m_nodes.Take()) return;
+        changes.Show(*each, each == shown);
+      }
+    }
+    if (hidden) changes.Show(*hidden, true);
   }
 
   // The file gives a moved part a frame F in the view's occurrence, which stands at V in the scene.

@@ -389,6 +389,9 @@ TEST(ViewVisibilities, AViewShowsAndHidesBelowWhatItNames) {
   lid.graphics.behaviour = kHidesAllBelow;
   PrcSet& hidden = addSet(part, "a", "b");
   hidden.graphics.behaviour = kHidesAllBelow;
+  PrcPart ofInner;
+  PrcSet& inner = addSet(ofInner, "g", "h");
+  hidden.items.Add(inner);
   PrcOccurrence& root = model.AddOccurrence("root", part, {lid});
 
   const struct {
@@ -402,7 +405,10 @@ TEST(ViewVisibilities, AViewShowsAndHidesBelowWhatItNames) {
       {{{&lid, true}}, false, "c@0 d@0 cover@0 e@0 screw@0 "},
       {{{&knob, false}, {&group, false}, {&lid, true}}, true, "d@0 cover@0 "},
       {{{&knob, true}}, false, "c@0 d@0 screw@0 "},
-      {{{&hidden, true}}, false, "c@0 d@0 a@0 b@0 "},
+      {{{&hidden, true}}, false, "c@0 d@0 a@0 b@0 g@0 h@0 "},
+      {{{&item(hidden, 0), true}}, true, "d@0 a@0 "},
+      {{{&item(hidden, 0), true}, {&hidden, true}}, false, "c@0 d@0 a@0 b@0 g@0 h@0 "},
+      {{{&item(inner, 0), true}, {&item(hidden, 1), true}}, false, "c@0 d@0 b@0 g@0 "},
   };
   for (const auto& c : cases) {
     PrcView& view = AddView(root.views, "view");
