@@ -148,7 +148,8 @@ int QvProductOccurence::DuplicateProductOccurence(const QvProductOccurence& sour
   SetProductInformation(source.m_information);
   m_status = source.m_status;
   int count = 0;
-  for (const QvPtr<QvProductOccurence>& son : source.m_sons) {
+  const QvSArray<QvPtr<QvProductOccurence>> sons = source.m_sons;  // `source` may be this one
+  for (const QvPtr<QvProductOccurence>& son : sons) {
     if (!son) continue;
     const QvPtr<QvProductOccurence> copy = new QvProductOccurence;
     copy->DuplicateProductOccurence(*son);

@@ -304,6 +304,8 @@ TEST(QvProductOccurence, IsCopiedWithItsSons) {
   EXPECT_EQ(L"car(wheel, wheel)", Stored(*copy));
   EXPECT_EQ(wheel->PartData(), copy->ProductOccurencesData()[0]->PartData());
   EXPECT_FALSE(copy->ExternalData());
+  EXPECT_EQ(2, copy->DuplicateProductOccurence(*copy));
+  EXPECT_EQ(L"car(wheel, wheel, wheel, wheel)", Stored(*copy));
 }
 
 TEST(QvProductOccurence, IsNeverLeftWithADeadFather) {
