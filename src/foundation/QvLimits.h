@@ -81,6 +81,10 @@ constexpr unsigned long long kSearchStepsForByte = 100;
 constexpr unsigned long long kEvaluationsOfAnyFile = 2000000;
 constexpr unsigned long long kEvaluationsForByte = 300;
 
+/// How many lists of what occurrences say about entities below them are asked about each, from the
+/// nearest outwards.  A thousand levels may each have one, above a million items.
+constexpr unsigned int kMaxReferenceLists = 32;
+
 /// How many notes and parts the views of an import may name in all; views show nothing of what
 /// comes later.  A small file may have a set of a million notes that hundreds of views share.
 constexpr unsigned int kMaxEntitiesInViews = 10000000;

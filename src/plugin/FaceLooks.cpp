@@ -45,7 +45,7 @@ FaceLooks::FaceLooks(const std::vector<Style>& styles, const QvgCountedObject* b
     source.Graphics().SetBehaviour(style.second);
     m_looks.emplace(style, stLook(&source, attributes));
   }
-  const QvEntityReferenceIndex* const references = attributes.StepEntityReferences();
+  const QvEntityReferences* const references = attributes.StepEntityReferences();
   if (!references) return;
   for (const auto& [face, reference] : references->FindFaces(body)) {
     m_given.emplace(face, stLook(reference->Source(), attributes));

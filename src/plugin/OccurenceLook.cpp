@@ -30,7 +30,8 @@ OccurenceLook::OccurenceLook(const QvProductOccurence& occurence,
   const QvSArray<QvPtr<QvStepEntityReference>>& references = occurence.StepEntityReferences();
   if (references.GetSize() > 0) {
     const auto known = helper.entityReferences.try_emplace(&references, references).first;
-    attributes.SetStepEntityReferences(&known->second);
+    m_references = {&known->second, attributes.StepEntityReferences()};
+    attributes.SetStepEntityReferences(&m_references);
   }
   const QvPtr<QvFilter>& filter = occurence.EntityFilter();
   if (filter && filter->EntityFilterItem().EntityReferences().GetSize() > 0) {

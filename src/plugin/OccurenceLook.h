@@ -24,5 +24,6 @@ struct OccurenceLook {
   QvNuvoCascadedAttributes attributes;  // of a removed occurrence, nothing else counts
 
  private:
-  QvEntityFilters m_filters;  // the attributes refer to them
+  QvEntityReferences m_references;  // the attributes refer to these two
+  QvEntityFilters m_filters;
 };

@@ -21,7 +21,8 @@ TEST(QvE3Node, KnowsTheNodeOfAnEntityThatShowsOnce) {
   reference->SetName(L"Cap.2");
   QvSArray<QvPtr<QvStepEntityReference>> references;
   references.Add(reference);
-  const QvEntityReferenceIndex renamed(references);
+  const QvEntityReferenceIndex index(references);
+  const QvEntityReferences renamed = {&index};
 
   const auto attributesBelow = [&](const wchar_t* occurenceName) {
     const QvPtr<QvProductOccurence> occurence = new QvProductOccurence;

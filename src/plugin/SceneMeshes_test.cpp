@@ -214,30 +214,35 @@ TEST(SceneMeshes, SingleFacesMayLookOtherwiseBelowAnOccurrence) {
   const PrcOccurrence& body = model.AddOccurrence("", part);
 
   PrcFileStructure& assembly = model.AddFile();
-  const auto addBody = [&](std::initializer_list<unsigned> paintedFaces) -> PrcOccurrence& {
-    PrcOccurrence& occurrence = assembly.AddOccurrence();
-    occurrence.prototype = body;
-    for (const unsigned face : paintedFaces) {
+  const auto paint = [&](PrcOccurrence& occurrence, std::initializer_list<unsigned> faces) {
+    for (const unsigned face : faces) {
       auto& reference = occurrence.entityReferences.Add<PrcEntityReference>();
       reference.graphics.style = assembly.AddStyle({1, 0, 0});
       reference.target = PrcReference::OnBody(1, 2, /*face*/ 149, {face});
       reference.target->file = model.File().uuid;
     }
+  };
+  const auto addBody = [&](std::initializer_list<unsigned> paintedFaces) -> PrcOccurrence& {
+    PrcOccurrence& occurrence = assembly.AddOccurrence();
+    occurrence.prototype = body;
+    paint(occurrence, paintedFaces);
     return occurrence;
   };
+  PrcOccurrence& around = assembly.AddOccurrence("", {}, {addBody({2})});
+  paint(around, {1});
   const std::vector<PrcLink> bodies = {addBody({}), addBody({1}), addBody({2}), addBody({1}),
-                                       addBody({0, 7})};
+                                       addBody({0, 7}), around};
   model.roots = std::vector<PrcModel::Root>{{assembly.AddOccurrence("", {}, bodies)}};
   ImportedScene scene(model.Write());
 
   const std::vector<Mesh*> meshes = scene.Meshes();
-  ASSERT_EQ(5u, meshes.size());
+  ASSERT_EQ(6u, meshes.size());
   EXPECT_EQ(meshes[1], meshes[3]);
-  const int painted[] = {-1, 1, 2, 1, 0};
-  for (int i = 0; i < 5; ++i) {
+  const std::set<int> painted[] = {{}, {1}, {2}, {1}, {0}, {1, 2}};
+  for (int i = 0; i < 6; ++i) {
     for (int triangle = 0; triangle < 12; ++triangle) {
       const bool isRed = Diffuse(meshes[i]->faceMaterials[triangle])[0] == 1;
-      EXPECT_EQ(triangle / 4 == painted[i], isRed) << i << ", " << triangle;
+      EXPECT_EQ(painted[i].count(triangle / 4) > 0, isRed) << i << ", " << triangle;
     }
   }
 }

@@ -190,7 +190,7 @@ class ViewedOccurence {
     // First all below what was hidden: what the view says of single parts there counts more.
     if (!QvNuvoCascadedAttributes::stm_psGlobalHelper->hiddenGroups.empty()) {
       ForEachLink(view, attributes, [&](e3_NODE& node, const QvNuvoCascadedAttributes& inView) {
-        ShowGroup(node, inView, attributes, changes);
+        ShowGroup(node, inView, changes);
       });
     }
     ForEachLink(view, attributes, [&](e3_NODE& node, const QvNuvoCascadedAttributes& inView) {
@@ -214,7 +214,8 @@ class ViewedOccurence {
       if (!node) continue;
       QvSArray<QvPtr<QvStepEntityReference>> reference;
       reference.Add(link);
-      const QvEntityReferenceIndex references(reference);
+      const QvEntityReferenceIndex index(reference);
+      const QvEntityReferences references = {&index, attributes.StepEntityReferences()};
       QvNuvoCascadedAttributes inView = hasFilters && IsOwnItem(*node) ? filtered : attributes;
       inView.SetStepEntityReferences(&references);
       use(*node, inView);
@@ -231,21 +232,15 @@ class ViewedOccurence {
 
   // What hides an occurrence or a set hides each item below by itself.  So these show again, too,
   // but for those that are hidden by their own look.
-  void ShowGroup(e3_NODE& node, const QvNuvoCascadedAttributes& inView,
-                 const QvNuvoCascadedAttributes& plain, ChangesOfView& changes) {
+  void ShowGroup(e3_NODE& node, const QvNuvoCascadedAttributes& inView, ChangesOfView& changes) {
     if (!QvNuvoCascadedAttributes::stm_psGlobalHelper->hiddenGroups.count(&node)) return;
     if (const QvProductOccurence* occurence = stOccurenceOf(node)) {
-      OccurenceLook look(*occurence, inView);
-      if (!look.attributes.IsVisible()) return;
-      if (look.attributes.StepEntityReferences() == inView.StepEntityReferences()) {
-        look.attributes.SetStepEntityReferences(plain.StepEntityReferences());
-      }
-      ShowOccurence(node, *occurence, look.attributes, changes);
+      const OccurenceLook look(*occurence, inView);
+      if (look.attributes.IsVisible()) ShowOccurence(node, *occurence, look.attributes, changes);
     } else {
       QvNuvoCascadedAttributes attributes;
       attributes.Push(*stEntityOf(node), inView);
       if (!attributes.IsVisible()) return;
-      attributes.SetStepEntityReferences(plain.StepEntityReferences());
       changes.Show(node, true);
       ShowItems(node, attributes, changes);
     }

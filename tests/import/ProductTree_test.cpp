@@ -5,6 +5,7 @@
 
 #include "host/headless/Matrix.h"
 #include "host/headless/Sprite.h"
+#include "host/headless/Text.h"
 #include "host/scene/GetMeta.h"
 #include "tests/support/ImportedScene.h"
 #include "tests/support/PrcEveryRecord.h"
@@ -175,6 +176,27 @@ TEST(ProductTree, APartShowsInManyPlacesWithManyLooks) {
     ++i;
   }
   EXPECT_EQ(places.size(), i);
+}
+
+TEST(ProductTree, EachAssemblyAddsToWhatThoseAroundItSay) {
+  PrcModel model;
+  PrcPart& part = model.AddPart();
+  PrcMesh* const items[] = {&AddTriangle(part, "a"), &AddTriangle(part, "b"),
+                            &AddTriangle(part, "c")};
+  const auto rename = [&](PrcOccurrence& occurrence, int item, const char* name) {
+    auto& reference = occurrence.entityReferences.Add<PrcEntityReference>();
+    reference.name = name;
+    reference.target = *items[item];
+  };
+  PrcOccurrence& inner = model.AddOccurrence("inner", part);
+  rename(inner, 1, "b of inner");
+  PrcOccurrence& outer = model.AddOccurrence("outer", {}, {model.AddOccurrence("", {}, {inner})});
+  rename(outer, 0, "a of outer");
+  rename(outer, 1, "b of outer");
+  ImportedScene scene(model.Write());
+  for (const wchar_t* name : {L"a of outer", L"b of inner", L"c"}) {
+    EXPECT_NO_THROW(Find(scene.Scene(), name)) << headless::Utf8(name);
+  }
 }
 
 TEST(ProductTree, UnitsComeFromTheSettingsOrFromWhatTheFileStates) {

@@ -3,6 +3,7 @@
 #include <cwchar>
 
 #include "brep/QvBrepData.h"
+#include "foundation/QvLimits.h"
 #include "prc/graphics/QvFilter.h"
 #include "prc/model/QvPartDefinition.h"
 #include "prc/model/QvProductOccurence.h"
@@ -49,6 +50,26 @@ const QvEntityReferenceIndex::Faces& QvEntityReferenceIndex::FindFaces(
   static const Faces none;
   const auto found = m_faces.find(body);
   return found == m_faces.end() ? none : found->second;
+}
+
+const QvEntityReferenceIndex::Given* QvEntityReferences::Find(const QvStep* entity) const {
+  const QvEntityReferences* references = this;
+  for (unsigned int i = 0; references && i < kMaxReferenceLists; ++i) {
+    if (const auto* given = references->nearest->Find(entity)) return given;
+    references = references->above;
+  }
+  return nullptr;
+}
+
+QvEntityReferenceIndex::Faces QvEntityReferences::FindFaces(const QvgCountedObject* body) const {
+  QvEntityReferenceIndex::Faces faces;
+  const QvEntityReferences* references = this;
+  for (unsigned int i = 0; references && i < kMaxReferenceLists; ++i) {
+    const QvEntityReferenceIndex::Faces& found = references->nearest->FindFaces(body);
+    faces.insert(found.begin(), found.end());  // those that are there stay
+    references = references->above;
+  }
+  return faces;
 }
 
 void QvCascadedAttributes::Push(const QvStep& entity, const QvCascadedAttributes& father,

@@ -41,6 +41,16 @@ class QvEntityReferenceIndex {
   std::unordered_map<const QvgCountedObject*, Faces> m_faces;
 };
 
+/// The references that hold at a place: those of the nearest occurrence that has any, and those
+/// around it.  The nearest one that names an entity counts.
+struct QvEntityReferences {
+  const QvEntityReferenceIndex* nearest = nullptr;
+  const QvEntityReferences* above = nullptr;
+
+  const QvEntityReferenceIndex::Given* Find(const QvStep* entity) const;  // null for none
+  QvEntityReferenceIndex::Faces FindFaces(const QvgCountedObject* body) const;
+};
+
 /// What the entity filter of an occurrence shows below it: only what it names, with the way there
 /// and all that it holds; or all but what it names.
 class QvEntityFilterIndex {
@@ -99,10 +109,10 @@ class QvCascadedAttributes {
   const QvCoordinateSystem* CoordinateSystemEntityReference() const { return m_coordinateSystem; }
 
   /// The references that hold below; the caller keeps them for the walk.
-  void SetStepEntityReferences(const QvEntityReferenceIndex* references) {
+  void SetStepEntityReferences(const QvEntityReferences* references) {
     m_references = references;
   }
-  const QvEntityReferenceIndex* StepEntityReferences() const { return m_references; }
+  const QvEntityReferences* StepEntityReferences() const { return m_references; }
 
   /// The filters that hold below; the caller keeps them for the walk.  What one hides, it hides
   /// with all that stands below.
@@ -121,7 +131,7 @@ class QvCascadedAttributes {
   QvGraphics m_heritage;  // the flags in force; nothing else of it counts
   QvCategory1LineStyle m_style;
   QvString m_name;
-  const QvEntityReferenceIndex* m_references = nullptr;
+  const QvEntityReferences* m_references = nullptr;
   const QvEntityFilters* m_entityFilters = nullptr;
   const QvCoordinateSystem* m_coordinateSystem = nullptr;
 };

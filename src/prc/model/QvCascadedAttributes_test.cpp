@@ -153,7 +153,8 @@ TEST_F(Cascade, AReferenceStandsForTheEntityThatItNames) {
   const auto push = [&](const QvStep& entity) {
     const QvEntityReferenceIndex index(references);
     QvCascadedAttributes above, attributes;
-    above.SetStepEntityReferences(&index);
+    const QvEntityReferences given = {&index};
+    above.SetStepEntityReferences(&given);
     attributes.Push(entity, above);
     return attributes;
   };
