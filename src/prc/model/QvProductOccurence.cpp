@@ -92,7 +92,11 @@ void QvProductOccurence::RemoveFather() {
 int QvProductOccurence::RemoveProductOccurence(const QvPtr<QvProductOccurence>& son) {
   const QvPtr<QvProductOccurence> removed = son;  // `son` may be the list's own
   const int place = m_sons.Remove(removed);
-  if (place >= 0) Leave(removed);
+  if (place >= 0) {
+    // The freed slot would hold it until another son comes, and it may take this one in.
+    m_sons.GetDataArray()[m_sons.GetSize()] = nullptr;
+    Leave(removed);
+  }
   ForgetSizes();
   return place;
 }
