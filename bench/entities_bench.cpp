@@ -99,7 +99,8 @@ static void BM_DisplaySettings(benchmark::State& state) {
   for (auto _ : state) {
     const QvEntityReferenceIndex index(references);
     QvCascadedAttributes above, attributes;
-    above.SetStepEntityReferences(&index);
+    const QvEntityReferences all = {&index, nullptr};
+    above.SetStepEntityReferences(&all);
     changed = 0;
     for (const auto& entity : entities) {
       attributes.Push(*entity, above);
