@@ -15,8 +15,10 @@
 #include "plugin/QvPMITessellationBuilder.h"
 #include "plugin/QvTextTessellationBuilder.h"
 #include "plugin/SceneNodes.h"
+#include "prc/graphics/QvCategory1LineStyle.h"
 #include "prc/graphics/QvLinePattern.h"
 #include "prc/model/QvModelFile.h"
+#include "prc/model/QvStepSession.h"
 #include "tessellation/data/QvTessDataIteratorMarkup.h"
 
 namespace {
@@ -198,6 +200,13 @@ MarkupMeshes MarkupDrawing::Draw() {
   return std::move(m_meshes);
 }
 
+// A style may give lines no more than a color and a width.
+bool HasDashes(int style) {
+  const QvCategory1LineStyles& styles = thepStepSession->LineStyles();
+  return !styles.ValidIndex(style) || styles.Value(style)->IsLinePatternVPicture() ||
+         styles.Value(style)->LinePatternIndex() != 0;
+}
+
 void MarkupDrawing::Draw(const QvTessDataIteratorMarkup& entry) {
   Sketch& sketch = m_sprite ? *m_sprite : m_still;
   switch (entry.Kind()) {
@@ -208,7 +217,9 @@ void MarkupDrawing::Draw(const QvTessDataIteratorMarkup& entry) {
     case kMarkupPolygon: sketch.strokes.AddPolygon(PointsOf(entry), m_color); break;
     case kMarkupText: DrawText(entry); break;
     case kMarkupColor: m_color = entry.Word(0); break;
-    case kMarkupLineStipple: m_isDashed = entry.IsBegin(); break;
+    case kMarkupLineStipple:
+      m_isDashed = entry.IsBegin() && HasDashes(static_cast<int>(entry.Word(0)));
+      break;
     case kMarkupFont: m_font = QvFontKey(static_cast<int>(entry.Word(0)), entry.Word(1)); break;
     case kMarkupMatrix:
       if (entry.IsBegin()) {

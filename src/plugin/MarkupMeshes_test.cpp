@@ -21,6 +21,7 @@
 #include "plugin/QvNuvoGlobalHelper.h"
 #include "plugin/ScenePasses.h"
 #include "plugin/SceneNodes.h"
+#include "prc/graphics/QvCategory1LineStyle.h"
 #include "tests/support/TestSession.h"
 #include "text/FontLib.h"
 
@@ -305,4 +306,27 @@ TEST_F(MarkupMeshesTest, DashesHaveTheColorOfTheFirstLine) {
   helper.dashes.left = mesh.lineCount - 2;
   const QvScopedValue import(QvNuvoCascadedAttributes::stm_psGlobalHelper, &helper);
   EXPECT_EQ(3, Meshes(draw).mesh->lineCount);
+}
+
+TEST_F(MarkupMeshesTest, OnlyStylesWithAPatternDashLines) {
+  const struct {
+    const char* what;
+    bool isPicture;
+    unsigned int pattern;
+    bool isDashed;
+  } cases[] = {{"a color and a width alone", false, 0, false},
+               {"a pattern", false, 6, true},
+               {"copies of the first drawing", true, 0, true}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    const QvPtr<QvCategory1LineStyle> style = new QvCategory1LineStyle;
+    c.isPicture ? style->SetVPictureLinePatternIndex(c.pattern)
+                : style->SetLinePatternIndex(c.pattern);
+    const unsigned int index = thepStepSession->InsertLineStyle(style, /*fileStructure=*/nullptr);
+    const MarkupMeshes meshes = Meshes([&](QvMarkupTessBuilder& to) {
+      to.BeginLineStipple(index);
+      Line(to, 0);
+    });
+    EXPECT_EQ(c.isDashed, meshes.mesh->lineCount > 1);
+  }
 }
