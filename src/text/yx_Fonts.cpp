@@ -197,6 +197,8 @@ TransFontDict* GetVectorFontRecord(int handle) {
 }
 
 PMICacheNode& FindCharacter(TransFontDict& font, wchar_t character) {
+  // Tabs, ends of lines and their like are a gap.  Fonts have no glyph for them.
+  if (character > 0 && character < L' ') character = L' ';
   const auto found = font.characters.find(character);
   if (found != font.characters.end()) return found->second;
 

@@ -163,6 +163,13 @@ TEST_F(yx_MeshTest, FitsATextToItsBox) {
   }
 }
 
+TEST_F(yx_MeshTest, LeavesAGapForTabsAndEndsOfLines) {
+  const yx_RenderRequest request = Request(L"DejaVuSans", 12);
+  const yx_Mesh gaps = Draw(request, L"H H  H"), drawn = Draw(request, L"H\tH\r\nH");
+  EXPECT_EQ(gaps.indices, drawn.indices);
+  EXPECT_EQ(gaps.rightEdges, drawn.rightEdges);
+}
+
 // The outline of this one crosses itself when its curves are cut as coarsely as small letters need.
 TEST_F(yx_MeshTest, DrawsOutlinesThatCrossThemselvesOnceCut) {
   EXPECT_FALSE(Draw(Request(L"DejaVuSans", 12), L"\u023A").indices.empty());
