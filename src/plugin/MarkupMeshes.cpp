@@ -200,6 +200,13 @@ MarkupMeshes MarkupDrawing::Draw() {
   return std::move(m_meshes);
 }
 
+// At the start and at the end of a block that is placed by a matrix.
+void EnterOrLeavePlace(const QvTessDataIteratorMarkup& entry, QvMarkupEnvironment& environment) {
+  if (!entry.IsBegin()) return environment.PopMatrix();
+  environment.PushMatrix();
+  environment.MultMatrix(entry.Matrix());
+}
+
 // A style may give lines no more than a color and a width.
 bool HasDashes(int style) {
   const QvCategory1LineStyles& styles = thepStepSession->LineStyles();
@@ -221,14 +228,7 @@ void MarkupDrawing::Draw(const QvTessDataIteratorMarkup& entry) {
       m_isDashed = entry.IsBegin() && HasDashes(static_cast<int>(entry.Word(0)));
       break;
     case kMarkupFont: m_font = QvFontKey(static_cast<int>(entry.Word(0)), entry.Word(1)); break;
-    case kMarkupMatrix:
-      if (entry.IsBegin()) {
-        m_environment.PushMatrix();
-        m_environment.MultMatrix(entry.Matrix());
-      } else {
-        m_environment.PopMatrix();
-      }
-      break;
+    case kMarkupMatrix: EnterOrLeavePlace(entry, m_environment); break;
     case kMarkupFaceView:
     case kMarkupFrameDraw:
       if (entry.IsBegin()) BeginSprite(entry.Point(0));
@@ -294,17 +294,22 @@ void MarkupDrawing::EndSprite(bool keepsSize) {
   m_meshes.sprites.emplace_back(std::move(mesh), m_position, keepsSize);
 }
 
-// Lines and triangles alone, where they are stored.  Null without a line.
+// Lines and faces alone.  Null without a line.
 HostPtr<e3_MESH> CreateLeaderFromMarkupTessData(const QvMarkupTessData& leader) {
   Strokes strokes;
   unsigned int color = 0;
+  QvMarkupEnvironment environment;
   QvTessDataIteratorMarkup entry(leader);
   while (entry.Next()) {
     Points points;
-    for (unsigned int i = 0; i < entry.PointCount(); ++i) points.push_back(entry.Point(i));
+    for (unsigned int i = 0; i < entry.PointCount(); ++i) {
+      points.push_back(environment.TransformPoint(entry.Point(i)));
+    }
+    if (entry.Kind() == kMarkupMatrix) EnterOrLeavePlace(entry, environment);
     if (entry.Kind() == kMarkupColor) color = entry.Word(0);
     if (entry.Kind() == kMarkupPolyLine) strokes.AddPolyLine(points, color);
     if (entry.Kind() == kMarkupTriangles) strokes.AddTriangles(points, color);
+    if (entry.Kind() == kMarkupPolygon) strokes.AddPolygon(points, color);
     if (entry.Kind() == kMarkupFixedSize && entry.IsBegin()) entry.LeaveBlock();
   }
   return strokes.HasLines() ? strokes.CreateMesh() : nullptr;

@@ -162,6 +162,15 @@ TEST_F(MarkupMeshesTest, WhatTurnsStandsOnNodesOfItsOwn) {
          to.BeginMatrixMode(place), face(to, 50, line), Line(to, 0), to.EndMatrixMode();
        },
        nullptr, "note 5..6, note.2 50..51 turns"},
+      {"a leader in a place, with a filled polygon",
+       [](auto& to) { Line(to, 30); },
+       [](auto& to) {
+         QvMatrix place;
+         place.SetTranslation(20, 0, 0);
+         to.BeginMatrixMode(place), Line(to, 0), to.EndMatrixMode();
+         Polygon(to, {{40, 0, 0}, {43, 1, 0}, {43, -1, 0}});
+       },
+       "note 20..43"},
       {"a fixed size is not drawn",
        [&](auto& to) {
          to.BeginFixedSize({0, 0, 0}), face(to, 50, line), to.EndFixedSize(), Line(to, 7);
