@@ -1,11 +1,14 @@
 #include "plugin/MarkupMeshes.h"
 
 #include <algorithm>
+#include <cmath>
 #include <optional>
 #include <string>
 #include <unordered_map>
 #include <utility>
 
+#include "foundation/QvBudget.h"
+#include "geometry/core/QvgMakeOrthonormal.h"
 #include "markup/QvMarkup.h"
 #include "markup/QvMarkupEnvironment.h"
 #include "markup/QvMarkupLeader.h"
@@ -20,11 +23,54 @@
 #include "prc/model/QvModelFile.h"
 #include "prc/model/QvStepSession.h"
 #include "tessellation/data/QvTessDataIteratorMarkup.h"
+#include "text/WindingFill.h"
 
 namespace {
 
 using Points = std::vector<QvgVector3d>;
 using Meshes = std::vector<HostPtr<e3_MESH>>;
+
+// Whether triangles between the middle and each side fill a polygon.  Where it has inner corners,
+// some may turn against the others, and cover what lies outside.  `normal` becomes the polygon's.
+bool SeesAllSides(const QvgVector3d& middle, const Points& corners, QvgVector3d& normal) {
+  Points turns;  // normals, each twice as long as its triangle is large
+  QvgVector3d sum;
+  for (std::size_t i = 0; i < corners.size(); ++i) {
+    const QvgVector3d& next = corners[(i + 1) % corners.size()];
+    const QvgVector3d turn = (corners[i] - middle) * (next - middle);
+    turns.push_back(turn);
+    sum += turn;
+    normal += turn.dot(normal) < 0 ? -turn : turn;  // the halves of an hourglass would cancel out
+  }
+  if (sum.dot(normal) < 0) normal = -normal;
+  const double rounding = 1e-6 * normal.lengthSqr();
+  return std::none_of(turns.begin(), turns.end(), [&](const QvgVector3d& turn) {
+    return turn.dot(normal) < -rounding;
+  });
+}
+
+// Triangles that fill a polygon of any outline, three points for each.  None where that would take
+// too long, or for damaged corners.
+Points CutPolygon(const QvgVector3d& middle, const Points& corners, QvgVector3d normal) {
+  // Every side is held against all others.
+  if (!theSearchEffort.Take(corners.size() * corners.size() / 4)) return {};
+  QvgVector3d x(1, 0, 0);
+  if (QvFailed(QvgMakeOrthonormal(normal, x))) return {};
+  const QvgVector3d y = normal * x;
+  std::vector<yx_Point2D> outline, points;
+  for (const QvgVector3d& corner : corners) {
+    const QvgVector3d place = corner - middle;
+    outline.push_back({static_cast<float>(place.dot(x)), static_cast<float>(place.dot(y))});
+    if (!std::isfinite(outline.back().x) || !std::isfinite(outline.back().y)) return {};
+  }
+  std::vector<int> indices;
+  FillByWinding({outline}, points, indices);
+  // Sides that cross make many: 70,000 triangles for two hundred sides, in a tenth of a second.
+  theSearchEffort.Spend(7 * indices.size());
+  Points triangles;
+  for (const int i : indices) triangles.push_back(middle + points[i].x * x + points[i].y * y);
+  return triangles;
+}
 
 /// Lines and faces, each in its colour, that become a mesh.  Colours are packed as drawings have
 /// them: red in the lowest byte, then green and blue.
@@ -41,12 +87,18 @@ class Strokes {
     const int first = AddPoints(corners);
     for (int i = first; i + 2 < PointCount(); i += 3) AddFace(i, i + 1, i + 2, color);
   }
-  /// Triangles around the middle of the corners.
+  /// Triangles around the middle of the corners, if that sees all sides.
   void AddPolygon(Points corners, unsigned int color) {
     if (corners.empty()) return;
     QvgVector3d sum;
     for (const QvgVector3d& corner : corners) sum += corner;
-    corners.push_back(sum / static_cast<double>(corners.size()));
+    const QvgVector3d center = sum / static_cast<double>(corners.size());
+    QvgVector3d normal;
+    if (!SeesAllSides(center, corners, normal)) {
+      const Points triangles = CutPolygon(center, corners, normal);
+      if (!triangles.empty()) return AddTriangles(triangles, color);
+    }
+    corners.push_back(center);
     const int first = AddPoints(corners), middle = PointCount() - 1;
     for (int i = first; i < middle; ++i) AddFace(i, i + 1 < middle ? i + 1 : first, middle, color);
   }

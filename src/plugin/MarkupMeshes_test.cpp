@@ -17,6 +17,7 @@
 #include "markup/QvMarkup.h"
 #include "markup/QvMarkupLeader.h"
 #include "markup/QvMarkupTessBuilder.h"
+#include "plugin/HostPoints.h"
 #include "plugin/QvNuvoCascadedAttributes.h"
 #include "plugin/QvNuvoGlobalHelper.h"
 #include "plugin/ScenePasses.h"
@@ -50,7 +51,7 @@ void Triangle(QvMarkupTessBuilder& to, double x) {
   to.EndTriangles();
 }
 
-void Polygon(QvMarkupTessBuilder& to, std::initializer_list<QvgVector3d> corners) {
+void Polygon(QvMarkupTessBuilder& to, const std::vector<QvgVector3d>& corners) {
   to.BeginPolygon();
   for (const QvgVector3d& corner : corners) to.AddPolygonPoint(corner);
   to.EndPolygon();
@@ -208,6 +209,34 @@ TEST_F(MarkupMeshesTest, FacesAndLinesKeepTheirColors) {
   EXPECT_EQ(5, mesh.faces[4].points[1]);                   // its first corner
   EXPECT_EQ(0, mesh.box.min.x);
   EXPECT_EQ(21, mesh.box.max.x);
+}
+
+TEST_F(MarkupMeshesTest, PolygonsAreFilledUpToTheirOutline) {
+  const struct {
+    const char* what;
+    std::vector<QvgVector3d> corners;
+    double area;
+  } cases[] = {
+      {"an L", {{0, 0, 0}, {10, 0, 0}, {10, 1, 0}, {1, 1, 0}, {1, 10, 0}, {0, 10, 0}}, 19},
+      {"clockwise, on a slope",
+       {{0, 10, 10}, {1, 10, 10}, {1, 1, 1}, {10, 1, 1}, {10, 0, 0}, {0, 0, 0}},
+       19 * std::sqrt(2)},
+      {"an hourglass on a slope, off its middle",
+       {{0, 0, 0}, {4, 0, 0}, {0, 4.4, 4.4}, {4, 4.4, 4.4}, {3, 3.3, 3.3}},
+       8.8 * std::sqrt(2)},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    const MarkupMeshes meshes = Meshes([&](auto& to) { Polygon(to, c.corners); });
+    double area = 0;
+    for (int face = 0; face < meshes.mesh->faceCount; ++face) {
+      const auto corner = [&](int i) {
+        return FromHost(meshes.mesh->vertices[meshes.mesh->faces[face].points[i]]);
+      };
+      area += ((corner(1) - corner(0)) * (corner(2) - corner(0))).length() / 2;
+    }
+    EXPECT_NEAR(c.area, area, 1e-4);
+  }
 }
 
 TEST_F(MarkupMeshesTest, TextsFillTheirBoxesAndShareTheirMaterials) {

@@ -68,6 +68,17 @@ unsigned long long SizeOf(e3_STREAM& stream) {
   return std::max(size, 0LL);
 }
 
+/// What exact shapes, and then the polygons of notes, may cost.  The larger the file, the more.
+struct Budgets {
+  explicit Budgets(unsigned long long fileSize)
+      : points(theTessellatedPoints.left, TessellatedPointsFor(fileSize)),
+        effort(theSearchEffort.left, kSearchStepsOfAnyFile + kSearchStepsForByte * fileSize),
+        evaluations(theEvaluations.left,
+                    kEvaluationsOfAnyFile + kEvaluationsForByte * fileSize) {}
+
+  const QvScopedValue<unsigned long long> points, effort, evaluations;
+};
+
 bool ReadModelFile(e3_STREAM* stream, QvModelFile& modelFile) {
   QvReadParameters options;
   QvReadGraphicParameters& shapes = options.GraphicParameters();
@@ -77,13 +88,6 @@ bool ReadModelFile(e3_STREAM* stream, QvModelFile& modelFile) {
   shapes.SetDeliverEachItem(true);
   QvProductTessellation::stSetTessellateItemFn(TessellateItem);
   QvProductTessellation::stSetProcessTessellationFn(gE3MeshTessellationFn);
-  // The larger the file, the more work it may make.
-  const unsigned long long size = SizeOf(*stream);
-  const QvScopedValue points(theTessellatedPoints.left, TessellatedPointsFor(size));
-  const QvScopedValue effort(theSearchEffort.left,
-                             kSearchStepsOfAnyFile + kSearchStepsForByte * size);
-  const QvScopedValue evaluations(theEvaluations.left,
-                                  kEvaluationsOfAnyFile + kEvaluationsForByte * size);
   QvInfoLoadFile info(options);
   QvReadStreamDeviceStream device(stream);
   QvDeserialization reader(device);
@@ -155,6 +159,7 @@ void ImportFile(e3_STREAM* stream, e3_SCENE* scene) {
   const QvScopedValue currentBuilder(QvNuvoCascadedAttributes::stm_psPMITessellationBuilder,
                                      &builder);
   QvNuvoCascadedAttributes attributes;
+  const Budgets budgets(SizeOf(*stream));
   if (!ReadModelFile(stream, *modelFile)) return;
   // A few records that share their sons can unfold into more nodes than any memory holds.
   const unsigned long long nodes = UnfoldedSize(*modelFile);

@@ -65,3 +65,22 @@ TEST(Notes, ShowInViewsWithAllTheirPieces) {
     "views": {"view of turning": {"notes": ["turning"]}, "view of plain": {"notes": ["plain"]}}
   })"), scene));
 }
+
+// A hundred sides that cross each other cut it into thousands of triangles.
+TEST(Notes, HaveAnEndHoweverOftenTheirPolygonsCrossThemselves) {
+  std::vector<PrcPoint> corners;
+  for (int i = 0; i < 100; ++i) corners.push_back({i * i * 37 % 101 * 1.0, i * 53 % 101 * 1.0, 0});
+  const auto drawing = std::make_shared<PrcDrawing>();
+  const int polygons = 400;
+  for (int i = 0; i < polygons; ++i) drawing->Polygon(corners);
+  PrcModel model;
+  PrcPart& part = model.AddPart();
+  PrcMarkup& markup = part.markups.markups.Add<PrcMarkup>();
+  markup.tessellation = drawing;
+  part.markups.annotations.Add(PrcAnnotationItem(markup));
+  model.AddOccurrence("root", part);
+  const ImportedScene scene(model.Write());
+  ASSERT_EQ(1u, scene.Meshes().size());
+  EXPECT_GT(scene.Meshes()[0]->faceCount, polygons * 100);
+  EXPECT_LT(scene.Meshes()[0]->faceCount, polygons * 1000);
+}
