@@ -15,7 +15,8 @@ ShownRoots::ShownRoots(const QvModelFile& modelFile) : occurences(modelFile.Prod
   }
   if (!view) return;
   occurences = {};
-  view->Sons(occurences);
+  if (view->Part()) occurences.Add(view);
+  else view->Sons(occurences);
 }
 
 OccurenceLook::OccurenceLook(const QvProductOccurence& occurence,

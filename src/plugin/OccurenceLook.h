@@ -7,12 +7,13 @@ class QvModelFile;
 class QvProductOccurence;
 
 /// The occurrences at the top of the scene.  A file may have several views of its product, with the
-/// product's occurrences below each: then one view is shown, the default one if there is any.
+/// product's occurrences below each: then one view is shown, the default one if there is any.  A
+/// view that has a part itself is an occurrence of the product, too.
 struct ShownRoots {
   explicit ShownRoots(const QvModelFile& modelFile);
 
   QvSArray<QvPtr<QvProductOccurence>> occurences;
-  QvPtr<QvProductOccurence> view;  // the one that they stand below; null for none
+  QvPtr<QvProductOccurence> view;  // the one that was chosen; null for none
 };
 
 /// How an occurrence looks, with its name, and what it settles for all below it.

@@ -313,17 +313,24 @@ TEST(ProductTree, OneViewOfTheProductIsShown) {
   constexpr unsigned kDefaultView = 0x11;
   const struct {
     unsigned first, second;
+    bool hasPart;  // the second one
     const char* tree;
-  } cases[] = {{0, 0, "front\n  a\nback\n  b\n"},
-               {kView, kView, "a\n"},
-               {kView, kDefaultView, "b\n"},
-               {0, kView, "a\n"}};
+  } cases[] = {{0, 0, false, "front\n  a\nback\n  b\n"},
+               {kView, kView, false, "a\n"},
+               {kView, kDefaultView, false, "b\n"},
+               {kView, kDefaultView, true, "back\n  item\n  b\n"},
+               {0, kView, false, "a\n"}};
   for (const auto& c : cases) {
     PrcModel model;
     PrcOccurrence& front = model.AddOccurrence("front", {}, {model.AddOccurrence("a")});
     PrcOccurrence& back = model.AddOccurrence("back", {}, {model.AddOccurrence("b")});
     front.productFlags = c.first;
     back.productFlags = c.second;
+    if (c.hasPart) {
+      PrcPart& part = model.AddPart();
+      AddTriangle(part, "item");
+      back.part = part;
+    }
     model.roots = {{front}, {back}};
     EXPECT_EQ(c.tree, Tree(ImportedScene(model.Write()).Scene()));
   }
