@@ -5,7 +5,9 @@
 #include "prc/model/QvCurve.h"
 #include "prc/model/QvPartDefinition.h"
 #include "tests/support/BodyTruths.h"
+#include "tests/support/ImportedScene.h"
 #include "tests/support/ModelReader.h"
+#include "tests/support/PrcGeometry.h"
 
 TEST(ExactCurves, PassThroughTheirKnownPoints) {
   const BodyTruths truths("wires");
@@ -35,4 +37,22 @@ TEST(ExactCurves, PassThroughTheirKnownPoints) {
     }
   }
   EXPECT_EQ(truths.bodies.size(), next);
+}
+
+// Items of one part or of several may name the same curve.
+TEST(ExactCurves, AreShownByAllWhoNameThem) {
+  PrcModel model;
+  PrcExact::Context context;
+  context.bodies = {PrcExact::SingleWire(PrcExact::WireEdge(PrcExact::Circle(5)))};
+  PrcExact::Store(model.File(), {context});
+  std::vector<PrcLink> occurrences;
+  for (const char* const name : {"first", "second"}) {
+    PrcPart& part = model.AddPart(name);
+    for (int i = 0; i < 2; ++i) part.items.Add<PrcCurveItem>().place = {1, 1};
+    occurrences.push_back(model.AddOccurrence(name, part));
+  }
+  model.AddOccurrence("both", {}, occurrences);
+  const ImportedScene scene(model.Write());
+  ASSERT_EQ(4u, scene.Meshes().size());
+  for (const headless::Mesh* const mesh : scene.Meshes()) EXPECT_LT(16, mesh->lineCount);
 }

@@ -186,8 +186,11 @@ enum_QvStatus TessellateItem(QvRepresentationItem& item, const QvReadGraphicPara
   if (given.DeliverEachItem()) {
     QvProductTessellation::stCallProcessTessellationFn(&item, settings);
   }
+  // Several items may show one curve.  The last one that was read owns its body, and is cut last.
   if (given.KeepGeometryOption() >= kReleaseTessellatedGeometry) {
-    if (auto* const curve = QvCast<QvCurve>(&item)) curve->SingleWireBody()->SetWireEdge(nullptr);
+    auto* const curve = QvCast<QvCurve>(&item);
+    QvSingleWireBody* const body = curve ? curve->SingleWireBody() : nullptr;
+    if (body && body->GetOwningRepItem() == curve) body->SetWireEdge(nullptr);
   }
   return kStatusOk;
 }
