@@ -47,6 +47,23 @@ QvgDomain QvFace::GetUVDomain() const {
   return m_surface && SameUVDomainAsSurface() ? m_surface->GetDomain() : m_domain;
 }
 
+QvgDomain QvFace::DomainWithoutOutline() const {
+  const QvgDomain whole = m_surface->GetDomain(), used = GetUVDomain();
+  QvgVector2d min = whole.Min(), max = whole.Max();
+  for (int axis = 0; axis < 2; ++axis) {
+    const QvgInterval all = whole.Range(axis);
+    QvgInterval part = used.Range(axis);
+    // Rounded bounds leave no slit in a surface that is closed, and lead over no seam.
+    const double rounding = QvgMath::ZeroTolSqrt() * all.Length();
+    const bool reachesOut = part.Min() < all.Min() - rounding || part.Max() > all.Max() + rounding;
+    if (reachesOut && m_surface->IsClosed(/*inU=*/axis == 0)) continue;
+    if (QvFailed(part.Intersection(all)) || QvgMath::IsZero(part.Length())) continue;
+    if (part.Min() > all.Min() + rounding) min[axis] = part.Min();
+    if (part.Max() < all.Max() - rounding) max[axis] = part.Max();
+  }
+  return {min, max};
+}
+
 // ---- The boundary ------------------------------------------------------------------------------
 
 void QvFace::GetCoEdges(QvSArray<QvPtr<QvCoEdge>>& out) const {

@@ -3,7 +3,7 @@
 #include "brep/QvLoop.h"
 #include "geometry/core/QvgDomain.h"
 
-/// A piece of a surface, cut out by loops.  Without loops it is the whole domain.
+/// A piece of a surface, cut out by loops.  Without loops it is the whole domain of the face.
 class QvFace : public QvKind<QvFace, QvTopoItem, kTypeFace, kPrcFace> {
  public:
   QvFace();
@@ -32,6 +32,9 @@ class QvFace : public QvKind<QvFace, QvTopoItem, kTypeFace, kPrcFace> {
   const QvgDomain& GetInternalUVDomain() const { return m_domain; }
   bool SameUVDomainAsSurface() const;
   void SetUVDomain(const QvgDomain& domain) { m_domain = domain; }
+  /// What a face shows that has a surface and no outline of its own: the stored domain, as far as
+  /// the surface reaches.  In a direction where that makes no sense, all of the surface.
+  QvgDomain DomainWithoutOutline() const;
 
   /// The part of the domain that the loops enclose, widened by a margin unless it must be `exact`.
   /// Where the edges have no UV curves, only parameters that measure lengths can be cut down.  -1

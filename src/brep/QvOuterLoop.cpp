@@ -53,10 +53,14 @@ enum_QvStatus QvOuterLoop::AddSidesOfDomain(const QvgSurface& surface, const Qvg
 enum_QvStatus QvOuterLoop::AddToFace(QvFace& face) {
   const QvgSurface* surface = face.Surface();
   if (!surface) return QvReported(kStatusNullPointer);
-  const bool isClosed[] = {surface->IsClosed(/*inU=*/true), surface->IsClosed(/*inU=*/false)};
+  const QvgDomain domain = face.DomainWithoutOutline();
+  // A part of a closed surface is open.
+  const QvgVector2d size = domain.Diagonal(), whole = surface->GetDomain().Diagonal();
+  const bool isClosed[] = {size.x == whole.x && surface->IsClosed(/*inU=*/true),
+                           size.y == whole.y && surface->IsClosed(/*inU=*/false)};
   const QvPtr<QvOuterLoop> loop = new QvOuterLoop;
-  QV_RETURN_IF_FAILED(AddSidesOfDomain(*surface, surface->GetDomain(), isClosed,
-                                       QvgMath::ZeroTolSqrt(), *loop));
+  QV_RETURN_IF_FAILED(
+      AddSidesOfDomain(*surface, domain, isClosed, QvgMath::ZeroTolSqrt(), *loop));
   face.SetOuterLoopIndex(static_cast<int>(face.Loops().GetSize()));
   face.AddLoop(loop);
   return kStatusOk;

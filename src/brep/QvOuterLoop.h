@@ -11,7 +11,7 @@ class QvComputedLoop : public QvKind<QvComputedLoop, QvLoop, kTypeComputedLoop> 
   bool IsComputed() const override { return true; }
 };
 
-/// The boundary of a face that was stored without one: round the domain of its surface.
+/// The boundary of a face that was stored without one: round its domain.
 class QvOuterLoop : public QvKind<QvOuterLoop, QvComputedLoop, kTypeOuterLoop> {
  public:
   /// Adds such a loop to the face, as its outer one.  200 without a surface; after a failure the

@@ -161,3 +161,42 @@ TEST(ExactBodies, ShowWhatTheyCan) {
                         {Loop({CoEdge(Edge({}, vertex, vertex))})});
   EXPECT_NEAR(kTurn / 4, AreaOfSheet({disc, lost}), 0.005);
 }
+
+// A face without an outline, or with holes alone, ends where its domain does.  What makes no sense
+// there is passed over.
+TEST(ExactBodies, EndWhereTheirDomainsDo) {
+  using namespace PrcExact;
+  const double half = kTurn / 2, nan = std::nan("");
+  const Ptr start = Vertex({1, 0, 0});
+  const auto tube = [] { return Cylinder(1, {{0, 0}, {kTurn, 4}}); };
+  const auto plane = [] { return Plane({{-12345, -12345}, {12345, 12345}}); };
+  const auto ball = [] { return Sphere(1, {{0, -kTurn / 4}, {kTurn, kTurn / 4}}); };
+  const struct {
+    const char* what;
+    Ptr surface;
+    std::array<double, 4> domain;
+    double area;
+  } cases[] = {
+      {"half a tube", tube(), {0, 1, half, 3}, 2 * half},
+      {"a short tube", tube(), {0, 1, kTurn, 3}, 2 * kTurn},
+      {"a rounded turn", tube(), {1e-7, 1, 6.2832, 3}, 2 * kTurn},
+      {"a piece of a plane", plane(), {-3, -3, 3, 3}, 36},
+      {"a small piece of a plane", plane(), {0, 0, 0.01, 0.01}, 1e-4},
+      {"half a ball", ball(), {0, 0, kTurn, kTurn / 4}, kTurn},
+      {"across the seam", tube(), {half, 0, 3 * half, 4}, 4 * kTurn},
+      {"reversed", tube(), {half, 3, 0, 1}, 4 * kTurn},
+      {"no numbers", tube(), {nan, nan, nan, nan}, 4 * kTurn},
+      {"huge", tube(), {-1e300, -1e300, 1e300, 1e300}, 4 * kTurn},
+      {"without width", tube(), {1, 1, 1, 1}, 4 * kTurn},
+      {"elsewhere", tube(), {0, 7, half, 9}, 4 * half},
+  };
+  for (const auto& c : cases) {
+    for (const int outerLoop : {-1, 0}) {
+      SCOPED_TRACE(testing::Message() << c.what << ", outer loop " << outerLoop);
+      EXPECT_NEAR(c.area, AreaOfSheet({Face(c.surface, {}, outerLoop, c.domain)}), 3e-3 * c.area);
+    }
+  }
+  const Ptr hole = Loop({CoEdge(Edge(Circle(1), start, start), {}, /*senseInLoop=*/0)});
+  const Ptr plate = Face(plane(), {hole}, /*outerLoop=*/1, std::array<double, 4>{-3, -2, 3, 2});
+  EXPECT_NEAR(24 - half, AreaOfSheet({plate}), 0.02);
+}

@@ -10,6 +10,7 @@
 #include "tessellation/brep/IsoLines.h"
 #include "tessellation/brep/LoopTessellation.h"
 #include "tessellation/brep/SeedDelaunay.h"
+#include "tessellation/brep/TessClosedSurface.h"
 #include "tessellation/brep/TessProjectPoint.h"
 #include "tessellation/brep/TessellateCoEdge.h"
 #include "tessellation/brep/TessellateCurve.h"
@@ -40,22 +41,24 @@ bool IsWholeClosedSurface(const QvFace& face) {
   return paired == count;
 }
 
-// A loop round the surface's whole domain: four sides, whose corners are shared.  Those that are
-// seams with an edge are drawn, each once.
+// A loop round a domain of the surface: four sides, whose corners are shared.  Those that are seams
+// with an edge are drawn, each once.
 class DomainLoop {
  public:
-  DomainLoop(const QvgSurface& surface, const QvGraphicParameters& settings, bool hasSeamEdges,
-             QvSolidFaceTessData& record)
+  DomainLoop(const QvgSurface& surface, const QvgDomain& domain,
+             const QvGraphicParameters& settings, bool hasSeamEdges, QvSolidFaceTessData& record)
       : m_surface(surface),
+        m_domain(domain),
         m_settings(settings),
         m_hasSeamEdges(hasSeamEdges),
         m_pool(*record.PoolOfPoints()) {}
 
   enum_QvStatus Make(QvArrayOfStripes& loop) {
     QvgVector2d corners[4];
-    QV_RETURN_IF_FAILED(m_surface.GetDomain().GetCorners(corners));
+    QV_RETURN_IF_FAILED(m_domain.GetCorners(corners));
     for (int side = 0; side < 4; ++side) {
-      if (side >= 2 && m_surface.IsClosed(/*inU=*/side == 3)) {
+      if (side >= 2 &&
+          TessClosedSurface(m_surface, m_domain, /*alongU=*/side == 3, QvgMath::TolEvalPt())) {
         AddOtherSideOfSeam(*loop.Stripes()[side - 2], QvPoint2dTess(corners[side]),
                            /*isAlongU=*/side == 2, loop);
       } else {
@@ -123,6 +126,7 @@ class DomainLoop {
   }
 
   const QvgSurface& m_surface;
+  const QvgDomain m_domain;
   const QvGraphicParameters& m_settings;
   const bool m_hasSeamEdges;
   QvPoolOfPoints& m_pool;
@@ -131,11 +135,13 @@ class DomainLoop {
   int m_last = -1;
 };
 
-enum_QvStatus stTessellateWholeDomain(const QvgSurface& surface,
-                                      const QvGraphicParameters& settings, bool hasSeamEdges,
-                                      QvSolidFaceTessData& record) {
+// Seam edges say that all of the surface is meant.
+enum_QvStatus stTessellateWholeDomain(const QvFace& face, const QvGraphicParameters& settings,
+                                      bool hasSeamEdges, QvSolidFaceTessData& record) {
+  const QvgSurface& surface = *face.Surface();
+  const QvgDomain domain = hasSeamEdges ? surface.GetDomain() : face.DomainWithoutOutline();
   QvArrayOfStripes loop;
-  QV_RETURN_IF_FAILED(DomainLoop(surface, settings, hasSeamEdges, record).Make(loop));
+  QV_RETURN_IF_FAILED(DomainLoop(surface, domain, settings, hasSeamEdges, record).Make(loop));
   record.AddLoop(loop, /*orientation=*/true);
   record.SetIndexOuterLoop(0);
   return kStatusOk;
@@ -328,8 +334,8 @@ class BodyTessellation {
         hasLoop([&](const QvLoop& loop) { return !BoundsNothing(*face.Surface(), loop); });
     if (IsBoundless(face, m_body.GetTolerance())) return QvReported(kStatusSevere);
     if (!hasOutline || IsWholeClosedSurface(face)) {
-      QV_RETURN_IF_FAILED(stTessellateWholeDomain(*face.Surface(), m_settings,
-                                                  /*hasSeamEdges=*/hasEdges, *record));
+      QV_RETURN_IF_FAILED(
+          stTessellateWholeDomain(face, m_settings, /*hasSeamEdges=*/hasEdges, *record));
     } else {
       QV_RETURN_IF_FAILED(TessellateLoops(face, *m_body.TopoContext(), m_settings, record));
       Complete(face, *record);
