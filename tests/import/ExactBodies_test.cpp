@@ -170,6 +170,7 @@ TEST(ExactBodies, EndWhereTheirDomainsDo) {
   const Ptr start = Vertex({1, 0, 0});
   const auto tube = [] { return Cylinder(1, {{0, 0}, {kTurn, 4}}); };
   const auto plane = [] { return Plane({{-12345, -12345}, {12345, 12345}}); };
+  const auto ring = [] { return Torus(3, 1, {{0, 0}, {kTurn, kTurn}}); };
   const auto ball = [] { return Sphere(1, {{0, -kTurn / 4}, {kTurn, kTurn / 4}}); };
   const struct {
     const char* what;
@@ -183,6 +184,8 @@ TEST(ExactBodies, EndWhereTheirDomainsDo) {
       {"a piece of a plane", plane(), {-3, -3, 3, 3}, 36},
       {"a small piece of a plane", plane(), {0, 0, 0.01, 0.01}, 1e-4},
       {"half a ball", ball(), {0, 0, kTurn, kTurn / 4}, kTurn},
+      {"half a ring", ring(), {0, 0, half, kTurn}, 3 * half * kTurn},
+      {"a piece of a ring", ring(), {1, 0, 2, half}, 3 * half},
       {"across the seam", tube(), {half, 0, 3 * half, 4}, 4 * kTurn},
       {"reversed", tube(), {half, 3, 0, 1}, 4 * kTurn},
       {"no numbers", tube(), {nan, nan, nan, nan}, 4 * kTurn},

@@ -144,6 +144,8 @@ enum_QvStatus stTessellateWholeDomain(const QvFace& face, const QvGraphicParamet
   QV_RETURN_IF_FAILED(DomainLoop(surface, domain, settings, hasSeamEdges, record).Make(loop));
   record.AddLoop(loop, /*orientation=*/true);
   record.SetIndexOuterLoop(0);
+  // On a ring nothing else tells a part from the rest.
+  record.OrientationKnown() = !(domain.Diagonal() == surface.GetDomain().Diagonal());
   return kStatusOk;
 }
 
