@@ -6,6 +6,7 @@
 #include "tests/support/ImportedScene.h"
 #include "tests/support/MeshTruth.h"
 #include "tests/support/PrcGeometry.h"
+#include "tests/support/PrcShape.h"
 
 // Each kind of surface, of boundary and of place shows as what it is, closed where it is a solid.
 TEST(ExactBodies, AreShownAsTheyAre) {
@@ -32,6 +33,30 @@ TEST(ExactBodies, ShowFacesInColorsOfTheirOwn) {
                                                               {0.9f, 0.9f, 0.1f},
                                                               {0.4f, 0.55f, 0.75f}};
   EXPECT_EQ(expected, colors);
+}
+
+// An assembly colours a face of a body that two items show, one of them by triangles in the file.
+TEST(ExactBodies, TakeColorsOfTheirFacesFromAssemblies) {
+  PrcModel model;
+  const unsigned red = model.AddStyle({1, 0, 0});
+  PrcPart& part = model.AddPart();
+  PrcExact::Context context;
+  context.bodies = {PrcExact::Sheet({PrcExact::Face(PrcExact::Plane({}), {})})};
+  PrcExact::Store(model.File(), {context});
+  for (const bool hasTriangles : {true, false}) {
+    PrcBrepItem& item = part.items.Add<PrcBrepItem>();
+    item.place = {1, 1};
+    if (hasTriangles) item.tessellation = std::make_shared<PrcTriangles>(PrcBox(1, 1, 1).Plain());
+  }
+  auto& reference = model.AddOccurrence("", part).entityReferences.Add<PrcEntityReference>();
+  reference.target = PrcReference::OnBody(/*context=*/1, /*body=*/1, /*typeCode=*/149, {0});
+  reference.graphics.style = red;
+  const ImportedScene scene(model.Write());
+  ASSERT_EQ(2u, scene.Meshes().size());
+  for (const headless::Mesh* const mesh : scene.Meshes()) {
+    e3_MATERIAL* const material = mesh->faceMaterials ? mesh->faceMaterials[0] : mesh->material;
+    EXPECT_EQ(1, material->GetDiffuse().x);
+  }
 }
 
 // A cylinder without seams or parameter curves, on surfaces that end at 12345 in either direction.

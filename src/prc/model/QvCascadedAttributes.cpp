@@ -35,9 +35,12 @@ QvEntityReferenceIndex::QvEntityReferenceIndex(
 void QvEntityReferenceIndex::AddFace(const QvPtr<QvStepEntityReference>& reference) {
   const auto* item = QvCast<QvReferenceOnTopoItem>(reference->Reference().Value());
   if (!item || item->TopoItemType() != kTypeFace || item->TopoItemData().GetSize() != 1) return;
-  const QvgCountedObject* body = item->ReferenceBaseTessData().Value();
-  if (!body) body = item->ReferenceBrepData();
-  if (body) m_faces[body].emplace(item->TopoItemData()[0], reference);
+  // Of the items that show one body, some may have stored triangles and others none.
+  const QvgCountedObject* const bodies[] = {item->ReferenceBaseTessData().Value(),
+                                            item->ReferenceBrepData()};
+  for (const QvgCountedObject* const body : bodies) {
+    if (body) m_faces[body].emplace(item->TopoItemData()[0], reference);
+  }
 }
 
 const QvEntityReferenceIndex::Given* QvEntityReferenceIndex::Find(const QvStep* entity) const {
