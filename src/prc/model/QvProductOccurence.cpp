@@ -67,10 +67,19 @@ bool QvProductOccurence::AcceptLink(const QvPtr<QvProductOccurence>& other, bool
   for (QvProductOccurence* above = this; above; above = above->m_father) {
     above->m_height = std::max(above->m_height, ++height);
   }
-  const bool isOtherWay = !asFather || (other->m_father && other->m_father != this);
-  if (isOtherWay) other->m_depth = std::max(other->m_depth, depth + 1);
+  const bool isMoved = asFather && other->m_father && other->m_father != this;
+  if (isMoved) other->m_depth = other->Depth();  // its father so far still links to it
+  if (isMoved || !asFather) other->m_depth = std::max(other->m_depth, depth + 1);
   if (asFather) other->m_father = this;
   return true;
+}
+
+unsigned int QvProductOccurence::Depth() const {
+  unsigned int depth = 0, fathers = 0;
+  for (const QvProductOccurence* above = this; above; above = above->m_father) {
+    depth = std::max(depth, above->m_depth + fathers++);
+  }
+  return depth;
 }
 
 // Its own, and those of all above it.
@@ -85,7 +94,7 @@ int QvProductOccurence::AddProductOccurence(const QvPtr<QvProductOccurence>& son
 
 // The father may still link to it.
 void QvProductOccurence::RemoveFather() {
-  if (m_father) m_depth = std::max(m_depth, 1u);
+  m_depth = Depth();
   m_father = nullptr;
 }
 

@@ -174,6 +174,7 @@ class QvProductOccurence : public QvKind<QvProductOccurence, QvAnnotatedStep,
  private:
   // Whether a link to `other` keeps the tree finite and shallow; if so, it counts from now on.
   bool AcceptLink(const QvPtr<QvProductOccurence>& other, bool asFather);
+  unsigned int Depth() const;  // the longest chain of links that leads here
   void ForgetSizes();
   void LeaveSons();
   void Leave(QvProductOccurence* other);
