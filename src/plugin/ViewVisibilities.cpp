@@ -15,6 +15,7 @@
 #include "plugin/QvPMITessellationBuilder.h"
 #include "plugin/SceneMeshes.h"
 #include "plugin/SceneNodes.h"
+#include "prc/graphics/QvFilter.h"
 #include "prc/graphics/QvView.h"
 #include "prc/model/QvCoordinateSystem.h"
 #include "prc/model/QvPartDefinition.h"
@@ -38,6 +39,13 @@ static bool stIsBelow(e3_NODE& node, const e3_NODE& top) {
   e3_NODE* above = &node;
   while (above && above != &top) above = above->GetParent();
   return above != nullptr;
+}
+
+static bool stHasActiveFilter(const QvView& view) {
+  const auto& filters = view.DisplayFilters();
+  return std::any_of(filters.begin(), filters.end(), [](const QvPtr<QvFilter>& filter) {
+    return filter && filter->IsActiveFilter();
+  });
 }
 
 /// Finds the nodes of what views name.  An entity has several where its part is used more than
@@ -178,7 +186,7 @@ class ViewedOccurence {
   void ApplyFilters(const QvView& view, const QvNuvoCascadedAttributes& attributes,
                     ChangesOfView& changes) {
     const QvProductOccurence* occurence = stOccurenceOf(m_node);
-    if (view.DisplayFilters().GetSize() == 0 || !occurence->Part()) return;
+    if (!stHasActiveFilter(view) || !occurence->Part()) return;
     QvNuvoCascadedAttributes filtered = attributes;
     filtered.SetArrayOfFilter(view.DisplayFilters());
     ShowPart(m_node, *occurence->Part(), filtered, changes);
@@ -202,7 +210,7 @@ class ViewedOccurence {
   // Calls `use` with each node that the view names, and with how all looks with that link.
   template <class Use>
   void ForEachLink(const QvView& view, const QvNuvoCascadedAttributes& attributes, Use use) {
-    const bool hasFilters = view.DisplayFilters().GetSize() > 0;
+    const bool hasFilters = stHasActiveFilter(view);
     QvNuvoCascadedAttributes filtered = attributes;
     filtered.SetArrayOfFilter(view.DisplayFilters());
     for (const QvPtr<QvMarkupLinkedItem>& link : view.LinkedItemChildren()) {
@@ -354,6 +362,23 @@ void QvPMITessellationBuilder::StoreNodesWithNominalVisibilities() {
   }
 }
 
+// What the occurrences around a node say of single entities, the nearest first.
+static std::vector<QvEntityReferences> stReferencesAround(e3_NODE& node) {
+  auto& known = QvNuvoCascadedAttributes::stm_psGlobalHelper->entityReferences;
+  std::vector<QvEntityReferences> around;
+  around.reserve(kMaxReferenceLists);  // they refer to each other
+  for (e3_NODE* each = node.GetParent(); each && around.size() < kMaxReferenceLists;
+       each = each->GetParent()) {
+    const QvProductOccurence* occurence = stOccurenceOf(*each);
+    if (!occurence || occurence->StepEntityReferences().GetSize() == 0) continue;
+    const auto found = known.find(&occurence->StepEntityReferences());
+    if (found == known.end()) continue;
+    around.push_back({&found->second, nullptr});
+    if (around.size() > 1) around[around.size() - 2].above = &around.back();
+  }
+  return around;
+}
+
 void QvPMITessellationBuilder::ProcessVisibilitiesPerView() {
   // The cameras join the scene's list.
   const std::vector<e3_NODE*> nodes(getScene()->nodes.begin(), getScene()->nodes.end());
@@ -365,8 +390,12 @@ void QvPMITessellationBuilder::ProcessVisibilitiesPerView() {
     const bool partHasViews = part && part->Views().GetSize() > 0;
     if (!partHasViews && occurence->ViewsRecurse().GetSize() == 0) continue;
 
-    // Views say themselves what they show, whatever hides the occurrences above.
-    const OccurenceLook look(*occurence, QvNuvoCascadedAttributes());
+    // Views say themselves what they show, whatever hides the occurrences above.  What these say of
+    // single items still holds.
+    const std::vector<QvEntityReferences> around = stReferencesAround(*node);
+    QvNuvoCascadedAttributes above;
+    if (!around.empty()) above.SetStepEntityReferences(&around.front());
+    const OccurenceLook look(*occurence, above);
     ViewedOccurence viewed(*node, namedNodes);
     SetVisibilitiesPerView(viewed, occurence->ViewsRecurse(), look.attributes);
     if (!partHasViews) continue;
@@ -393,8 +422,8 @@ void QvPMITessellationBuilder::SetVisibilitiesPerView(ViewedOccurence& viewed,
         for (const QvPtr<QvAnnotationEntity>& entity : view->AnnotationChildren()) {
           if (entity) viewed.ShowAnnotation(*entity, attributes, changes);
         }
-        viewed.ApplyFilters(*view, attributes, changes);
-        viewed.ApplyLinks(*view, attributes, changes);
+        viewed.ApplyFilters(*view, above, changes);
+        viewed.ApplyLinks(*view, above, changes);
       }
       e3_NODE* camera = BuildPMIView(*view, *node, QvMatrix(viewed.Place().m[0]), changes);
       if (camera && m_hasTemplates) LinkVisibledNodesToCamera(*camera, changes);

@@ -363,6 +363,38 @@ TEST(ViewVisibilities, AViewKeepsWhatItsOccurrenceSaysOfItsItems) {
   }
 }
 
+TEST(ViewVisibilities, AViewKeepsWhatTheAssembliesAroundItSay) {
+  PrcModel model;
+  PrcPart& part = AddPart(model, "plate");
+  part.AddMesh({{0, 0, 0}, {4, 0, 0}, {0, 3, 0}}, {{0, 1, 2}}).name = "hidden";
+  PrcMesh& filtered = part.AddMesh({{0, 0, 0}, {4, 0, 0}, {0, 3, 0}}, {{0, 1, 2}});
+  filtered.name = "filtered";
+  filtered.graphics.layer = 7;
+  PrcOccurrence& inner = model.AddOccurrence("inner", part);
+  PrcOccurrence& outer = model.AddOccurrence("outer", {}, {inner});
+  PrcEntityReference& hidden = outer.entityReferences.Add<PrcEntityReference>();
+  hidden.target = static_cast<const PrcEntity&>(*part.items.All()[1]);
+  hidden.graphics.behaviour = 0;
+  PrcFilter& outerFilter = outer.filters.Add<PrcFilter>();
+  outerFilter.active = true;
+  outerFilter.layers = {7};
+
+  for (const bool isActive : {false, true}) {
+    PrcView& view = AddView(inner.views, "view");
+    view.graphics.layer = 8;  // no item stands there for that
+    PrcFilter& filter = view.filters.Add<PrcFilter>();
+    filter.active = isActive;
+    filter.layers = {8};
+  }
+  ImportedScene scene(model.Write());
+  const std::vector<Node*> cameras = Cameras(scene);
+  ASSERT_EQ(2u, cameras.size());
+  for (const bool isActive : {false, true}) {
+    scene.Scene().RestoreTemplate(CameraOf(*cameras[isActive]).linkedTemplate);
+    EXPECT_EQ(isActive ? "plate@0 filtered@0 " : "plate@0 ", ShownNames(scene));
+  }
+}
+
 TEST(ViewVisibilities, AViewShowsAndHidesBelowWhatItNames) {
   const auto addSet = [](PrcPart& part, const char* first, const char* second) -> PrcSet& {
     PrcSet& set = part.items.Add<PrcSet>();
