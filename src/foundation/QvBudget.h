@@ -37,8 +37,9 @@ class QvHalfOfBudget {
 };
 
 /// Searches, in steps of some 100 nanoseconds: the nearest points of splines, ways through a mesh,
-/// gaps in outlines.  Edges that are nowhere near their surface make some thousands of times as long.  Once it is used up, searches find
-/// nothing, and what needs them fails.  A face may take half of what is left.
+/// gaps in outlines, polygons of notes.  Edges that are nowhere near their surface make some
+/// thousands of times as long.  Once it is used up, searches find nothing, and what needs them
+/// fails.  A face may take half of what is left.
 inline QvBudget theSearchEffort;
 
 /// The points on exact geometry.  Faces that come later fail.

@@ -15,7 +15,8 @@ void TurnMirroredMeshes(e3_SCENE& scene);
 /// nothing else.
 void FitToSomething(e3_SCENE& scene);
 
-/// Draws the coordinate systems, a twentieth of the scene long; one unit where there is nothing else.
+/// Draws the coordinate systems, a twentieth of the scene long; one unit where there is nothing
+/// else.
 void DrawAxes(e3_SCENE& scene);
 
 /// Planes and lines without end get a size that fits the rest of the scene, whatever the scale of
