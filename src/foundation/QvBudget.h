@@ -46,6 +46,6 @@ inline QvBudget theSearchEffort;
 inline QvBudget theTessellatedPoints;
 
 /// How often splines, curves and surfaces made of others are evaluated, each part by itself.  Once
-/// it is used up, none has a point any more.  Planes, spheres and the like cost nothing.  A face may
-/// take half of what is left.
+/// it is used up, none has a point any more.  Planes, spheres and the like cost nothing.  A face
+/// may take half of what is left.
 inline QvBudget theEvaluations;

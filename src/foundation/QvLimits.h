@@ -77,7 +77,8 @@ constexpr unsigned long long kSearchStepsForByte = 100;
 
 /// How often an import may evaluate splines, curves and surfaces made of others; see QvBudget.h.
 /// Sound parts take up to 90 for each byte, and a million in all where a few bytes are cut finely.
-/// Offsets of fillets along helixes, cut as finely as a file may ask, would take 5,000 for each byte.
+/// Offsets of fillets along helixes, cut as finely as a file may ask, would take 5,000 for each
+/// byte.
 constexpr unsigned long long kEvaluationsOfAnyFile = 2000000;
 constexpr unsigned long long kEvaluationsForByte = 300;
 

@@ -81,6 +81,11 @@ class NamedNodes {
         if (node->firstChild && !stOccurenceOf(*node)) levels.push_back(node->firstChild);
       }
     }
+    // The views of an instance are those of its prototype, and may name that one.
+    const QvProductOccurence* prototype = stOccurenceOf(occurence);
+    while (prototype && (prototype = prototype->ProductPrototype()) && Take()) {
+      known->second.emplace(prototype, &occurence);
+    }
     return known->second;
   }
 

@@ -277,6 +277,24 @@ TEST(ViewVisibilities, AViewMayNameWhatStandsBesideItsOccurrence) {
 }
 
 // The frames of a view stand in the view's occurrence, wherever the moved part stands.
+TEST(ViewVisibilities, AnInstanceHasTheViewsOfItsPrototype) {
+  PrcModel model;
+  PrcPart& part = AddPart(model, "lid");
+  part.AddMesh({{0, 0, 0}, {4, 0, 0}, {0, 3, 0}}, {{0, 1, 2}}).name = "box";
+  PrcOccurrence& prototype = model.AddOccurrence("prototype", part);
+  PrcLinkedItem& link =
+      AddLink(AddView(prototype.views, "open"), prototype.markups,
+              static_cast<const PrcEntity&>(*part.items.All()[0]), /*shown=*/false);
+  link.occurrence = prototype;
+  PrcOccurrence& instance = model.AddOccurrence("instance");
+  instance.prototype = prototype;
+  model.roots = {{instance}};
+  ImportedScene scene(model.Write());
+  ASSERT_EQ(1u, Cameras(scene).size());
+  scene.Scene().RestoreTemplate(CameraOf(*Cameras(scene)[0]).linkedTemplate);
+  EXPECT_EQ("box@0 ", ShownNames(scene));
+}
+
 TEST(ViewVisibilities, AViewMovesAPartWithinItsOccurrence) {
   for (const double scale : {1.0, 2.0}) {
     PrcModel model;
