@@ -118,6 +118,9 @@ enum_QvStatus QvPRCAllBase::RemoveCyclicReferences() {
 }
 
 void QvPRCAllBase::ForgetSon(const QvPRCAllBase* son) {
+  // Links hold what they name, so none names an entity that dies.  A view may have 100,000 links,
+  // and each of these entities would search them all.
+  if (!son->IsOwned()) return;
   unsigned int count = 0;
   const QvPtr<QvMarkupLinkedItem>* items = MarkupLinkedItems(count);
   for (unsigned int i = 0; i < count; ++i) {
