@@ -15,7 +15,9 @@ ShownRoots::ShownRoots(const QvModelFile& modelFile) : occurences(modelFile.Prod
   }
   if (!view) return;
   occurences = {};
-  if (view->Part()) occurences.Add(view);
+  const bool showsItself = view->Part() || view->ViewsRecurse().GetSize() > 0 ||
+                           view->AnnotationEntities().GetSize() > 0;
+  if (showsItself) occurences.Add(view);
   else view->Sons(occurences);
 }
 

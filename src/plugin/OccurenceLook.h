@@ -8,7 +8,7 @@ class QvProductOccurence;
 
 /// The occurrences at the top of the scene.  A file may have several views of its product, with the
 /// product's occurrences below each: then one view is shown, the default one if there is any.  A
-/// view that has a part itself is an occurrence of the product, too.
+/// view that has a part, notes or saved views itself is an occurrence of the product, too.
 struct ShownRoots {
   explicit ShownRoots(const QvModelFile& modelFile);
 

@@ -313,19 +313,22 @@ TEST(ProductTree, OneViewOfTheProductIsShown) {
   constexpr unsigned kDefaultView = 0x11;
   const struct {
     unsigned first, second;
-    bool hasPart;  // the second one
+    bool hasPart, hasSavedView;  // the second one
     const char* tree;
-  } cases[] = {{0, 0, false, "front\n  a\nback\n  b\n"},
-               {kView, kView, false, "a\n"},
-               {kView, kDefaultView, false, "b\n"},
-               {kView, kDefaultView, true, "back\n  item\n  b\n"},
-               {0, kView, false, "a\n"}};
+  } cases[] = {{0, 0, false, false, "front\n  a\nback\n  b\n"},
+               {kView, kView, false, false, "a\n"},
+               {kView, kDefaultView, false, false, "b\n"},
+               {kView, kDefaultView, true, false, "back\n  item\n  b\n"},
+               {kView, kDefaultView, false, true,
+                "back\n  b\n  back.PRODUCT VIEWS\n    saved\nsaved\n"},
+               {0, kView, false, false, "a\n"}};
   for (const auto& c : cases) {
     PrcModel model;
     PrcOccurrence& front = model.AddOccurrence("front", {}, {model.AddOccurrence("a")});
     PrcOccurrence& back = model.AddOccurrence("back", {}, {model.AddOccurrence("b")});
     front.productFlags = c.first;
     back.productFlags = c.second;
+    if (c.hasSavedView) back.views.Add<PrcView>().name = "saved";
     if (c.hasPart) {
       PrcPart& part = model.AddPart();
       AddTriangle(part, "item");
