@@ -204,6 +204,11 @@ void QvPMITessellationBuilder::BuildMarkup(QvMarkup& markup, const QvNuvoCascade
   if (attributes.Removed()) return;
   e3_NODE*& node = roots.notes[&markup];
   if (!node) {
+    // A view may list the notes of an assembly below, which stand there already.
+    e3_NODE* const known = gReadNodeRef(markup);
+    if (known && gIsBelow(*known, *roots.markups->GetParent())) node = known;
+  }
+  if (!node) {
     attributes.ComputeUniqueNameID(markup);
     node = gCreateSignedChildWithUniqueID(roots.markups, markup, attributes,
                                           kNodeOfMarkup | stGetMarkupSignature(markup));
@@ -215,7 +220,7 @@ void QvPMITessellationBuilder::BuildMarkup(QvMarkup& markup, const QvNuvoCascade
   } else if (attributes.IsVisible()) {
     stShow(*node, true);  // what one view hides another may show
   }
-  if (!boxes) return;
+  if (!boxes || node->GetParent() != roots.markups) return;  // boxes count from there
   const Boxes drawn = DrawingOf(markup).Boxes();
   boxes->insert(boxes->end(), drawn.begin(), drawn.end());
 }

@@ -35,12 +35,6 @@ static const QvProductOccurence* stOccurenceOf(e3_NODE& node) {
   return isOccurence ? QvCast<QvProductOccurence>(stEntityOf(node)) : nullptr;
 }
 
-static bool stIsBelow(e3_NODE& node, const e3_NODE& top) {
-  e3_NODE* above = &node;
-  while (above && above != &top) above = above->GetParent();
-  return above != nullptr;
-}
-
 static bool stHasActiveFilter(const QvView& view) {
   const auto& filters = view.DisplayFilters();
   return std::any_of(filters.begin(), filters.end(), [](const QvPtr<QvFilter>& filter) {
@@ -62,7 +56,7 @@ class NamedNodes {
     const auto found = nodes.find(&entity);
     if (found != nodes.end()) return found->second;
     e3_NODE* only = gReadNodeRef(entity);
-    return only && stIsBelow(*only, occurence) ? only : nullptr;
+    return only && gIsBelow(*only, occurence) ? only : nullptr;
   }
 
  private:

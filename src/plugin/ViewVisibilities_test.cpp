@@ -277,6 +277,19 @@ TEST(ViewVisibilities, AViewMayNameWhatStandsBesideItsOccurrence) {
 }
 
 // The frames of a view stand in the view's occurrence, wherever the moved part stands.
+TEST(ViewVisibilities, AViewShowsTheNotesOfAnAssemblyBelowWhereTheyStand) {
+  PrcModel model;
+  PrcOccurrence& inner = model.AddOccurrence("inner");
+  inner.placement = PrcPlacement::At({100, 0, 0});
+  const PrcAnnotationItem& note = AddNote(inner.markups, "note", {{0, 0, 0}, {5, 0, 0}});
+  PrcOccurrence& root = model.AddOccurrence("root", {}, {inner});
+  AddView(root.views, "view").annotations = {note};
+  ImportedScene scene(model.Write());
+  ASSERT_EQ(1u, Cameras(scene).size());
+  scene.Scene().RestoreTemplate(CameraOf(*Cameras(scene)[0]).linkedTemplate);
+  EXPECT_EQ("note@100 ", ShownNames(scene));
+}
+
 TEST(ViewVisibilities, AnInstanceHasTheViewsOfItsPrototype) {
   PrcModel model;
   PrcPart& part = AddPart(model, "lid");
