@@ -14,9 +14,15 @@ void gWriteNodeRef(e3_NODE* node, QvPRCAllBase& entity) {
   record->AddNode(node);
 }
 
-e3_NODE* gReadNodeRef(const QvPRCAllBase& entity) {
+const std::vector<e3_NODE*>& gReadNodeRefs(const QvPRCAllBase& entity) {
+  static const std::vector<e3_NODE*> kNone;
   const QvE3Node* record = stFind(entity);
-  return record ? record->Node() : nullptr;
+  return record ? record->Nodes() : kNone;
+}
+
+e3_NODE* gReadNodeRef(const QvPRCAllBase& entity) {
+  const std::vector<e3_NODE*>& nodes = gReadNodeRefs(entity);
+  return nodes.size() == 1 ? nodes[0] : nullptr;
 }
 
 bool gIsBelow(e3_NODE& node, const e3_NODE& top) {

@@ -1,11 +1,13 @@
 #pragma once
 
+#include <vector>
+
 #include "geometry/core/QvgAdditionalData.h"
 
 class QvPRCAllBase;
 class e3_NODE;
 
-/// The node that shows an entity.  The entity carries it.
+/// The nodes that show an entity.  The entity carries them.
 class QvE3Node : public QvgAdditionalData {
  public:
   static constexpr unsigned int kIdentifier = 10403;
@@ -13,17 +15,17 @@ class QvE3Node : public QvgAdditionalData {
   QvE3Node() : QvgAdditionalData(kIdentifier, /*copied=*/false, /*serialized=*/false) {}
   QvE3Node* Clone() const override { return new QvE3Node(*this); }
 
-  void AddNode(e3_NODE* node) { m_node = m_count++ == 0 ? node : nullptr; }
-  /// Null unless there is exactly one.
-  e3_NODE* Node() const { return m_node; }
+  void AddNode(e3_NODE* node) { m_nodes.push_back(node); }
+  const std::vector<e3_NODE*>& Nodes() const { return m_nodes; }
 
  private:
-  e3_NODE* m_node = nullptr;  // the scene's
-  unsigned int m_count = 0;
+  std::vector<e3_NODE*> m_nodes;  // the scene's
 };
 
 void gWriteNodeRef(e3_NODE* node, QvPRCAllBase& entity);
 
+/// All nodes of an entity, as they were made: those below one node stand side by side.
+const std::vector<e3_NODE*>& gReadNodeRefs(const QvPRCAllBase& entity);
 /// The node of an entity that shows in one place; null for any other.
 e3_NODE* gReadNodeRef(const QvPRCAllBase& entity);
 /// Also true for the node itself.

@@ -204,8 +204,10 @@ void QvPMITessellationBuilder::BuildMarkup(QvMarkup& markup, const QvNuvoCascade
   if (attributes.Removed()) return;
   e3_NODE*& node = roots.notes[&markup];
   if (!node) {
-    // A view may list the notes of an assembly below, which stand there already.
-    e3_NODE* const known = gReadNodeRef(markup);
+    // A view may list the notes of an assembly below, which stand there already.  What stands below
+    // the node that is being made was made last.
+    const std::vector<e3_NODE*>& nodes = gReadNodeRefs(markup);
+    e3_NODE* const known = nodes.empty() ? nullptr : nodes.back();
     if (known && gIsBelow(*known, *roots.markups->GetParent())) node = known;
   }
   if (!node) {

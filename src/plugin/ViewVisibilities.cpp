@@ -45,22 +45,49 @@ static bool stHasActiveFilter(const QvView& view) {
 /// Finds the nodes of what views name.  An entity has several where its part is used more than
 /// once; those that stand in the occurrence itself count first.
 class NamedNodes {
+  struct Range {
+    e3_NODE* const* first = nullptr;
+    e3_NODE* const* last = nullptr;
+    e3_NODE* const* begin() const { return first; }
+    e3_NODE* const* end() const { return last; }
+  };
+
  public:
   /// To be asked for each entity, at what it costs: false once the views have named too many.
   bool Take(unsigned int cost = 1) { return m_entities.Take(cost); }
 
-  /// Null for none in the occurrence or below it.
+  /// Null for none in the occurrence or below it, and for several below.
   e3_NODE* Find(e3_NODE& occurence, const QvStep& entity) {
     if (stEntityOf(occurence) == &entity) return &occurence;
+    const Range found = FindAll(occurence, entity);
+    return found.last - found.first == 1 ? *found.first : nullptr;
+  }
+
+  Range FindAll(e3_NODE& occurence, const QvStep& entity) {
     const Nodes& nodes = In(occurence);
     const auto found = nodes.find(&entity);
-    if (found != nodes.end()) return found->second;
-    e3_NODE* only = gReadNodeRef(entity);
-    return only && gIsBelow(*only, occurence) ? only : nullptr;
+    if (found != nodes.end()) return {&found->second, &found->second + 1};
+    const Ranges& ranges = Places(entity);
+    const auto below = ranges.find(&occurence);
+    return below == ranges.end() ? Range() : below->second;
   }
 
  private:
   using Nodes = std::unordered_map<const QvStep*, e3_NODE*>;
+  using Ranges = std::unordered_map<const e3_NODE*, Range>;
+
+  // For each node the entity's nodes that stand below it.
+  const Ranges& Places(const QvStep& entity) {
+    const auto [known, isNew] = m_places.try_emplace(&entity);
+    if (!isNew) return known->second;
+    constexpr unsigned int kCost = 5;  // of a place in the list, in those of items
+    for (e3_NODE* const& node : gReadNodeRefs(entity)) {
+      for (e3_NODE* above = node->GetParent(); above && Take(kCost); above = above->GetParent()) {
+        known->second.try_emplace(above, Range{&node, &node}).first->second.last = &node + 1;
+      }
+    }
+    return known->second;
+  }
 
   // Items, notes, views, and the occurrences below, but not what these hold.
   const Nodes& In(e3_NODE& occurence) {
@@ -84,6 +111,7 @@ class NamedNodes {
   }
 
   std::unordered_map<e3_NODE*, Nodes> m_nodes;
+  std::unordered_map<const QvStep*, Ranges> m_places;
   QvBudget m_entities = {kMaxEntitiesInViews};
 };
 
@@ -175,8 +203,11 @@ class ViewedOccurence {
         if (each) ShowAnnotation(*each, attributes, changes);
       }
     } else if (const auto* item = QvCast<QvAnnotationItem>(&entity)) {
-      e3_NODE* node = item->Markup() ? Find(*item->Markup()) : nullptr;
-      if (node) changes.ShowMarkup(*node);
+      if (!item->Markup()) return;
+      // A part below that is used twice has its notes twice, too.
+      for (e3_NODE* node : m_nodes.FindAll(m_node, *item->Markup())) {
+        if (m_nodes.Take()) changes.ShowMarkup(*node);
+      }
     }
   }
 

@@ -276,7 +276,6 @@ TEST(ViewVisibilities, AViewMayNameWhatStandsBesideItsOccurrence) {
   EXPECT_EQ("plate@0 ", ShownNames(scene));
 }
 
-// The frames of a view stand in the view's occurrence, wherever the moved part stands.
 TEST(ViewVisibilities, AViewShowsTheNotesOfAnAssemblyBelowWhereTheyStand) {
   PrcModel model;
   PrcOccurrence& inner = model.AddOccurrence("inner");
@@ -288,6 +287,36 @@ TEST(ViewVisibilities, AViewShowsTheNotesOfAnAssemblyBelowWhereTheyStand) {
   ASSERT_EQ(1u, Cameras(scene).size());
   scene.Scene().RestoreTemplate(CameraOf(*Cameras(scene)[0]).linkedTemplate);
   EXPECT_EQ("note@100 ", ShownNames(scene));
+}
+
+// A box with a lid with a screw, of which there are two.
+TEST(ViewVisibilities, AnAssemblyThatIsUsedTwiceHasItsViewsInBothPlaces) {
+  PrcModel model;
+  PrcPart& part = AddPart(model, "screw");
+  const PrcAnnotationItem& note = AddNote(part.markups, "note", {{0, 0, 0}, {5, 0, 0}});
+  PrcOccurrence& screw = model.AddOccurrence("screw", part);
+  PrcOccurrence& box = model.AddOccurrence("box", AddPart(model, "bottom"),
+                                           {model.AddOccurrence("lid", {}, {screw})});
+  AddLink(AddView(box.views, "without"), box.markups, screw, /*shown=*/false);
+  AddView(box.views, "with").annotations = {note};
+  PrcOccurrence& other = model.AddOccurrence("other");
+  other.prototype = box;
+  other.placement = PrcPlacement::At({10, 0, 0});
+  PrcOccurrence& root = model.AddOccurrence("root", {}, {box, other});
+  AddView(root.views, "all").annotations = {note};
+
+  ImportedScene scene(model.Write());
+  EXPECT_EQ("bottom@0 screw@0 note@0 bottom@10 screw@10 note@10 ", ShownNames(scene));
+  std::vector<std::string> shown;
+  for (Node* camera : Cameras(scene)) {
+    scene.Scene().RestoreTemplate(CameraOf(*camera).linkedTemplate);
+    shown.push_back(ShownNames(scene));
+  }
+  const std::vector<std::string> expected = {
+      "bottom@0 screw@0 note@0 bottom@10 screw@10 note@10 ",
+      "bottom@0 bottom@10 screw@10 ", "bottom@0 screw@0 note@0 bottom@10 screw@10 ",
+      "bottom@0 screw@0 bottom@10 ", "bottom@0 screw@0 bottom@10 screw@10 note@10 "};
+  EXPECT_EQ(expected, shown);
 }
 
 TEST(ViewVisibilities, AnInstanceHasTheViewsOfItsPrototype) {
@@ -308,6 +337,7 @@ TEST(ViewVisibilities, AnInstanceHasTheViewsOfItsPrototype) {
   EXPECT_EQ("box@0 ", ShownNames(scene));
 }
 
+// The frames of a view stand in the view's occurrence, wherever the moved part stands.
 TEST(ViewVisibilities, AViewMovesAPartWithinItsOccurrence) {
   for (const double scale : {1.0, 2.0}) {
     PrcModel model;
