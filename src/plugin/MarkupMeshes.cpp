@@ -288,14 +288,13 @@ void MarkupDrawing::Draw(const QvTessDataIteratorMarkup& entry) {
   }
 }
 
-// What turns to the viewer lies in the plane of the screen, and no matrix acts there but on texts.
+// What turns to the viewer lies in the plane of the screen.
 Points MarkupDrawing::PointsOf(const QvTessDataIteratorMarkup& entry) const {
   Points points;
   points.reserve(entry.PointCount());
   for (unsigned int i = 0; i < entry.PointCount(); ++i) {
-    const QvgVector3d point = entry.Point(i);
-    points.push_back(m_sprite ? QvgVector3d(point.x, point.y, 0)
-                              : m_environment.TransformPoint(point));
+    points.push_back(m_environment.TransformPoint(entry.Point(i)));
+    if (m_sprite) points.back().z = 0;
   }
   return points;
 }
@@ -324,13 +323,21 @@ void MarkupDrawing::DrawText(const QvTessDataIteratorMarkup& entry) {
   if (letters) (m_sprite ? *m_sprite : m_still).texts.push_back(std::move(letters));
 }
 
+// The matrices around the block place its point, and say how large it is.  What it holds lies about
+// that point, where only matrices within the block move and turn it.
 void MarkupDrawing::BeginSprite(const QvgVector3d& position) {
-  if (!m_sprite) m_sprite.emplace();
-  m_position = ToHost(position);
+  m_position = ToHost(m_environment.TransformPoint(position));
   KeepPointsInReach(&m_position, 1);
+  if (m_sprite) return;
+  m_sprite.emplace();
+  const double scale = std::abs(m_environment.GetMatrix().ScaleUniform());
+  m_environment.PushMatrix();
+  m_environment.LoadIdentity();
+  m_environment.Scale(scale, scale, scale);
 }
 
 void MarkupDrawing::EndSprite(bool keepsSize) {
+  m_environment.PopMatrix();
   HostPtr<e3_MESH> mesh = m_sprite->CreateMesh(m_unit);
   m_sprite.reset();
   if (!mesh) return;

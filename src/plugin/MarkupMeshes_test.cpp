@@ -156,13 +156,29 @@ TEST_F(MarkupMeshesTest, WhatTurnsStandsOnNodesOfItsOwn) {
          face(to, 50, line), to.BeginFrameDraw({80, 0, 0}), Line(to, 0), to.EndFrameDraw();
        },
        nullptr, "note 50..51 turns, note.2 80..81 keeps size"},
-      {"in a place, which moves only texts",
+      {"in a place, where it is placed with its neighbour",
        [&](auto& to) {
          QvMatrix place;
          place.SetTranslation(5, 0, 0);
+         place.Scale(3);
          to.BeginMatrixMode(place), face(to, 50, line), Line(to, 0), to.EndMatrixMode();
        },
-       nullptr, "note 5..6, note.2 50..51 turns"},
+       nullptr, "note 15..18, note.2 165..168 turns"},
+      {"in a place that turns it, which the viewer does not see",
+       [&](auto& to) {
+         to.BeginMatrixMode(QvMatrix().Rotation(0, 0, 180, /*degrees=*/true));
+         face(to, 50, text), to.EndMatrixMode();
+       },
+       nullptr, "note -49..-41 turns"},
+      {"with a place in it, for a line and a text",
+       [&](auto& to) {
+         face(to, 50, [&](auto& inside) {
+           QvMatrix place;
+           place.SetTranslation(5, 0, 0);
+           inside.BeginMatrixMode(place), line(inside), text(inside), inside.EndMatrixMode();
+         });
+       },
+       nullptr, "note 55..64 turns"},
       {"a leader in a place, with a filled polygon",
        [](auto& to) { Line(to, 30); },
        [](auto& to) {
