@@ -258,8 +258,9 @@ HostPtr<e3_MESH> CreateTriangleMesh(Qv3DTessData& tessellation, const FaceLooks&
   mesh->Update(1200);
   mesh->Update(2);
   mesh->Refresh(0);
+  // With an angle, the host makes normals of its own: those of the file would be lost.
   const float creaseAngle = tessellation.CreaseAngle();  // in degrees
-  if (creaseAngle != -1) mesh->SetSmoothAngle(creaseAngle * 3.1415927f / 180);
+  if (!mesh->normals && creaseAngle != -1) mesh->SetSmoothAngle(creaseAngle * 3.1415927f / 180);
   if (outlinePoints > 0 && !builder.AddOutline(outlinePoints)) return nullptr;
   return mesh;
 }

@@ -137,6 +137,20 @@ TEST(CompressedMeshes, HaveTheirMaterialsColorsAndTextures) {
   ExpectSameLooks(model, shape);
 }
 
+// Old files, and compressed meshes in all of them, have an angle for smoothing beside the normals.
+TEST(CompressedMeshes, KeepTheirNormalsAsPlainOnesDo) {
+  PrcModel model;
+  PrcPart& part = model.AddPart("part");
+  part.AddMesh(PrcCylinder(5, 20, 36).Plain());
+  part.AddMesh(PrcCompression().Compress(PrcCylinder(5, 20, 36)));
+  model.AddOccurrence("part", part);
+  for (const unsigned version : {7046u, 8137u}) {
+    const ImportedScene scene(model.Write(version));
+    ASSERT_EQ(2u, scene.Meshes().size());
+    for (headless::Mesh* mesh : scene.Meshes()) EXPECT_EQ(-1, mesh->GetSmoothAngle()) << version;
+  }
+}
+
 TEST(CompressedMeshes, FailAlone) {
   PrcCompressedTriangles damaged = PrcCompression().Compress(PrcBox(1, 2, 3));
   damaged.known.back() = 100;
