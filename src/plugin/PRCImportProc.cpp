@@ -1,7 +1,6 @@
 #include "plugin/PRCImportProc.h"
 
 #include <algorithm>
-#include <cstring>
 
 #include "foundation/QvBudget.h"
 #include "foundation/QvLimits.h"
@@ -44,29 +43,51 @@ class Import {
   Import& operator=(const Import&) = delete;
 };
 
-/// Reads from the host's stream.  Both count the origins of a seek alike.
+/// Reads the host's stream from where it stands: the file may lie within a larger one.  Both count
+/// the origins of a seek alike.
 class QvReadStreamDeviceStream : public QvReadStreamDevice {
  public:
   explicit QvReadStreamDeviceStream(e3_STREAM* stream)
-      : QvReadStreamDevice(SeekStream, TellStream, ReadStream, stream) {}
+      : QvReadStreamDevice(SeekStream, TellStream, ReadStream, this),
+        m_stream(stream),
+        m_start(stream->Tell()) {}
+  // The device's handle is the object itself.
+  QvReadStreamDeviceStream(const QvReadStreamDeviceStream&) = delete;
+  QvReadStreamDeviceStream& operator=(const QvReadStreamDeviceStream&) = delete;
+
+  unsigned long long Size() {
+    const long long position = Tell();
+    Seek(0, kSeekFromEnd);
+    const long long size = Tell();
+    Seek(position, kSeekFromStart);
+    return std::max(size, 0LL);
+  }
 
  private:
-  static int SeekStream(long long offset, ESeekOrigin origin, void* stream) {
-    return static_cast<e3_STREAM*>(stream)->Seek(offset, origin);
+  static int SeekStream(long long offset, ESeekOrigin origin, void* handle) {
+    auto& device = *static_cast<QvReadStreamDeviceStream*>(handle);
+    return device.m_stream->Seek(offset + (origin == kSeekFromStart ? device.m_start : 0), origin);
   }
-  static long long TellStream(void* stream) { return static_cast<e3_STREAM*>(stream)->Tell(); }
-  static std::size_t ReadStream(std::size_t count, void* destination, void* stream) {
-    return static_cast<e3_STREAM*>(stream)->Read(count, destination, 1);
+  static long long TellStream(void* handle) {
+    auto& device = *static_cast<QvReadStreamDeviceStream*>(handle);
+    return device.m_stream->Tell() - device.m_start;
   }
-};
+  // Streams that are still arriving answer with what they have.
+  static std::size_t ReadStream(std::size_t count, void* destination, void* handle) {
+    e3_STREAM& stream = *static_cast<QvReadStreamDeviceStream*>(handle)->m_stream;
+    std::size_t total = 0;
+    while (total < count) {
+      const std::size_t read =
+          stream.Read(count - total, static_cast<char*>(destination) + total, 1);
+      if (read == 0 || read > count - total) break;
+      total += read;
+    }
+    return total;
+  }
 
-unsigned long long SizeOf(e3_STREAM& stream) {
-  const long long start = stream.Tell();
-  stream.Seek(0, kSeekEnd);
-  const long long size = stream.Tell();
-  stream.Seek(start, kSeekStart);
-  return std::max(size, 0LL);
-}
+  e3_STREAM* const m_stream;
+  const long long m_start;
+};
 
 /// What exact shapes, and then the polygons of notes, may cost.  The larger the file, the more.
 struct Budgets {
@@ -79,7 +100,7 @@ struct Budgets {
   const QvScopedValue<unsigned long long> points, effort, evaluations;
 };
 
-bool ReadModelFile(e3_STREAM* stream, QvModelFile& modelFile) {
+bool ReadModelFile(QvReadStreamDevice& device, QvModelFile& modelFile) {
   QvReadParameters options;
   QvReadGraphicParameters& shapes = options.GraphicParameters();
   shapes.SetKeepGeometryOption(kReleaseTessellatedGeometry);
@@ -89,7 +110,6 @@ bool ReadModelFile(e3_STREAM* stream, QvModelFile& modelFile) {
   QvProductTessellation::stSetTessellateItemFn(TessellateItem);
   QvProductTessellation::stSetProcessTessellationFn(gE3MeshTessellationFn);
   QvInfoLoadFile info(options);
-  QvReadStreamDeviceStream device(stream);
   QvDeserialization reader(device);
   reader.SetInfoLoadFile(&info);
   QvDeserializationHelper helper;
@@ -159,8 +179,9 @@ void ImportFile(e3_STREAM* stream, e3_SCENE* scene) {
   const QvScopedValue currentBuilder(QvNuvoCascadedAttributes::stm_psPMITessellationBuilder,
                                      &builder);
   QvNuvoCascadedAttributes attributes;
-  const Budgets budgets(SizeOf(*stream));
-  if (!ReadModelFile(stream, *modelFile)) return;
+  QvReadStreamDeviceStream device(stream);
+  const Budgets budgets(device.Size());
+  if (!ReadModelFile(device, *modelFile)) return;
   // A few records that share their sons can unfold into more nodes than any memory holds.
   const unsigned long long nodes = UnfoldedSize(*modelFile);
   if (nodes > kMaxUnfoldedOccurences) return;

@@ -1,0 +1,55 @@
+#include "plugin/PRCImportProc.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+#include "tests/support/ImportedScene.h"
+#include "tests/support/PrcModel.h"
+
+namespace {
+
+using Bytes = std::vector<unsigned char>;
+
+// A file that is still arriving, and lies behind others: no read answers more than 100 bytes.
+class ArrivingStream : public headless::Stream {
+ public:
+  explicit ArrivingStream(const Bytes& file) : m_bytes(kBefore, 'x'), m_position(kBefore) {
+    m_bytes.insert(m_bytes.end(), file.begin(), file.end());
+  }
+
+  int Seek(std::int64_t offset, int origin) override {
+    const auto size = static_cast<std::int64_t>(m_bytes.size());
+    m_position = origin == kSeekStart ? offset : origin == kSeekEnd ? size - offset
+                                                                    : m_position + offset;
+    return 0;
+  }
+  std::int64_t Tell() override { return m_position; }
+  e3_WORD Write(const void*, e3_WORD) override { return 0; }
+  e3_WORD Read(e3_WORD size, void* buffer, int) override {
+    const auto left = static_cast<e3_WORD>(static_cast<std::int64_t>(m_bytes.size()) - m_position);
+    const e3_WORD count = std::min({size, left, e3_WORD{100}});
+    std::copy_n(m_bytes.begin() + m_position, count, static_cast<unsigned char*>(buffer));
+    m_position += static_cast<std::int64_t>(count);
+    return count;
+  }
+
+ private:
+  static constexpr int kBefore = 5000;
+  Bytes m_bytes;
+  std::int64_t m_position;
+};
+
+Bytes Triangle() {
+  PrcModel model;
+  PrcPart& part = model.AddPart();
+  part.AddMesh({{0, 0, 0}, {4, 0, 0}, {0, 3, 0}}, {{0, 1, 2}});
+  model.AddOccurrence("root", part);
+  return model.Write();
+}
+
+}  // namespace
+
+TEST(PRCImportProc, ReadsAFileThatArrivesInPiecesWithinALargerOne) {
+  EXPECT_EQ(1u, ImportedScene(new ArrivingStream(Triangle())).Meshes().size());
+}
