@@ -1,6 +1,7 @@
 #include "plugin/PRCImportProc.h"
 
 #include <algorithm>
+#include <mutex>
 
 #include "foundation/QvBudget.h"
 #include "foundation/QvLimits.h"
@@ -206,7 +207,11 @@ const char* PRCImportProc(int type, e3_STREAM* stream, e3_SCENE* scene, e3_API*)
   if (type == kImportInfo) return "xml|morzu_info";
   if (type != kImportFile) return nullptr;
   try {
-    ImportFile(stream, scene);
+    // Imports share the session, the fonts and the scene: another thread waits until they are free.
+    // A host that answers its user meanwhile may call from within an import, and gets nothing.
+    static std::recursive_mutex s_import;
+    const std::lock_guard<std::recursive_mutex> import(s_import);
+    if (!getScene()) ImportFile(stream, scene);
   } catch (...) {
     // The host is built without a way to catch what a plug-in throws.
   }

@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <functional>
+#include <future>
 
 #include "tests/support/ImportedScene.h"
 #include "tests/support/PrcModel.h"
@@ -17,6 +19,7 @@ class ArrivingStream : public headless::Stream {
   explicit ArrivingStream(const Bytes& file) : m_bytes(kBefore, 'x'), m_position(kBefore) {
     m_bytes.insert(m_bytes.end(), file.begin(), file.end());
   }
+  std::function<void()> firstRead;
 
   int Seek(std::int64_t offset, int origin) override {
     const auto size = static_cast<std::int64_t>(m_bytes.size());
@@ -27,6 +30,7 @@ class ArrivingStream : public headless::Stream {
   std::int64_t Tell() override { return m_position; }
   e3_WORD Write(const void*, e3_WORD) override { return 0; }
   e3_WORD Read(e3_WORD size, void* buffer, int) override {
+    if (const auto call = std::exchange(firstRead, nullptr)) call();
     const auto left = static_cast<e3_WORD>(static_cast<std::int64_t>(m_bytes.size()) - m_position);
     const e3_WORD count = std::min({size, left, e3_WORD{100}});
     std::copy_n(m_bytes.begin() + m_position, count, static_cast<unsigned char*>(buffer));
@@ -52,4 +56,24 @@ Bytes Triangle() {
 
 TEST(PRCImportProc, ReadsAFileThatArrivesInPiecesWithinALargerOne) {
   EXPECT_EQ(1u, ImportedScene(new ArrivingStream(Triangle())).Meshes().size());
+}
+
+TEST(PRCImportProc, ASecondImportLeavesTheFirstAlone) {
+  const Bytes file = Triangle();
+  headless::Scene inner, other;
+  headless::MemoryStream innerStream(file.data(), file.size());
+  headless::MemoryStream otherStream(file.data(), file.size());
+  std::future<void> thread;
+  auto* stream = new ArrivingStream(file);
+  stream->firstRead = [&] {
+    PRCImportProc(kImportFile, &innerStream, &inner, nullptr);
+    thread = std::async(std::launch::async, [&] {
+      PRCImportProc(kImportFile, &otherStream, &other, nullptr);
+    });
+    thread.wait_for(std::chrono::milliseconds(50));  // unless it waits for its turn, it is through
+  };
+  EXPECT_EQ(1u, ImportedScene(stream).Meshes().size());
+  thread.wait();
+  EXPECT_EQ(0, inner.nodes.count);
+  EXPECT_EQ(2, other.nodes.count);
 }
