@@ -8,6 +8,7 @@
 #include <string>
 
 #include "foundation/QvMatrix.h"
+#include "foundation/QvPlainNumbers.h"
 #include "foundation/QvUnicode.h"
 #include "host/scene/GetMeta.h"
 #include "plugin/QvNuvoCascadedAttributes.h"
@@ -123,7 +124,10 @@ static std::string stFormat(const char* format, Number value) {
 static std::string stValueText(const QvSingleModellerAttribute& attribute) {
   switch (attribute.AttributeType()) {
     case kAttributeInteger: return stFormat("%d", attribute.Integer());
-    case kAttributeReal: return stFormat("%g", attribute.Real());
+    case kAttributeReal: {
+      const QvPlainNumbers plainNumbers;
+      return stFormat("%g", attribute.Real());
+    }
     case kAttributeTime: {
       QvString text;
       QvStringFromTimeT(attribute.Time(), text);

@@ -7,6 +7,7 @@
 #include "host/headless/Sprite.h"
 #include "host/headless/Text.h"
 #include "host/scene/GetMeta.h"
+#include "tests/support/CommaLocale.h"
 #include "tests/support/ImportedScene.h"
 #include "tests/support/PrcEveryRecord.h"
 #include "tests/support/PrcModel.h"
@@ -365,6 +366,7 @@ TEST(ProductTree, AttributesBecomeMetadata) {
   PrcOccurrence& occurrence = model.AddOccurrence("root", part);
   occurrence.attributes = {{"Price", {7}}, {"Material", {"brass"}}, stock};
 
+  const CommaLocale comma;
   ImportedScene scene(model.Write());
   const auto metadata = [&](const wchar_t* name) {
     std::map<std::string, std::string> entries;
