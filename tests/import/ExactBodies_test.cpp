@@ -228,3 +228,14 @@ TEST(ExactBodies, EndWhereTheirDomainsDo) {
   const Ptr plate = Face(plane(), {hole}, /*outerLoop=*/1, std::array<double, 4>{-3, -2, 3, 2});
   EXPECT_NEAR(24 - half, AreaOfSheet({plate}), 0.02);
 }
+
+// The tip of a cone needs no loop: where one rim is all, the face reaches it.
+TEST(ExactBodies, HaveTheTipsOfTheirCones) {
+  using namespace PrcExact;
+  const Ptr start = Vertex({1, 0, 0});
+  for (const double end : {1.0, 12345.0}) {
+    const Ptr cone = Cone(1, -kTurn / 8, {{0, -1}, {kTurn, end}});
+    const Ptr rim = Loop({CoEdge(Edge(Circle(1), start, start))});
+    EXPECT_NEAR(kTurn * std::sqrt(0.5), AreaOfSheet({Face(cone, {rim})}), 0.01) << end;
+  }
+}

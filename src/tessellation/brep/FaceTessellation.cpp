@@ -6,6 +6,7 @@
 #include "brep/QvBrepData.h"
 #include "foundation/QvBudget.h"
 #include "foundation/QvScopedValue.h"
+#include "geometry/analytic/QvgCone.h"
 #include "geometry/shape/QvgSurface.h"
 #include "tessellation/brep/IsoLines.h"
 #include "tessellation/brep/LoopTessellation.h"
@@ -149,19 +150,24 @@ enum_QvStatus stTessellateWholeDomain(const QvFace& face, const QvGraphicParamet
   return kStatusOk;
 }
 
-// Whether the surface has a tip or a pole where the loop has its only vertex.  `place` lies on the
-// line of the parameter plane that belongs to it.
-bool IsAtTip(const QvgSurface& surface, const QvLoop& loop, double tolerance, QvgVector2d& place,
-             bool& alongU) {
-  const QvPtr<QvVertex> vertex = loop.CoEdges()[0]->Start();
+// Whether the surface has a tip or a pole at a point.  `place` lies on the line of the parameter
+// plane that belongs to it.
+bool IsTip(const QvgSurface& surface, const QvgVector3d& point, double tolerance,
+           QvgVector2d& place, bool& alongU) {
   QvTStructArray<QvgVector2d> places;
   bool singular = false;
-  if (!vertex || QvFailed(qvstep_ProjectPoint(surface, vertex->Point3d(), 1e-8, nullptr,
-                                              /*seamCrossing=*/true, places))) {
+  if (QvFailed(qvstep_ProjectPoint(surface, point, 1e-8, nullptr, /*seamCrossing=*/true, places))) {
     return false;
   }
   place = places[0];
   return !QvFailed(surface.IsSingularity(place, tolerance, alongU, singular)) && singular;
+}
+
+// The same for the only vertex of a loop.
+bool IsAtTip(const QvgSurface& surface, const QvLoop& loop, double tolerance, QvgVector2d& place,
+             bool& alongU) {
+  const QvPtr<QvVertex> vertex = loop.CoEdges()[0]->Start();
+  return vertex && IsTip(surface, vertex->Point3d(), tolerance, place, alongU);
 }
 
 // Whether nothing tells where the face ends: a closed edge without a curve is no outline, and where
@@ -180,27 +186,77 @@ bool IsBoundless(const QvFace& face, double tolerance) {
 
 // A tip or a pole is a whole line of the parameter plane.  The mesher gets it as a loop, whose two
 // points are one in space.
-void stAddSingularVertexLoops(const QvFace& face, double tolerance, QvSolidFaceTessData& record) {
-  const QvgSurface& surface = *face.Surface();
-  for (const QvPtr<QvLoop>& loop : face.Loops()) {
-    QvgVector2d place;
-    bool alongU = false;
-    if (!loop->IsSingleVertexLoop() || !IsAtTip(surface, *loop, tolerance, place, alongU)) continue;
-    const QvgVector3d point = loop->CoEdges()[0]->Start()->Point3d();
-    const QvgInterval range = surface.GetDomain().Range(alongU ? 0 : 1);
-    QvgVector2d from = place, to = place;
-    from[alongU ? 0 : 1] = range.Min();
-    to[alongU ? 0 : 1] = range.Max();
-    const QvPtr<QvStripe> stripe = new QvStripe;
-    const int index = stripe->AddPoint(point, QvPoint2dTess(from), *record.PoolOfPoints());
-    stripe->AddPoint(index, QvPoint2dTess(to));
-    QvArrayOfStripes side;
-    side.AddStripe(stripe);
-    record.AddLoop(side, /*orientation=*/true);
-    // On an endless cone only the tip tells how far the face reaches.
-    if (auto* const round = QvCast<QvSolidFaceTessDataLClosed>(&record)) {
-      round->AddLoopClosedInUV(side, /*isOuter=*/false);
+void AddTip(const QvgSurface& surface, const QvgVector3d& point, double tolerance,
+            QvSolidFaceTessData& record) {
+  QvgVector2d place;
+  bool alongU = false;
+  if (!IsTip(surface, point, tolerance, place, alongU)) return;
+  const QvgInterval range = surface.GetDomain().Range(alongU ? 0 : 1);
+  QvgVector2d from = place, to = place;
+  from[alongU ? 0 : 1] = range.Min();
+  to[alongU ? 0 : 1] = range.Max();
+  const QvPtr<QvStripe> stripe = new QvStripe;
+  const int index = stripe->AddPoint(point, QvPoint2dTess(from), *record.PoolOfPoints());
+  stripe->AddPoint(index, QvPoint2dTess(to));
+  QvArrayOfStripes side;
+  side.AddStripe(stripe);
+  record.AddLoop(side, /*orientation=*/true);
+  // On an endless cone only the tip tells how far the face reaches.
+  if (auto* const round = QvCast<QvSolidFaceTessDataLClosed>(&record)) {
+    round->AddLoopClosedInUV(side, /*isOuter=*/false);
+  }
+}
+
+// How often the loops go round a closed surface in one direction, with the face to their left.
+int TurnsOf(const QvSolidFaceTessData& record, int axis, double period) {
+  double turns = 0.0;
+  for (unsigned int i = 0; i < record.Loops().GetSize(); ++i) {
+    const QvSArray<QvPtr<QvStripe>>& stripes = record.Loops()[i].Stripes();
+    QvgVector2d last = stripes[stripes.GetSize() - 1]->Points2d().end()[-1];
+    double way = 0.0;
+    for (const QvPtr<QvStripe>& stripe : stripes) {
+      for (const QvgVector2d uv : stripe->Points2d()) {
+        way += std::remainder(uv[axis] - last[axis], period);
+        last = uv;
+      }
     }
+    turns += record.LoopsOrientations()[i] ? way : -way;
+  }
+  return static_cast<int>(std::lround(turns / period));
+}
+
+// Not all files name the tip of a cone.  It belongs to a face whose loops go round the axis more
+// often one way than the other, unless they pass it.
+bool HasUnnamedTip(const QvFace& face, double tolerance, const QvSolidFaceTessData& record,
+                   QvgVector3d& tip) {
+  const auto* const cone = QvCast<QvgCone>(face.Surface());
+  bool isSwapped = false;
+  double height = 0.0;
+  if (!cone || !record.IsKindOf(kTypeSolidFaceTessDataLClosed) ||
+      QvFailed(cone->GetNullRadiusParameter(isSwapped, height))) {
+    return false;
+  }
+  const int axis = isSwapped ? 1 : 0;
+  QvgVector2d place = cone->GetDomain().Min();
+  place[1 - axis] = height;
+  if (TurnsOf(record, axis, cone->GetDomain().Range(axis).Length()) == 0 ||
+      QvFailed(cone->Evaluate(place, 0, QvgMath::TolEvalPt(), /*onExtension=*/true, &tip))) {
+    return false;
+  }
+  QvSArray<QvPtr<QvCoEdge>> coEdges;
+  face.GetCoEdges(coEdges);
+  return std::none_of(coEdges.begin(), coEdges.end(), [&](const QvPtr<QvCoEdge>& coEdge) {
+    return coEdge->Start() && coEdge->Start()->Point3d().Distance(tip) <= tolerance;
+  });
+}
+
+void AddTips(const QvFace& face, double tolerance, QvSolidFaceTessData& record) {
+  QvgVector3d tip;
+  if (HasUnnamedTip(face, tolerance, record, tip)) AddTip(*face.Surface(), tip, tolerance, record);
+  for (const QvPtr<QvLoop>& loop : face.Loops()) {
+    if (!loop->IsSingleVertexLoop()) continue;
+    const QvPtr<QvVertex> vertex = loop->CoEdges()[0]->Start();
+    if (vertex) AddTip(*face.Surface(), vertex->Point3d(), tolerance, record);
   }
 }
 
@@ -358,7 +414,7 @@ class BodyTessellation {
     record.TopologyTol() = tolerance;
     record.MaxVertexTol() = MaxVertexTolerance(face, tolerance);
     record.OrientationKnown() = face.Loops()[0]->OrientationWithSurface() != QvSense::kUnknown;
-    stAddSingularVertexLoops(face, tolerance, record);
+    AddTips(face, tolerance, record);
     record.SetTessMaxNbLoops(
         std::max(record.GetTessMaxNbLoops(), record.LoopsClosedInUV().GetSize()));
   }
