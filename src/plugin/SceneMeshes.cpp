@@ -26,20 +26,23 @@ namespace {
 // Planes and lines without end are stored with this size, as far as floats can tell.
 bool IsInfiniteItem(const QvRepresentationItem& item, const QvBaseTessData* tessellation) {
   constexpr double kSize = 2 * QvgMath::Infinite();
-  constexpr double kTolerance = 0.01;
   if (!tessellation) return false;
+  const double tolerance = tessellation->TessIsPrc() ? 1 : 0.01;  // compressed points are rounded
   const QvTArray<float>& coords = tessellation->Coords();
   const auto distance = [&](int a, int b) {
     const float *from = coords.begin() + 3 * a, *to = coords.begin() + 3 * b;
     return QvgVector3d(from[0], from[1], from[2]).Distance({to[0], to[1], to[2]});
   };
   if (item.IsKindOf(kTypeDirection)) {
-    return coords.GetSize() == 6 && distance(0, 1) >= kSize - kTolerance;
+    return coords.GetSize() == 6 && distance(0, 1) >= kSize - tolerance;
   }
   if (!item.IsKindOf(kTypePlane) || coords.GetSize() < 12) return false;
-  const double sides[] = {distance(0, 1), distance(1, 2), distance(2, 3), distance(3, 0)};
-  return std::all_of(std::begin(sides), std::end(sides),
-                     [&](double side) { return std::abs(side - kSize) <= kTolerance; });
+  // The corners come in any order.  Between them are four sides, and two diagonals.
+  double lines[] = {distance(0, 1), distance(1, 2), distance(2, 3),
+                    distance(3, 0), distance(0, 2), distance(1, 3)};
+  std::sort(std::begin(lines), std::end(lines));
+  return std::all_of(lines, lines + 4,
+                     [&](double side) { return std::abs(side - kSize) <= tolerance; });
 }
 
 // The item's tessellation, be it stored or computed.

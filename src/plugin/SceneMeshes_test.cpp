@@ -13,6 +13,7 @@
 #include "host/scene/MATRIX3D.h"
 #include "tests/support/ImportedScene.h"
 #include "tests/support/PrcCompact.h"
+#include "tests/support/PrcCompress.h"
 #include "tests/support/PrcGeometry.h"
 #include "tests/support/PrcModel.h"
 #include "tests/support/Samples.h"
@@ -508,6 +509,35 @@ TEST(SceneMeshes, InfiniteItemsFitTheScene) {
   addPlane(large, 24690.02);
   other.AddOccurrence("", large);
   EXPECT_FLOAT_EQ(12345.01f, ImportedScene(other.Write()).Meshes()[0]->vertices[2].x);
+}
+
+TEST(SceneMeshes, CornersOfInfinitePlanesComeInAnyOrder) {
+  const double h = 12345;
+  const std::vector<PrcPoint> corners = {{-h, -h, 9}, {h, -h, 9}, {h, h, 9}, {-h, h, 9}};
+  const PrcPoint up = {0, 0, 1};
+  PrcModel model;
+  PrcPart& part = model.AddPart();
+  part.AddMesh({{0, 0, 0}, {80, 80, 40}, {80, 0, 0}}, {{0, 1, 2}});  // 120 from corner to corner
+  for (const bool otherDiagonal : {false, true}) {
+    PrcShape shape;
+    shape.points = corners;
+    shape.AddTriangle(0, {0, 1, otherDiagonal ? 3u : 2u}, {up, up, up});
+    shape.AddTriangle(0, {otherDiagonal ? 1u : 0u, 2, 3}, {up, up, up});
+    PrcCompression compression;
+    compression.quantum = 0.1;
+    part.items.Add<PrcPlaneItem>().tessellation =
+        std::make_shared<PrcCompressedTriangles>(compression.Compress(shape));
+  }
+  part.items.Add<PrcPlaneItem>().tessellation = std::make_shared<PrcTriangles>(PrcTriangleList(
+      {corners[0], corners[1], corners[3], corners[2]}, {{0, 1, 2}, {2, 1, 3}}));
+  model.AddOccurrence("", part);
+  ImportedScene scene(model.Write());
+  ASSERT_EQ(4u, scene.Meshes().size());
+  for (int i = 1; i < 4; ++i) {
+    SCOPED_TRACE(i);
+    EXPECT_NEAR(20 * 20, Area(*scene.Meshes()[i]), 0.01);
+    EXPECT_NEAR(20 * 20 * 9 / 3, Volume(*scene.Meshes()[i]), 10);  // both triangles point up
+  }
 }
 
 // The figures are those of samples/README.md, in centimetres.

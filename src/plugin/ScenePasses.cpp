@@ -88,18 +88,17 @@ void DrawAxes(e3_SCENE& scene) {
   }
 }
 
-// The first four vertices become a square about the middle.
+// The first four vertices are the corners, in any order.  Each moves towards their middle.
 static void stCutPlane(e3_MESH& mesh, double halfSide) {
   if (mesh.vertexCount < 4) return;
   QvgVector3d corners[4];
   std::transform(mesh.vertices, mesh.vertices + 4, corners, FromHost);
   const QvgVector3d middle = (corners[0] + corners[1] + corners[2] + corners[3]) * 0.25;
-  QvMatrix place;
-  if (!place.Rotation((corners[2] - corners[0]) * (corners[3] - corners[1]))) return;
-  place.SetTranslation(middle);
-  const double h = halfSide;
-  const QvgVector3d square[] = {{-h, -h, 0}, {h, -h, 0}, {h, h, 0}, {-h, h, 0}};
-  for (int i = 0; i < 4; ++i) mesh.vertices[i] = ToHost(place * square[i]);
+  for (int i = 0; i < 4; ++i) {
+    QvgVector3d outwards = corners[i] - middle;
+    if (QvFailed(outwards.normalize())) return;
+    mesh.vertices[i] = ToHost(middle + outwards * (std::sqrt(2) * halfSide));
+  }
   mesh.UpdateBox();
 }
 
