@@ -53,8 +53,8 @@ QvBaseTessData* TessellationOf(const QvRepresentationItem& item, const QvE3Mesh&
 // What references to single faces of the item name.
 const QvgCountedObject* BodyOf(const QvRepresentationItem& item) {
   const auto* model = QvCast<QvBrepModel>(&item);
-  return model && !item.BaseTessData() ? static_cast<const QvgCountedObject*>(model->BrepData())
-                                       : item.BaseTessData();
+  if (model && model->BrepData()) return model->BrepData();  // several items may show it
+  return item.BaseTessData();
 }
 
 // The first time, the item counts in the figures of the import.

@@ -35,7 +35,7 @@ TEST(ExactBodies, ShowFacesInColorsOfTheirOwn) {
   EXPECT_EQ(expected, colors);
 }
 
-// An assembly colours a face of a body that two items show, one of them by triangles in the file.
+// An assembly colours a face of a body that three items show, two of them by triangles in the file.
 TEST(ExactBodies, TakeColorsOfTheirFacesFromAssemblies) {
   PrcModel model;
   const unsigned red = model.AddStyle({1, 0, 0});
@@ -43,7 +43,7 @@ TEST(ExactBodies, TakeColorsOfTheirFacesFromAssemblies) {
   PrcExact::Context context;
   context.bodies = {PrcExact::Sheet({PrcExact::Face(PrcExact::Plane({}), {})})};
   PrcExact::Store(model.File(), {context});
-  for (const bool hasTriangles : {true, false}) {
+  for (const bool hasTriangles : {true, false, true}) {
     PrcBrepItem& item = part.items.Add<PrcBrepItem>();
     item.place = {1, 1};
     if (hasTriangles) item.tessellation = std::make_shared<PrcTriangles>(PrcBox(1, 1, 1).Plain());
@@ -52,7 +52,7 @@ TEST(ExactBodies, TakeColorsOfTheirFacesFromAssemblies) {
   reference.target = PrcReference::OnBody(/*context=*/1, /*body=*/1, /*typeCode=*/149, {0});
   reference.graphics.style = red;
   const ImportedScene scene(model.Write());
-  ASSERT_EQ(2u, scene.Meshes().size());
+  ASSERT_EQ(3u, scene.Meshes().size());
   for (const headless::Mesh* const mesh : scene.Meshes()) {
     e3_MATERIAL* const material = mesh->faceMaterials ? mesh->faceMaterials[0] : mesh->material;
     EXPECT_EQ(1, material->GetDiffuse().x);
