@@ -42,9 +42,9 @@ static QvString stJoin(std::wstring_view first, std::wstring_view second) {
 }
 
 // What an occurrence is called, without its identifier: where it has no name of its own, that of
-// its prototype.
+// the one that it stands for.
 static std::wstring_view stOccurenceName(const QvProductOccurence* occurence) {
-  for (; occurence && occurence->HasName(); occurence = occurence->ProductPrototype()) {
+  for (; occurence && occurence->HasName(); occurence = occurence->StandsFor()) {
     const std::wstring_view name = occurence->NameVal();
     if (name.rfind(L'.') != 0) return stBeforeLastPoint(name);
   }

@@ -309,6 +309,25 @@ TEST(ProductTree, ShowsWhatFlagsAndFiltersLeave) {
             Tree(scene.Scene()));
 }
 
+TEST(ProductTree, AnEmptyShellShowsAllThatItsOtherFileSays) {
+  PrcModel model;
+  PrcPart& part = model.AddPart();
+  PrcMesh& item = AddTriangle(part, "item");
+  PrcOccurrence& bolt = model.AddOccurrence("bolt", part);
+  PrcEntityReference& reference = bolt.entityReferences.Add<PrcEntityReference>();
+  reference.name = "thread";
+  reference.target = item;
+  bolt.views.Add<PrcView>().name = "saved";
+  bolt.attributes = {{"Material", {"steel"}}};
+  PrcOccurrence& shell = model.AddFile().AddOccurrence("");
+  shell.external = bolt;
+  model.roots = {{shell}};
+  ImportedScene scene(model.Write());
+  EXPECT_EQ("bolt\n  thread\n  bolt.PRODUCT VIEWS\n    saved\nsaved\n", Tree(scene.Scene()));
+  e3_var basic = GetMeta(&Find(scene.Scene(), L"bolt"), "Basic", /*add=*/0);
+  EXPECT_STREQ("steel", basic.At("Material")->c_str());
+}
+
 TEST(ProductTree, OneViewOfTheProductIsShown) {
   constexpr unsigned kView = 0x10;
   constexpr unsigned kDefaultView = 0x11;

@@ -287,30 +287,31 @@ const QvPtr<QvTransformation3d>& QvProductOccurence::Location() const {
   return location ? *location : m_location;
 }
 
-const QvSArray<QvPtr<QvView>>& QvProductOccurence::ViewsRecurse() const {
+const QvPtr<QvProductOccurence>& QvProductOccurence::StandsFor() const {
+  return m_prototype || m_sons.GetSize() > 0 ? m_prototype : m_external;
+}
+
+template <class List, class Owner>
+const List& QvProductOccurence::NearestList(List Owner::*list) const {
   const QvProductOccurence* shown = this;
-  while (shown->m_views.GetSize() == 0 && shown->m_prototype) shown = shown->m_prototype;
-  return shown->m_views;
+  while ((shown->*list).GetSize() == 0 && shown->StandsFor()) shown = shown->StandsFor();
+  return shown->*list;
+}
+
+const QvSArray<QvPtr<QvView>>& QvProductOccurence::ViewsRecurse() const {
+  return NearestList(&QvProductOccurence::m_views);
 }
 
 const QvSArray<QvPtr<QvAnnotationEntity>>& QvProductOccurence::AnnotationEntities() const {
-  const QvProductOccurence* shown = this;
-  while (shown->m_annotationEntities.GetSize() == 0 && shown->m_prototype) {
-    shown = shown->m_prototype;
-  }
-  return shown->m_annotationEntities;
+  return NearestList(&QvProductOccurence::m_annotationEntities);
 }
 
 const QvSArray<QvPtr<QvStepEntityReference>>& QvProductOccurence::StepEntityReferences() const {
-  const QvProductOccurence* shown = this;
-  while (shown->m_entityReferences.GetSize() == 0 && shown->m_prototype) {
-    shown = shown->m_prototype;
-  }
-  return shown->m_entityReferences;
+  return NearestList(&QvProductOccurence::m_entityReferences);
 }
 
 const wchar_t* QvProductOccurence::OccurenceName() const {
-  for (const QvProductOccurence* shown = this; shown; shown = shown->m_prototype) {
+  for (const QvProductOccurence* shown = this; shown; shown = shown->StandsFor()) {
     if (shown->HasName()) return shown->NameVal();
   }
   return nullptr;
@@ -324,15 +325,8 @@ const QvPtr<QvProductInformation>& QvProductOccurence::ShallowestProductInformat
 
 const QvPtr<QvProductInformation>& QvProductOccurence::DeepestProductInformation() const {
   const QvProductOccurence* shown = this;
-  while (true) {
-    if (shown->m_prototype) {
-      shown = shown->m_prototype;
-    } else if (shown->m_external && shown->m_sons.GetSize() == 0) {
-      shown = shown->m_external;
-    } else {
-      return shown->m_information;
-    }
-  }
+  while (shown->StandsFor()) shown = shown->StandsFor();
+  return shown->m_information;
 }
 
 const QvProductOccurence& QvProductOccurence::DeepestPrototypeOrExternal() const {
@@ -392,7 +386,7 @@ void QvProductOccurence::CopyModellerAttributes(QvSArray<QvModellerAttribute>& a
     if (from) from->CopyAttributes(attributes, merge);
   };
   if (const QvPtr<QvPartDefinition>& part = Part()) copy(part->GetModellerAttributes());
-  if (m_prototype) m_prototype->CopyModellerAttributes(attributes, merge);
+  if (StandsFor()) StandsFor()->CopyModellerAttributes(attributes, merge);
   copy(QvPRCAllBase::GetModellerAttributes());
 }
 

@@ -36,6 +36,9 @@ class QvProductOccurence : public QvKind<QvProductOccurence, QvAnnotatedStep,
   /// Its place in the frame of the occurrence above; null for none.
   const QvPtr<QvTransformation3d>& Location() const;
   const QvPtr<QvProductOccurence>& External() const;
+  /// Who answers where it says nothing itself: its prototype, and for an empty shell the root of
+  /// the other file that shows in its place; null for none.
+  const QvPtr<QvProductOccurence>& StandsFor() const;
   const QvSArray<QvPtr<QvView>>& ViewsRecurse() const;
   const QvSArray<QvPtr<QvAnnotationEntity>>& AnnotationEntities() const override;
   const QvSArray<QvPtr<QvStepEntityReference>>& StepEntityReferences() const;
@@ -52,8 +55,8 @@ class QvProductOccurence : public QvKind<QvProductOccurence, QvAnnotatedStep,
   /// When true, these also tell whether the occurrence is the default one of its kind.
   bool IsContainer(bool* isDefault = nullptr) const;
   bool IsConfig(bool* isDefault = nullptr) const;
-  /// The attributes of its part, its prototypes and itself.  With `merge` a later one replaces an
-  /// earlier one of the same title.
+  /// The attributes of its part, of those that it stands for, and its own.  With `merge` a later
+  /// one replaces an earlier one of the same title.
   void CopyModellerAttributes(QvSArray<QvModellerAttribute>& attributes, bool merge) const;
   // See QvPRCAllBase; the prototype's when it has none itself.
   QvArrayOfModellerAttributes* GetModellerAttributes() override;
@@ -176,6 +179,9 @@ class QvProductOccurence : public QvKind<QvProductOccurence, QvAnnotatedStep,
   bool AcceptLink(const QvPtr<QvProductOccurence>& other, bool asFather);
   unsigned int Depth() const;  // the longest chain of links that leads here
   void ForgetSizes();
+  /// The occurrence's own, or the first on the way through those that it stands for.
+  template <class List, class Owner>
+  const List& NearestList(List Owner::*list) const;
   void LeaveSons();
   void Leave(QvProductOccurence* other);
   void ResetOne(EReadingMode mode);

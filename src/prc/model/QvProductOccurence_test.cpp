@@ -70,14 +70,16 @@ struct PlainTree {
     if (location < 0 && all[i].prototype >= 0) location = Location(all[i].prototype);
     return m_locations[i] = location;
   }
-  int DeepestInformation(int i) const {
+  int StandsFor(int i) const {
     const Occurence& o = all[i];
-    if (o.prototype >= 0) return DeepestInformation(o.prototype);
-    return o.external >= 0 && o.sons.empty() ? DeepestInformation(o.external) : i;
+    return o.prototype >= 0 || !o.sons.empty() ? o.prototype : o.external;
+  }
+  int DeepestInformation(int i) const {
+    return StandsFor(i) >= 0 ? DeepestInformation(StandsFor(i)) : i;
   }
   void CopyAttributes(int i, Attributes& to) const {
     if (Part(i) >= 0) Merge(parts[Part(i)], to);
-    if (all[i].prototype >= 0) CopyAttributes(all[i].prototype, to);
+    if (StandsFor(i) >= 0) CopyAttributes(StandsFor(i), to);
     Merge(all[i].attributes, to);
   }
 
