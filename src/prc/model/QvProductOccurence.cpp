@@ -150,7 +150,7 @@ enum_QvStatus QvProductOccurence::SetProductPrototype(const QvPtr<QvProductOccur
       if (son) AddProductOccurence(makeInstance(son));
     }
   }
-  if (prototype->m_external) SetExternal(makeInstance(prototype->m_external));
+  if (prototype->External()) SetExternal(makeInstance(prototype->External()));
   return kStatusOk;
 }
 
@@ -218,9 +218,12 @@ const QvSArray<QvPtr<QvProductOccurence>>& QvProductOccurence::ProductOccurences
   return shown->m_sons;
 }
 
+// Who has sons itself shows none of its prototype's, and not its prototype's external data, either.
 const QvPtr<QvProductOccurence>& QvProductOccurence::External() const {
   const QvProductOccurence* shown = this;
-  while (!shown->m_external && shown->m_prototype) shown = shown->m_prototype;
+  while (!shown->m_external && shown->m_sons.GetSize() == 0 && shown->m_prototype) {
+    shown = shown->m_prototype;
+  }
   return shown->m_external;
 }
 
@@ -262,12 +265,14 @@ const QvPtr<QvPartDefinition>& QvProductOccurence::Part() const {
 
 // The place of an occurrence that is its external data's, its own or its prototype's.  The root of
 // another file may say that it stands at its own origin: that moves nobody, and is no answer.
+// Beside other sons it stands at its place itself.
 // Whoever has given none once in a query is not asked again: records that name the same one both
 // ways would double the questions at each step.
 static const QvPtr<QvTransformation3d>* stLocation(
     const QvProductOccurence& occurence, std::unordered_set<const QvProductOccurence*>& without) {
   if (without.count(&occurence)) return nullptr;
-  if (const QvPtr<QvProductOccurence>& external = occurence.External()) {
+  const QvPtr<QvProductOccurence>& external = occurence.External();
+  if (external && occurence.ProductOccurences().GetSize() == 0) {
     constexpr double kTolerance = 1e-12;
     const auto* location = stLocation(*external, without);
     if (location && !(*location)->IsIdentity(kTolerance, kTolerance, kTolerance)) return location;

@@ -45,7 +45,8 @@ struct PlainTree {
   }
   int External(int i) const {
     const Occurence& o = all[i];
-    return o.external < 0 && o.prototype >= 0 ? External(o.prototype) : o.external;
+    const bool asks = o.external < 0 && o.sons.empty() && o.prototype >= 0;
+    return asks ? External(o.prototype) : o.external;
   }
   std::vector<int> Sons(int i) const {
     std::vector<int> sons = OwnOrPrototypesSons(i);
@@ -61,11 +62,12 @@ struct PlainTree {
     }
     return all[i].sons.empty() && External(i) >= 0 ? Part(External(i)) : -1;
   }
-  // An external occurrence that stands at its own origin moves nobody.
+  // An external occurrence that stands at its own origin, or beside other sons, moves nobody.
   int Location(int i) {
     const auto known = m_locations.find(i);
     if (known != m_locations.end()) return known->second;
-    int location = External(i) >= 0 ? Location(External(i)) : -1;
+    const bool isShell = External(i) >= 0 && OwnOrPrototypesSons(i).empty();
+    int location = isShell ? Location(External(i)) : -1;
     if (location <= 0) location = all[i].place;
     if (location < 0 && all[i].prototype >= 0) location = Location(all[i].prototype);
     return m_locations[i] = location;
@@ -332,9 +334,20 @@ TEST(QvProductOccurence, IsNeverLeftWithADeadFather) {
 }
 
 // Each record names the one before twice.  Few steps must do, where all paths would be 2^64.
+TEST(QvProductOccurence, FindsItsPlaceAtOnceWhateverTheLinks) {
+  auto last = Make(L"first");
+  last->SetLocationData(new QvCartesianTransformation3d);
+  for (int i = 0; i < 64; ++i) {
+    const auto next = Make(L"next");
+    next->SetProductPrototypeData(last);
+    next->SetExternal(last);
+    last = next;
+  }
+  EXPECT_FALSE(last->Location());
+}
+
 TEST(QvProductOccurence, AnswersAtOnceWhateverTheLinks) {
   auto first = Make(L"first"), last = first;
-  first->SetLocationData(new QvCartesianTransformation3d);
   for (int i = 0; i < 64; ++i) {
     const auto next = Make(L"next");
     next->SetProductPrototypeData(last);
@@ -345,7 +358,6 @@ TEST(QvProductOccurence, AnswersAtOnceWhateverTheLinks) {
   }
   bool changed = false;
   QvReadParameters options;
-  EXPECT_FALSE(last->Location());
   EXPECT_FALSE(last->FindProductFromPath(L"bolt.prc", changed));
   EXPECT_FALSE(last->IsLoadedAndEmpty3d());
   last->SetFullyLoaded();
