@@ -24,9 +24,3 @@ e3_NODE* gReadNodeRef(const QvPRCAllBase& entity) {
   const std::vector<e3_NODE*>& nodes = gReadNodeRefs(entity);
   return nodes.size() == 1 ? nodes[0] : nullptr;
 }
-
-bool gIsBelow(e3_NODE& node, const e3_NODE& top) {
-  e3_NODE* above = &node;
-  while (above && above != &top) above = above->GetParent();
-  return above != nullptr;
-}

@@ -28,5 +28,3 @@ void gWriteNodeRef(e3_NODE* node, QvPRCAllBase& entity);
 const std::vector<e3_NODE*>& gReadNodeRefs(const QvPRCAllBase& entity);
 /// The node of an entity that shows in one place; null for any other.
 e3_NODE* gReadNodeRef(const QvPRCAllBase& entity);
-/// Also true for the node itself.
-bool gIsBelow(e3_NODE& node, const e3_NODE& top);

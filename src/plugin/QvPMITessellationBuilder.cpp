@@ -16,6 +16,13 @@ static bool stTakeNodes(unsigned int count) {
   return QvNuvoCascadedAttributes::stm_psGlobalHelper->markupNodes.Take(count);
 }
 
+// A thousand levels may stand between a note and each view that lists it.
+static bool stIsBelow(e3_NODE& node, const e3_NODE& top) {
+  e3_NODE* above = &node;
+  while (above && above != &top && stTakeNodes(1)) above = above->GetParent();
+  return above == &top;
+}
+
 // What cannot be shown costs itself, not its neighbours.
 template <class Build>
 static void stTry(Build build) {
@@ -208,7 +215,7 @@ void QvPMITessellationBuilder::BuildMarkup(QvMarkup& markup, const QvNuvoCascade
     // the node that is being made was made last.
     const std::vector<e3_NODE*>& nodes = gReadNodeRefs(markup);
     e3_NODE* const known = nodes.empty() ? nullptr : nodes.back();
-    if (known && gIsBelow(*known, *roots.markups->GetParent())) node = known;
+    if (known && stIsBelow(*known, *roots.markups->GetParent())) node = known;
   }
   if (!node) {
     attributes.ComputeUniqueNameID(markup);
