@@ -111,6 +111,8 @@ class QvPMITessellationBuilder {
   void ClearPDVTemplate();
   /// Of all that the scene shows now, in a view that has changed it.
   BOX3D BoxOfView(const ChangesOfView& changes);
+  /// Of notes and frames.  The host would go through the whole scene for them.
+  QvgBoundingBox BoxOfMarkups(const std::vector<e3_NODE*>& nodes);
 
   const QvModelFile& m_model;
   std::unordered_map<const QvMarkup*, MarkupMeshes> m_drawings;

@@ -9,6 +9,7 @@
 #include "markup/QvAnnotationEntity.h"
 #include "markup/QvMarkup.h"
 #include "markup/QvMarkupLinkedItem.h"
+#include "plugin/HostPoints.h"
 #include "plugin/OccurenceLook.h"
 #include "plugin/QvE3Node.h"
 #include "plugin/QvNuvoGlobalHelper.h"
@@ -506,17 +507,34 @@ static BOX3D stBoxOf(const std::vector<e3_NODE*>& nodes) {
   return box;
 }
 
+QvgBoundingBox QvPMITessellationBuilder::BoxOfMarkups(const std::vector<e3_NODE*>& nodes) {
+  QvgBoundingBox all;
+  for (e3_NODE* node : nodes) {
+    const QvStep* const entity = stEntityOf(*node);
+    if (!entity) continue;  // a group, or a part of what its markup has
+    Boxes boxes;
+    if (const auto* markup = QvCast<QvMarkup>(entity)) {
+      boxes = DrawingOf(*markup).Boxes();
+    } else if (const auto* frame = static_cast<e3_MESH*>(node->GetObject(kClassMesh))) {
+      boxes.emplace_back(FromHost(frame->box.min), FromHost(frame->box.max));
+    }
+    const QvMatrix place(node->GetWorldMatrix().m[0]);
+    for (const QvgBoundingBox& box : boxes) {
+      QvgVector3d corners[8];
+      if (QvFailed(box.GetCorners(corners))) continue;
+      for (const QvgVector3d& corner : corners) all.Set(place * corner, /*extend=*/true);
+    }
+  }
+  return all;
+}
+
 BOX3D QvPMITessellationBuilder::BoxOfView(const ChangesOfView& changes) {
   if (!changes.AreOfMarkupsAlone()) return stBoxOf(stShownNodes(/*withMarkups=*/true));
   // Most views leave the parts as they are, and these have by far the most points to look at.
   if (!m_boxOfParts) m_boxOfParts = stBoxOf(stShownNodes(/*withMarkups=*/false));
-  const std::vector<e3_NODE*> shown = changes.ShownNodes();
-  if (shown.empty()) return *m_boxOfParts;
-  const BOX3D parts = *m_boxOfParts, markups = stBoxOf(shown);
-  BOX3D box;
-  box.min = {std::min(parts.min.x, markups.min.x), std::min(parts.min.y, markups.min.y),
-             std::min(parts.min.z, markups.min.z)};
-  box.max = {std::max(parts.max.x, markups.max.x), std::max(parts.max.y, markups.max.y),
-             std::max(parts.max.z, markups.max.z)};
-  return box;
+  const QvgBoundingBox markups = BoxOfMarkups(changes.ShownNodes());
+  if (!markups.IsValid()) return *m_boxOfParts;
+  QvgBoundingBox box(FromHost(m_boxOfParts->min), FromHost(m_boxOfParts->max));
+  box.Union(markups);
+  return plain::BOX3D{ToHost(box.Min()), ToHost(box.Max())};
 }
