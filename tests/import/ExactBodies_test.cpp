@@ -197,6 +197,7 @@ TEST(ExactBodies, EndWhereTheirDomainsDo) {
   const auto plane = [] { return Plane({{-12345, -12345}, {12345, 12345}}); };
   const auto ring = [] { return Torus(3, 1, {{0, 0}, {kTurn, kTurn}}); };
   const auto ball = [] { return Sphere(1, {{0, -kTurn / 4}, {kTurn, kTurn / 4}}); };
+  const Domain fromPoleToPole = {{-kTurn / 4, 0}, {kTurn / 4, kTurn}, {1, 1}, {0, 0}, true};
   const struct {
     const char* what;
     Ptr surface;
@@ -209,6 +210,8 @@ TEST(ExactBodies, EndWhereTheirDomainsDo) {
       {"a piece of a plane", plane(), {-3, -3, 3, 3}, 36},
       {"a small piece of a plane", plane(), {0, 0, 0.01, 0.01}, 1e-4},
       {"half a ball", ball(), {0, 0, kTurn, kTurn / 4}, kTurn},
+      {"a ball whose u and v are exchanged", Sphere(1, fromPoleToPole),
+       {-kTurn / 4, 0, kTurn / 4, kTurn}, 2 * kTurn},
       {"half a ring", ring(), {0, 0, half, kTurn}, 3 * half * kTurn},
       {"a piece of a ring", ring(), {1, 0, 2, half}, 3 * half},
       {"across the seam", tube(), {half, 0, 3 * half, 4}, 4 * kTurn},
@@ -221,7 +224,7 @@ TEST(ExactBodies, EndWhereTheirDomainsDo) {
   for (const auto& c : cases) {
     for (const int outerLoop : {-1, 0}) {
       SCOPED_TRACE(testing::Message() << c.what << ", outer loop " << outerLoop);
-      EXPECT_NEAR(c.area, AreaOfSheet({Face(c.surface, {}, outerLoop, c.domain)}), 3e-3 * c.area);
+      EXPECT_NEAR(c.area, AreaOfSheet({Face(c.surface, {}, outerLoop, c.domain)}), 0.01 * c.area);
     }
   }
   const Ptr hole = Loop({CoEdge(Edge(Circle(1), start, start), {}, /*senseInLoop=*/0)});

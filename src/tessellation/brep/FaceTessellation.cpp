@@ -104,14 +104,15 @@ class DomainLoop {
 
   // Both sides of a seam have the same points, which rounded parameters would not give them.  The
   // side begins in `corner`.
-  static void AddOtherSideOfSeam(const QvStripe& opposite, const QvPoint2dTess& corner,
-                                 bool isAlongU, QvArrayOfStripes& loop) {
+  void AddOtherSideOfSeam(const QvStripe& opposite, const QvPoint2dTess& corner, bool isAlongU,
+                          QvArrayOfStripes& loop) {
     const QvPtr<QvStripe> stripe = new QvStripe;
     for (int i = static_cast<int>(opposite.GetNumberOfPoints()) - 1; i >= 0; --i) {
       const QvPoint2dTess uv = opposite.Points2d()[i];
       stripe->AddPoint(opposite.GetRealIndexInPool(i), {isAlongU ? uv.u : corner.u,
                                                         isAlongU ? corner.v : uv.v});
     }
+    m_last = opposite.GetRealIndexInPool(0);
     loop.AddStripe(stripe);
   }
 
