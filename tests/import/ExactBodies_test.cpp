@@ -242,3 +242,25 @@ TEST(ExactBodies, HaveTheTipsOfTheirCones) {
     EXPECT_NEAR(kTurn * std::sqrt(0.5), AreaOfSheet({Face(cone, {rim})}), 0.01) << end;
   }
 }
+
+// A surface has no single normal at its tip and where it is bent sharply: there each triangle has
+// that of its own side.
+TEST(ExactBodies, LookSharpWhereTheirSurfacesAre) {
+  using namespace PrcExact;
+  const Ptr gutter = Extrusion(Polyline({{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {3, 2, 0}}), {0, 0, 1},
+                               {{0, 0}, {3, 1}});
+  const Ptr cone = Cone(1, -kTurn / 8, {{0, 0}, {kTurn / 2, 1}});
+  const ImportedScene scene(FileOf({Sheet({Face(gutter, {}), Face(cone, {})})}));
+  ASSERT_EQ(1u, scene.Meshes().size());
+  const headless::Mesh& mesh = *scene.Meshes()[0];
+  const auto vector = [](const plain::POINT3D& p) { return QvgVector3d(p.x, p.y, p.z); };
+  for (int i = 0; i < mesh.faceCount; ++i) {
+    QvgVector3d p[3];
+    for (int k = 0; k < 3; ++k) p[k] = vector(mesh.vertices[mesh.faces[i].points[k]]);
+    QvgVector3d facet = (p[1] - p[0]) * (p[2] - p[0]);
+    facet.normalize();
+    for (const int normal : mesh.faceNormals[i].points) {
+      EXPECT_GT(facet.dot(vector(mesh.normals[normal])), 0.95) << p[0].x << ' ' << p[0].y;
+    }
+  }
+}

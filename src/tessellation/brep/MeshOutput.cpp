@@ -9,7 +9,9 @@ namespace {
 struct Corners {
   Corners(DlMeshState& mesh, DlOrientedTriangle t)
       : vertices{&mesh.Vertex(mesh.Origin(t).Vertex()), &mesh.Vertex(mesh.Destination(t).Vertex()),
-                 &mesh.Vertex(mesh.Apex(t).Vertex())} {}
+                 &mesh.Vertex(mesh.Apex(t).Vertex())},
+        places{mesh.Point(mesh.Origin(t)), mesh.Point(mesh.Destination(t)),
+               mesh.Point(mesh.Apex(t))} {}
 
   // Whether two corners are the same point, as where the surface shrinks to one.
   bool IsDegenerate() const {
@@ -28,6 +30,7 @@ struct Corners {
   }
 
   DlVertex* vertices[3];
+  QvgVector2d places[3];  // in one period
 };
 
 }  // namespace
@@ -56,13 +59,28 @@ static unsigned int GetPointNormal(const FaceMesh& face, QvNormalizedPoolOfPoint
 }
 
 // Whether the surface shrinks to a point at the vertex, or so near that rounding may have missed
-// it.
-static bool stIsSingular(const FaceMesh& face, const DlVertex& vertex, double facetSize) {
+// it; `alongU` tells which parameter says nothing there.
+static bool stIsSingular(const FaceMesh& face, const DlVertex& vertex, double facetSize,
+                         bool& alongU) {
   const double tolerance = std::max(QvgMath::TolEvalPt(), facetSize * 1e-5);
-  bool direction = false, singular = false;
-  return !QvFailed(face.surface.IsSingularity(stParameters(face, vertex), tolerance, direction,
+  bool singular = false;
+  return !QvFailed(face.surface.IsSingularity(stParameters(face, vertex), tolerance, alongU,
                                               singular)) &&
          singular;
+}
+
+// The surface's normal just inside a triangle, beside one of its corners.  At a tip that is the one
+// half-way to the opposite side.
+static enum_QvStatus stNormalInside(const FaceMesh& face, const Corners& corners, int k,
+                                    const bool* alongU, QvgVector3d& normal) {
+  constexpr double kStep = 1e-3;
+  const QvgVector2d& corner = corners.places[k];
+  const QvgVector2d way =
+      (corners.places[(k + 1) % 3] + corners.places[(k + 2) % 3]) * 0.5 - corner;
+  QvgVector2d place = corner + way * kStep;
+  if (alongU) place[*alongU ? 0 : 1] = (corner + way)[*alongU ? 0 : 1];
+  return face.surface.EvaluateNormal(face.ParametersAt(face.mesh.Wrapped(place)),
+                                     QvgMath::TolEvalPt(), /*onExtension=*/false, normal);
 }
 
 static void stSetNormals(const FaceMesh& face, QvNormalizedPoolOfPoints& pool,
@@ -70,20 +88,25 @@ static void stSetNormals(const FaceMesh& face, QvNormalizedPoolOfPoints& pool,
   unsigned int normals[3];
   for (int k = 0; k < 3; ++k) normals[k] = GetPointNormal(face, pool, corners, k);
 
-  // At the apex of a cone or the pole of a sphere the surface's one normal can point away from the
-  // facet, which then gives its own.
+  // The surface has no single normal at a tip, a pole or a crease.  There the one that the vertex
+  // has can lead far away from the facet, which then gets one of its own.
+  constexpr double kUsual = 0.96, kSame = 0.99;  // cosines
   QvgVector3d facet = corners.FacetNormal();
   if (!QvFailed(facet.normalize())) {
-    int facetIndex = -1;
     for (int k = 0; k < 3; ++k) {
       const float* n = pool.GetNormalAt(normals[k]);
       const QvgVector3d normal(n[0], n[1], n[2]);
-      if (facet.dot(normal) > 0.0) continue;  // nearly all, without an arc cosine
-      double angle = 0.0;
-      if (QvFailed(facet.Angle(normal, angle)) || angle <= QvgMath::Pi_2()) continue;
-      if (!stIsSingular(face, *corners.vertices[k], corners.LongestEdge())) continue;
-      if (facetIndex < 0) facetIndex = static_cast<int>(pool.AddNormal(facet));
-      normals[k] = facetIndex;
+      if (facet.dot(normal) > kUsual) continue;  // nearly all
+      bool alongU = false;
+      const bool isSingular =
+          stIsSingular(face, *corners.vertices[k], corners.LongestEdge(), alongU);
+      QvgVector3d own;
+      if (QvFailed(stNormalInside(face, corners, k, isSingular ? &alongU : nullptr, own)) ||
+          !(facet.dot(own) > 0.0)) {
+        if (!isSingular || facet.dot(normal) > 0.0) continue;
+        own = facet;
+      }
+      if (own.dot(normal) < kSame) normals[k] = pool.AddNormal(own);
     }
   }
   triangle.SetNormalIndices(normals[0], normals[1], normals[2]);
