@@ -415,21 +415,31 @@ TEST(SceneMeshes, FacesAreOutlinedWhereTheyMeetOrHaveWires) {
   triangle.wireIndices = {0, 3, 6, 6, 0};
   static_cast<PrcFace&>(*triangle.faces.All()[0]).wireSizes = {3, 0x4002};  // one is not drawn
   part.AddMesh(triangle);
+  PrcTriangles apart = Cube();  // each corner has a point of its own
+  for (std::size_t i = 1; i < apart.triangleIndices.size(); i += 2) {
+    unsigned& index = apart.triangleIndices[i];
+    const unsigned added = apart.coordinates.size();
+    for (int k = 0; k < 3; ++k) apart.coordinates.push_back(apart.coordinates[index + k]);
+    index = added;
+  }
+  part.AddMesh(apart);
   model.AddOccurrence("", part);
   ImportedScene scene(model.Write());
-  ASSERT_EQ(3u, scene.Meshes().size());
+  ASSERT_EQ(4u, scene.Meshes().size());
 
   // Each face of the cube is two sides, with four edges each.
-  const Mesh& cube = *scene.Meshes()[0];
-  std::multiset<float> lengths;
-  for (int i = 0; i < cube.lineCount; ++i) {
-    const POINT3D start = cube.vertices[cube.lines[i].points[0]];
-    lengths.insert((POINT3D(cube.vertices[cube.lines[i].points[1]]) - start).Length());
+  for (const int number : {0, 3}) {
+    const Mesh& cube = *scene.Meshes()[number];
+    std::multiset<float> lengths;
+    for (int i = 0; i < cube.lineCount; ++i) {
+      const POINT3D start = cube.vertices[cube.lines[i].points[0]];
+      lengths.insert((POINT3D(cube.vertices[cube.lines[i].points[1]]) - start).Length());
+    }
+    EXPECT_EQ(24u, lengths.count(1));
+    EXPECT_EQ(6u, lengths.count(0));
+    EXPECT_EQ(30u, lengths.size());
+    EXPECT_EQ(1, cube.outline);
   }
-  EXPECT_EQ(24u, lengths.count(1));
-  EXPECT_EQ(6u, lengths.count(0));
-  EXPECT_EQ(30u, lengths.size());
-  EXPECT_EQ(1, cube.outline);
   EXPECT_EQ(0, scene.Meshes()[1]->lineCount);
   EXPECT_EQ(3, scene.Meshes()[2]->lineCount);
 }

@@ -10,19 +10,31 @@
 #include "tessellation/data/Qv3DTessData.h"
 #include "tessellation/data/Qv3DTessDataColorAndTextureMap.h"
 #include "tessellation/data/QvArrayOfEdgeTri.h"
+#include "tessellation/data/QvPoolOfPoints.h"
 #include "tessellation/data/QvTessDataIteratorTriangleNormal.h"
 #include "tessellation/data/QvTessDataIteratorWire.h"
 
 namespace {
 
+// For each point the first one in its place: files may have a point anew for each strip.
+QvTArray<int> FindFirsts(const Qv3DTessData& tessellation) {
+  QvPoolOfPoints points;
+  points.Coord() = tessellation.Coords();
+  QvTArray<int> firsts;
+  points.GetCoincidentPoints(/*tolerance=*/0, firsts);
+  return firsts;
+}
+
 void AddMissingWires(Qv3DTessData& tessellation) {
   const int faces = static_cast<int>(tessellation.FaceTessData().GetSize());
   if (faces < 2) return;
+  QvTArray<int> firsts;
   for (int i = 0; i < faces; ++i) {
     QvFaceTessData& face = tessellation.FaceTessData()[i];
     if (face.GetSizeWire().GetSize() > 0) continue;
+    if (firsts.GetSize() == 0) firsts = FindFirsts(tessellation);
     QvArrayOfEdgeTri edges;
-    face.PreComputeStripes(tessellation, i, edges);
+    face.PreComputeStripes(tessellation, i, edges, &firsts);
     face.ComputeStripes(tessellation, i, edges);
   }
 }

@@ -194,26 +194,30 @@ void QvFaceTessData::ReSet() {
 }
 
 enum_QvStatus QvFaceTessData::PreComputeStripes(const Qv3DTessData& tessellation, int face,
-                                                QvArrayOfEdgeTri& table) const {
+                                                QvArrayOfEdgeTri& table,
+                                                const QvTArray<int>* firsts) const {
   std::vector<std::uint64_t> edges;  // the smaller point above, the larger below
   edges.reserve(ComputeNeededNumberOfColor());  // one for each vertex too
   QvTessDataIteratorEntitiesBounds bounds(*this, tessellation);
   QvTArray<int> loop;
   const auto addEdge = [&edges](unsigned int a, unsigned int b) {
-    edges.push_back(std::uint64_t{std::min(a, b)} << 32 | std::max(a, b));
+    if (a != b) edges.push_back(std::uint64_t{std::min(a, b)} << 32 | std::max(a, b));
   };
   while (!QvFailed(bounds.GetNext(loop))) {
+    if (firsts) {
+      for (int& point : loop) point = 3 * firsts->begin()[point / 3];
+    }
     const int* const last = loop.end() - 1;
     for (const int* point = loop.begin(); point != last; ++point) addEdge(point[0], point[1]);
     if (*last != *loop.begin()) addEdge(*last, *loop.begin());
   }
   QvSortByPoint(edges);
 
-  // Where an edge is there twice, two triangles of the face meet.
+  // Where an edge is there twice, two triangles of the face meet.  One without area may add two.
   std::size_t border = 0;
   for (std::size_t i = 0, next = 0; i < edges.size(); i = next) {
     while (next < edges.size() && edges[next] == edges[i]) ++next;
-    if (next - i == 1) edges[border++] = edges[i];
+    if ((next - i) % 2 == 1) edges[border++] = edges[i];
   }
   edges.resize(border);
 

@@ -123,9 +123,12 @@ class QvFaceTessData {
   void SetIsWireClosing(unsigned int i, bool on) { SetWireFlag(i, kWireClosing, on); }
 
   /// Gives a face without wires its outline.  First the edges at its border are added to the
-  /// table; they are free unless another face of the same table has them too.
+  /// table; they are free unless another face of the same table has them too.  Files may have a
+  /// point anew for each strip: `firsts` gives, for the number of each point, that of the first one
+  /// in its place (QvPoolOfPoints::GetCoincidentPoints).
   enum_QvStatus PreComputeStripes(const Qv3DTessData& tessellation, int face,
-                                  QvArrayOfEdgeTri& edges) const;
+                                  QvArrayOfEdgeTri& edges,
+                                  const QvTArray<int>* firsts = nullptr) const;
   enum_QvStatus ComputeStripes(Qv3DTessData& tessellation, int face, QvArrayOfEdgeTri& edges);
 
   /// Makes this the record of a face that was cut from exact geometry: its triangles and outline

@@ -122,6 +122,20 @@ TEST(QvFaceTessData, ClosedFanHasNoEdgeWithinItsOutline) {
   EXPECT_EQ((Line{1, 2, 3, 4, 1}), wires[0].points);
 }
 
+// The points 0, 3 and 6 lie in one place, so that two of the triangles have no area.
+TEST(QvFaceTessData, OutlineGoesAroundASideThatIsOnlyAPoint) {
+  Qv3DTessData tessellation;
+  QvFaceTessData& face = AddFace(tessellation, {{0, 1, 2}, {0, 2, 3}, {3, 2, 4}, {3, 4, 6}});
+  QvTArray<int> firsts;
+  for (const int first : {0, 1, 2, 0, 4, 5, 0}) firsts.Add(first);
+  QvArrayOfEdgeTri edges;
+  face.PreComputeStripes(tessellation, 0, edges, &firsts);
+  face.ComputeStripes(tessellation, 0, edges);
+  const std::vector<Wire> wires = Wires(tessellation, face);
+  ASSERT_EQ(1u, wires.size());
+  EXPECT_EQ((Line{0, 1, 2, 4, 0}), wires[0].points);
+}
+
 TEST(QvFaceTessData, LongOutlineIsCutIntoLinesThatShareAPoint) {
   constexpr int kPoints = 40000;
   Qv3DTessData tessellation;

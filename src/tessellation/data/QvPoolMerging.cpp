@@ -1,4 +1,7 @@
+#include <array>
 #include <cmath>
+#include <cstdint>
+#include <cstring>
 #include <numeric>
 #include <vector>
 
@@ -7,28 +10,42 @@
 
 // ---- Equal cells --------------------------------------------------------------------------------
 
-static std::size_t stHashOf(const QvgVector3d& cell) {
-  // Neighbouring cells differ by 1 in one number, and must not follow each other in the table.
-  const double mixed = 17.0 * cell.x + 101.0 * cell.y + 10007.0 * cell.z;
-  return std::hash<double>()(mixed) * 0x9E3779B97F4A7C15u >> 20;
+// Cells are compared by their bits, so that also what is no number is found again.
+using stCell = std::array<std::uint64_t, 3>;
+
+static std::uint64_t stBitsOf(double value) {
+  value += 0.0;  // makes 0 of -0
+  std::uint64_t bits = 0;
+  std::memcpy(&bits, &value, sizeof bits);
+  return bits;
+}
+
+// Mixes well: a file with very many points in one place of the table would take hours.
+static std::size_t stHashOf(const stCell& cell) {
+  std::uint64_t hash = 0;
+  for (const std::uint64_t bits : cell) {
+    hash = (hash ^ bits) * 0x9E3779B97F4A7C15u;
+    hash ^= hash >> 32;
+  }
+  return hash;
 }
 
 // Gives each of the points the id of the first one in its cell.
 template <class GetPoint>
 static void stHash(float tolerance, unsigned int count, GetPoint getPoint, int* ids) {
   const double inverse = 1.0f / tolerance;
-  const auto cellOf = [&](unsigned int i) {
+  const auto cellOf = [&](unsigned int i) -> stCell {
     const QvgVector3d p = getPoint(i);
-    if (!(tolerance > 0.0f)) return p;
-    return QvgVector3d(std::floor(p.x * inverse), std::floor(p.y * inverse),
-                       std::floor(p.z * inverse));
+    if (!(tolerance > 0.0f)) return {stBitsOf(p.x), stBitsOf(p.y), stBitsOf(p.z)};
+    return {stBitsOf(std::floor(p.x * inverse)), stBitsOf(std::floor(p.y * inverse)),
+            stBitsOf(std::floor(p.z * inverse))};
   };
   // The first point of each cell, by its number plus 1; at most half of the places are taken.
   std::size_t places = 16;
   while (places < 2 * std::size_t{count}) places *= 2;
   std::vector<unsigned int> firsts(places);
   for (unsigned int i = 0; i < count; ++i) {
-    const QvgVector3d cell = cellOf(i);
+    const stCell cell = cellOf(i);
     std::size_t place = stHashOf(cell) & (places - 1);
     while (firsts[place] != 0 && cellOf(firsts[place] - 1) != cell) {
       place = (place + 1) & (places - 1);

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
+
 #include "foundation/QvMatrix.h"
 #include "geometry/core/QvgBoundingBox.h"
 
@@ -53,6 +55,12 @@ TEST(QvPoolOfPoints, MergesPointsOfOneCell) {
     EXPECT_EQ(merged->GetNumberOfPoints() == c.xs.size(), merged == pool);
     EXPECT_EQ(c.xs[1], merged->Point3d(3).x);
   }
+
+  // Damaged files have very many that are no numbers: looking through all of them took hours.
+  const QvPtr<QvPoolOfPoints> damaged = Pool(std::vector<float>(1000000, NAN));
+  QvTArray<int> firsts;
+  EXPECT_FALSE(damaged->GetCoincidentPoints(0, firsts));
+  EXPECT_EQ(0, firsts[999999]);
 
   QvNormalizedPoolOfPoints pool;
   for (const double x : {1.0, 2.0, 3.0}) pool.Add({x, 0, 0}, {0, 0, 1});
