@@ -389,9 +389,17 @@ TEST(SceneMeshes, SegmentsOfWiresHaveTheirOwnColorsOrThatOfTheStyle) {
   PrcPolyWire& item = part.items.Add<PrcPolyWire>();
   item.tessellation = wires;
   item.graphics.style = model.AddStyle({0, 1, 0});
+  const auto joined = std::make_shared<PrcWires>(*wires);
+  joined->indices = {};
+  joined->colors = {{0, 0, 255, 9}, {255, 0, 0, 9}, {0, 255, 0, 9}, {0, 0, 0, 9}};
+  part.items.Add<PrcPolyWire>().tessellation = joined;
   model.AddOccurrence("", part);
   ImportedScene scene(model.Write());
 
+  const plain::POINT3D* const colors = scene.Meshes().at(1)->lineColors;
+  ASSERT_TRUE(colors);
+  EXPECT_TRUE(POINT3D(0, 0, 1) == colors[0] && POINT3D(1, 0, 0) == colors[1] &&
+              POINT3D(0, 1, 0) == colors[2]);
   const Mesh& mesh = *scene.Meshes().at(0);
   const struct {
     int start, end;

@@ -25,6 +25,10 @@ plain::POINT3D Color(const QvCategory1LineStyle& style) {
   return {color.Red(), color.Green(), color.Blue()};
 }
 
+plain::POINT3D Color(const unsigned char* rgb) {
+  return {rgb[0] / 255.0f, rgb[1] / 255.0f, rgb[2] / 255.0f};
+}
+
 void SetStyle(e3_MESH& mesh, const QvCategory1LineStyle& style) {
   mesh.SetMaterial(getMaterial(style));
   const float width = style.LineWidth();
@@ -55,13 +59,18 @@ bool AddSegments(e3_MESH& mesh, const Qv3DWireTessData& wires) {
 bool ColorSegments(e3_MESH& mesh, const Qv3DWireTessData& wires) {
   if (!wires.HasColors()) return true;
   if (!mesh.AllocateLineColors()) return false;
+  if (wires.StripesIndexes().GetSize() == 0) {  // the joined points have their colours in a row
+    const unsigned char* rgb = wires.GetColors() + 1;
+    for (int i = 0; i < mesh.lineCount; ++i, rgb += wires.ColorStride()) {
+      mesh.lineColors[i] = Color(rgb);
+    }
+    return true;
+  }
   QvTessDataIterator3DWire segments(wires);
   int ends[2];
   const unsigned char* colors[2];
   for (int i = 0; i < mesh.lineCount && !QvFailed(segments.GetNextBiPoints(ends, colors)); ++i) {
-    if (const unsigned char* rgb = colors[0]) {
-      mesh.lineColors[i] = {rgb[0] / 255.0f, rgb[1] / 255.0f, rgb[2] / 255.0f};
-    }
+    if (colors[0]) mesh.lineColors[i] = Color(colors[0]);
   }
   return true;
 }
@@ -89,13 +98,14 @@ HostPtr<e3_MESH> CreateWireMesh(const Qv3DWireTessData& wires, const QvCategory1
 
   const bool isSingleLine = wires.StripesIndexes().GetSize() == 0;
   if (!(isSingleLine ? JoinVertices(*mesh) : AddSegments(*mesh, wires))) return nullptr;
+  HostPtr<e3_MESH> dashed;
   if ((isSingleLine || isExactCurve) && style.PredefinedLinePattern() != 0) {
-    HostPtr<e3_MESH> dashed =
-        CreateLinePattern(*mesh, style.LinePattern().LengthsStartingStroke());
-    if (dashed) mesh = std::move(dashed);
+    dashed = CreateLinePattern(*mesh, style.LinePattern().LengthsStartingStroke());
   }
+  const bool isDashed = dashed != nullptr;
+  if (isDashed) mesh = std::move(dashed);
   if (!ColorLines(*mesh, style)) return nullptr;
-  if (!isSingleLine && !ColorSegments(*mesh, wires)) return nullptr;
+  if (!isDashed && !ColorSegments(*mesh, wires)) return nullptr;
   SetStyle(*mesh, style);
   return mesh;
 }
