@@ -270,9 +270,11 @@ HostPtr<e3_MESH> CreateTriangleMesh(Qv3DTessData& tessellation, const FaceLooks&
   mesh->Update(1200);
   mesh->Update(2);
   mesh->Refresh(0);
-  // With an angle, the host makes normals of its own: those of the file would be lost.
+  // With an angle, the host makes normals of its own.  Beside those of the file, 0 says nothing: all
+  // that is round would become flat.
   const float creaseAngle = tessellation.CreaseAngle();  // in degrees
-  if (!mesh->normals && creaseAngle != -1) mesh->SetSmoothAngle(creaseAngle * 3.1415927f / 180);
+  const bool isAngle = mesh->normals ? creaseAngle > 0 : creaseAngle != -1;
+  if (isAngle) mesh->SetSmoothAngle(creaseAngle * 3.1415927f / 180);
   if (outlinePoints > 0 && !builder.AddOutline(outlinePoints)) return nullptr;
   return mesh;
 }

@@ -137,7 +137,8 @@ TEST(CompressedMeshes, HaveTheirMaterialsColorsAndTextures) {
   ExpectSameLooks(model, shape);
 }
 
-// Old files, and compressed meshes in all of them, have an angle for smoothing beside the normals.
+// Old files, and compressed meshes in all of them, have an angle for smoothing beside the normals:
+// 0 where there is none.
 TEST(CompressedMeshes, KeepTheirNormalsAsPlainOnesDo) {
   PrcModel model;
   PrcPart& part = model.AddPart("part");
