@@ -1,5 +1,6 @@
 #include "plugin/OccurenceLook.h"
 
+#include "foundation/QvLimits.h"
 #include "plugin/QvNuvoGlobalHelper.h"
 #include "prc/model/QvModelFile.h"
 #include "prc/model/QvProductOccurence.h"
@@ -21,6 +22,26 @@ ShownRoots::ShownRoots(const QvModelFile& modelFile) : occurences(modelFile.Prod
   else view->Sons(occurences);
 }
 
+void AddEntityReferences(const QvProductOccurence& occurence,
+                         std::vector<QvEntityReferences>& references) {
+  auto& known = QvNuvoCascadedAttributes::stm_psGlobalHelper->entityReferences;
+  const QvProductOccurence* from = &occurence;
+  for (; from && references.size() < kMaxReferenceLists; from = from->StandsFor()) {
+    const QvSArray<QvPtr<QvStepEntityReference>>& own = from->StepEntityReferencesData();
+    if (own.GetSize() == 0) continue;
+    references.push_back({&known.try_emplace(&own, own).first->second, nullptr});
+  }
+}
+
+const QvEntityReferences* LinkEntityReferences(std::vector<QvEntityReferences>& references,
+                                               const QvEntityReferences* above) {
+  for (auto each = references.rbegin(); each != references.rend(); ++each) {
+    each->above = above;
+    above = &*each;
+  }
+  return above;
+}
+
 OccurenceLook::OccurenceLook(const QvProductOccurence& occurence,
                              const QvNuvoCascadedAttributes& above) {
   attributes.Push(occurence, above);
@@ -30,12 +51,9 @@ OccurenceLook::OccurenceLook(const QvProductOccurence& occurence,
 
   attributes.SetArrayOfFilter(occurence.DisplayFilters());
   QvNuvoGlobalHelper& helper = *QvNuvoCascadedAttributes::stm_psGlobalHelper;
-  const QvSArray<QvPtr<QvStepEntityReference>>& references = occurence.StepEntityReferences();
-  if (references.GetSize() > 0) {
-    const auto known = helper.entityReferences.try_emplace(&references, references).first;
-    m_references = {&known->second, attributes.StepEntityReferences()};
-    attributes.SetStepEntityReferences(&m_references);
-  }
+  AddEntityReferences(occurence, m_references);
+  attributes.SetStepEntityReferences(
+      LinkEntityReferences(m_references, attributes.StepEntityReferences()));
   const QvPtr<QvFilter>& filter = occurence.EntityFilter();
   if (filter && filter->EntityFilterItem().EntityReferences().GetSize() > 0) {
     const auto known = helper.entityFilters.try_emplace(filter, occurence, *filter).first;

@@ -1,6 +1,8 @@
 /// What each walk over the product occurrences of a model needs.
 #pragma once
 
+#include <vector>
+
 #include "plugin/QvNuvoCascadedAttributes.h"
 
 class QvModelFile;
@@ -16,6 +18,14 @@ struct ShownRoots {
   QvPtr<QvProductOccurence> view;  // the one that was chosen; null for none
 };
 
+/// Adds what an occurrence says of single entities below it, and behind it what those say that it
+/// stands for, up to kMaxReferenceLists in all.  They are yet to be linked.
+void AddEntityReferences(const QvProductOccurence& occurence,
+                         std::vector<QvEntityReferences>& references);
+/// Links them, each to the one behind it and the last to `above`.  Answers the first.
+const QvEntityReferences* LinkEntityReferences(std::vector<QvEntityReferences>& references,
+                                               const QvEntityReferences* above);
+
 /// How an occurrence looks, with its name, and what it settles for all below it.
 struct OccurenceLook {
   OccurenceLook(const QvProductOccurence& occurence, const QvNuvoCascadedAttributes& above);
@@ -25,6 +35,6 @@ struct OccurenceLook {
   QvNuvoCascadedAttributes attributes;  // of a removed occurrence, nothing else counts
 
  private:
-  QvEntityReferences m_references;  // the attributes refer to these two
+  std::vector<QvEntityReferences> m_references;  // the attributes refer to these two
   QvEntityFilters m_filters;
 };

@@ -395,18 +395,14 @@ void QvPMITessellationBuilder::StoreNodesWithNominalVisibilities() {
 
 // What the occurrences around a node say of single entities, the nearest first.
 static std::vector<QvEntityReferences> stReferencesAround(e3_NODE& node) {
-  auto& known = QvNuvoCascadedAttributes::stm_psGlobalHelper->entityReferences;
   std::vector<QvEntityReferences> around;
-  around.reserve(kMaxReferenceLists);  // they refer to each other
   for (e3_NODE* each = node.GetParent(); each && around.size() < kMaxReferenceLists;
        each = each->GetParent()) {
-    const QvProductOccurence* occurence = stOccurenceOf(*each);
-    if (!occurence || occurence->StepEntityReferences().GetSize() == 0) continue;
-    const auto found = known.find(&occurence->StepEntityReferences());
-    if (found == known.end()) continue;
-    around.push_back({&found->second, nullptr});
-    if (around.size() > 1) around[around.size() - 2].above = &around.back();
+    if (const QvProductOccurence* occurence = stOccurenceOf(*each)) {
+      AddEntityReferences(*occurence, around);
+    }
   }
+  LinkEntityReferences(around, nullptr);
   return around;
 }
 

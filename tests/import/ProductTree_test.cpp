@@ -194,8 +194,11 @@ TEST(ProductTree, EachAssemblyAddsToWhatThoseAroundItSay) {
   PrcOccurrence& outer = model.AddOccurrence("outer", {}, {model.AddOccurrence("", {}, {inner})});
   rename(outer, 0, "a of outer");
   rename(outer, 1, "b of outer");
+  PrcOccurrence& instance = model.AddOccurrence("instance");
+  instance.prototype = outer;
+  rename(instance, 2, "c of instance");
   ImportedScene scene(model.Write());
-  for (const wchar_t* name : {L"a of outer", L"b of inner", L"c"}) {
+  for (const wchar_t* name : {L"a of outer", L"b of inner", L"c of instance"}) {
     EXPECT_NO_THROW(Find(scene.Scene(), name)) << headless::Utf8(name);
   }
 }
