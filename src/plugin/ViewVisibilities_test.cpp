@@ -92,6 +92,16 @@ std::string ShownNames(ImportedScene& scene) {
   return names.str();
 }
 
+// The same for each camera.
+std::vector<std::string> ShownNamesOfViews(ImportedScene& scene) {
+  std::vector<std::string> names;
+  for (Node* camera : Cameras(scene)) {
+    scene.Scene().RestoreTemplate(CameraOf(*camera).linkedTemplate);
+    names.push_back(ShownNames(scene));
+  }
+  return names;
+}
+
 // For each camera what it shows: the points of all meshes, and the near and the far end, as the
 // viewer projects them.
 std::vector<std::vector<QvgVector3d>> Pictures(ImportedScene& scene) {
@@ -192,12 +202,8 @@ TEST(ViewVisibilities, EachPlaceOfAPartHasItsOwnViews) {
 
   ImportedScene scene(model.Write());
   EXPECT_EQ("tyre@10 width@10 tyre@20 width@20 ", ShownNames(scene));
-  const std::vector<Node*> cameras = Cameras(scene);
-  ASSERT_EQ(2u, cameras.size());
-  scene.Scene().RestoreTemplate(CameraOf(*cameras[0]).linkedTemplate);
-  EXPECT_EQ("width@10 tyre@20 ", ShownNames(scene));
-  scene.Scene().RestoreTemplate(CameraOf(*cameras[1]).linkedTemplate);
-  EXPECT_EQ("tyre@10 width@20 ", ShownNames(scene));
+  const std::vector<std::string> expected = {"width@10 tyre@20 ", "tyre@10 width@20 "};
+  EXPECT_EQ(expected, ShownNamesOfViews(scene));
 }
 
 TEST(ViewVisibilities, AViewShowsAndHidesWhatItNames) {
@@ -251,13 +257,9 @@ TEST(ViewVisibilities, AViewShowsAndHidesWhatItNames) {
   }
 
   ImportedScene scene(model.Write());
-  const std::vector<Node*> cameras = Cameras(scene);
-  ASSERT_EQ(std::size(cases), cameras.size());
-  for (std::size_t i = 0; i < cameras.size(); ++i) {
-    SCOPED_TRACE(cases[i].what);
-    scene.Scene().RestoreTemplate(CameraOf(*cameras[i]).linkedTemplate);
-    EXPECT_EQ(cases[i].result, ShownNames(scene));
-  }
+  const std::vector<std::string> shown = ShownNamesOfViews(scene);
+  ASSERT_EQ(std::size(cases), shown.size());
+  for (std::size_t i = 0; i < shown.size(); ++i) EXPECT_EQ(cases[i].result, shown[i]) << cases[i].what;
   EXPECT_EQ(std::size(cases), scene.Scene().templates.size()) << "the import has removed its own";
 }
 
@@ -272,8 +274,7 @@ TEST(ViewVisibilities, AViewMayNameWhatStandsBesideItsOccurrence) {
   model.AddOccurrence("root", AddPart(model, "plate"), {left, right});
   ImportedScene scene(model.Write());
   EXPECT_EQ("plate@0 bolt@0 ", ShownNames(scene));
-  scene.Scene().RestoreTemplate(CameraOf(*Cameras(scene).at(0)).linkedTemplate);
-  EXPECT_EQ("plate@0 ", ShownNames(scene));
+  EXPECT_EQ(std::vector<std::string>{"plate@0 "}, ShownNamesOfViews(scene));
 }
 
 TEST(ViewVisibilities, AViewShowsTheNotesOfAnAssemblyBelowWhereTheyStand) {
@@ -284,9 +285,7 @@ TEST(ViewVisibilities, AViewShowsTheNotesOfAnAssemblyBelowWhereTheyStand) {
   PrcOccurrence& root = model.AddOccurrence("root", {}, {inner});
   AddView(root.views, "view").annotations = {note};
   ImportedScene scene(model.Write());
-  ASSERT_EQ(1u, Cameras(scene).size());
-  scene.Scene().RestoreTemplate(CameraOf(*Cameras(scene)[0]).linkedTemplate);
-  EXPECT_EQ("note@100 ", ShownNames(scene));
+  EXPECT_EQ(std::vector<std::string>{"note@100 "}, ShownNamesOfViews(scene));
 }
 
 // A box with a lid with a screw, of which there are two.
@@ -307,16 +306,11 @@ TEST(ViewVisibilities, AnAssemblyThatIsUsedTwiceHasItsViewsInBothPlaces) {
 
   ImportedScene scene(model.Write());
   EXPECT_EQ("bottom@0 screw@0 note@0 bottom@10 screw@10 note@10 ", ShownNames(scene));
-  std::vector<std::string> shown;
-  for (Node* camera : Cameras(scene)) {
-    scene.Scene().RestoreTemplate(CameraOf(*camera).linkedTemplate);
-    shown.push_back(ShownNames(scene));
-  }
   const std::vector<std::string> expected = {
       "bottom@0 screw@0 note@0 bottom@10 screw@10 note@10 ",
       "bottom@0 bottom@10 screw@10 ", "bottom@0 screw@0 note@0 bottom@10 screw@10 ",
       "bottom@0 screw@0 bottom@10 ", "bottom@0 screw@0 bottom@10 screw@10 note@10 "};
-  EXPECT_EQ(expected, shown);
+  EXPECT_EQ(expected, ShownNamesOfViews(scene));
 }
 
 TEST(ViewVisibilities, AnInstanceHasTheViewsOfItsPrototype) {
@@ -332,9 +326,7 @@ TEST(ViewVisibilities, AnInstanceHasTheViewsOfItsPrototype) {
   instance.prototype = prototype;
   model.roots = {{instance}};
   ImportedScene scene(model.Write());
-  ASSERT_EQ(1u, Cameras(scene).size());
-  scene.Scene().RestoreTemplate(CameraOf(*Cameras(scene)[0]).linkedTemplate);
-  EXPECT_EQ("box@0 ", ShownNames(scene));
+  EXPECT_EQ(std::vector<std::string>{"box@0 "}, ShownNamesOfViews(scene));
 }
 
 // The frames of a view stand in the view's occurrence, wherever the moved part stands.
@@ -415,13 +407,9 @@ TEST(ViewVisibilities, AViewKeepsWhatItsOccurrenceSaysOfItsItems) {
   }
   ImportedScene scene(model.Write());
   EXPECT_EQ("box@7 ", ShownNames(scene));
-  const std::vector<Node*> cameras = Cameras(scene);
-  ASSERT_EQ(std::size(cases), cameras.size());
-  for (std::size_t i = 0; i < cameras.size(); ++i) {
-    SCOPED_TRACE(cases[i].what);
-    scene.Scene().RestoreTemplate(CameraOf(*cameras[i]).linkedTemplate);
-    EXPECT_EQ(cases[i].result, ShownNames(scene));
-  }
+  const std::vector<std::string> shown = ShownNamesOfViews(scene);
+  ASSERT_EQ(std::size(cases), shown.size());
+  for (std::size_t i = 0; i < shown.size(); ++i) EXPECT_EQ(cases[i].result, shown[i]) << cases[i].what;
 }
 
 TEST(ViewVisibilities, AViewKeepsWhatTheAssembliesAroundItSay) {
@@ -448,12 +436,8 @@ TEST(ViewVisibilities, AViewKeepsWhatTheAssembliesAroundItSay) {
     filter.layers = {8};
   }
   ImportedScene scene(model.Write());
-  const std::vector<Node*> cameras = Cameras(scene);
-  ASSERT_EQ(2u, cameras.size());
-  for (const bool isActive : {false, true}) {
-    scene.Scene().RestoreTemplate(CameraOf(*cameras[isActive]).linkedTemplate);
-    EXPECT_EQ(isActive ? "plate@0 filtered@0 " : "plate@0 ", ShownNames(scene));
-  }
+  const std::vector<std::string> expected = {"plate@0 ", "plate@0 filtered@0 "};
+  EXPECT_EQ(expected, ShownNamesOfViews(scene));
 }
 
 TEST(ViewVisibilities, AViewShowsAndHidesBelowWhatItNames) {
@@ -512,13 +496,9 @@ TEST(ViewVisibilities, AViewShowsAndHidesBelowWhatItNames) {
     filter.layers = {7};
   }
   ImportedScene scene(model.Write());
-  const std::vector<Node*> cameras = Cameras(scene);
-  ASSERT_EQ(std::size(cases), cameras.size());
-  for (std::size_t i = 0; i < cameras.size(); ++i) {
-    SCOPED_TRACE(i);
-    scene.Scene().RestoreTemplate(CameraOf(*cameras[i]).linkedTemplate);
-    EXPECT_EQ(cases[i].result, ShownNames(scene));
-  }
+  const std::vector<std::string> shown = ShownNamesOfViews(scene);
+  ASSERT_EQ(std::size(cases), shown.size());
+  for (std::size_t i = 0; i < shown.size(); ++i) EXPECT_EQ(cases[i].result, shown[i]) << i;
 }
 
 TEST(ViewVisibilities, AFrameLeavesATenthOfItsNotesAround) {
