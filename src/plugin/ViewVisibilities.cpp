@@ -406,29 +406,43 @@ static std::vector<QvEntityReferences> stReferencesAround(e3_NODE& node) {
   return around;
 }
 
-void QvPMITessellationBuilder::ProcessVisibilitiesPerView() {
-  // The cameras join the scene's list.
-  const std::vector<e3_NODE*> nodes(getScene()->nodes.begin(), getScene()->nodes.end());
-  NamedNodes namedNodes;
-  for (e3_NODE* node : nodes) {
-    const QvProductOccurence* occurence = stOccurenceOf(*node);
-    if (!occurence) continue;
-    const QvPtr<QvPartDefinition>& part = occurence->Part();
-    const bool partHasViews = part && part->Views().GetSize() > 0;
-    if (!partHasViews && occurence->ViewsRecurse().GetSize() == 0) continue;
+// All nodes of occurrences, from the top down.
+static std::vector<e3_NODE*> stOccurences() {
+  std::vector<e3_NODE*> occurences;
+  const auto addAll = [&](e3_NODE* node) {
+    for (; node; node = node->nextSibling) {
+      if (stOccurenceOf(*node)) occurences.push_back(node);
+    }
+  };
+  addAll(getScene()->firstNode);
+  for (std::size_t i = 0; i < occurences.size(); ++i) addAll(occurences[i]->firstChild);
+  return occurences;
+}
 
-    // Views say themselves what they show, whatever hides the occurrences above.  What these say of
-    // single items still holds.
-    const std::vector<QvEntityReferences> around = stReferencesAround(*node);
-    QvNuvoCascadedAttributes above;
-    if (!around.empty()) above.SetStepEntityReferences(&around.front());
-    const OccurenceLook look(*occurence, above);
-    ViewedOccurence viewed(*node, namedNodes);
-    SetVisibilitiesPerView(viewed, occurence->ViewsRecurse(), look.attributes);
-    if (!partHasViews) continue;
-    QvNuvoCascadedAttributes attributes;
-    attributes.Push(*part, look.attributes);
-    SetVisibilitiesPerView(viewed, part->Views(), attributes);
+void QvPMITessellationBuilder::ProcessVisibilitiesPerView() {
+  const std::vector<e3_NODE*> occurences = stOccurences();
+  NamedNodes namedNodes;
+  // The host has few templates, and a part may show in any number of places.  So the views of
+  // assemblies come first.
+  for (const bool areOfParts : {false, true}) {
+    for (e3_NODE* node : occurences) {
+      const QvProductOccurence& occurence = *stOccurenceOf(*node);
+      const QvPtr<QvPartDefinition>& part = occurence.Part();
+      if (areOfParts && !part) continue;
+      const QvSArray<QvPtr<QvView>>& views = areOfParts ? part->Views() : occurence.ViewsRecurse();
+      if (views.GetSize() == 0) continue;
+
+      // Views say themselves what they show, whatever hides the occurrences above.  What these say
+      // of single items still holds.
+      const std::vector<QvEntityReferences> around = stReferencesAround(*node);
+      QvNuvoCascadedAttributes above;
+      if (!around.empty()) above.SetStepEntityReferences(&around.front());
+      const OccurenceLook look(occurence, above);
+      QvNuvoCascadedAttributes ofPart;
+      if (areOfParts) ofPart.Push(*part, look.attributes);
+      ViewedOccurence viewed(*node, namedNodes);
+      SetVisibilitiesPerView(viewed, views, areOfParts ? ofPart : look.attributes);
+    }
   }
 }
 

@@ -313,6 +313,24 @@ TEST(ViewVisibilities, AnAssemblyThatIsUsedTwiceHasItsViewsInBothPlaces) {
   EXPECT_EQ(expected, ShownNamesOfViews(scene));
 }
 
+// The host has 254 templates.
+TEST(ViewVisibilities, AssembliesGetTheirViewsBeforePartsThatAreThereManyTimes) {
+  PrcModel model;
+  PrcPart& part = AddPart(model, "bolt");
+  AddView(part.views, "of part");
+  std::vector<PrcLink> bolts;
+  for (int i = 0; i < 300; ++i) bolts.push_back(model.AddOccurrence("bolt", part));
+  const PrcOccurrence& plate = model.AddOccurrence("plate", {}, bolts);
+  PrcOccurrence& lid = model.AddOccurrence("lid");
+  AddView(lid.views, "of assembly");
+  model.AddOccurrence("root", {}, {plate, lid});
+  ImportedScene scene(model.Write());
+  const std::vector<Node*> cameras = Cameras(scene);
+  ASSERT_EQ(301u, cameras.size());
+  EXPECT_EQ(L"of assembly", cameras[0]->name);
+  EXPECT_NE(0, CameraOf(*cameras[0]).linkedTemplate);
+}
+
 TEST(ViewVisibilities, AnInstanceHasTheViewsOfItsPrototype) {
   PrcModel model;
   PrcPart& part = AddPart(model, "lid");
