@@ -458,6 +458,27 @@ TEST(ViewVisibilities, AViewKeepsWhatTheAssembliesAroundItSay) {
   EXPECT_EQ(expected, ShownNamesOfViews(scene));
 }
 
+TEST(ViewVisibilities, TheFiltersOfAnAssemblysViewReachTheAssembliesBelow) {
+  PrcModel model;
+  PrcPart& inner = AddPart(model, "screw");
+  PrcPart& outer = AddPart(model, "plate");
+  for (PrcPart* part : {&inner, &outer}) {
+    PrcMesh& hidden = part->AddMesh({{0, 0, 0}, {4, 0, 0}, {0, 3, 0}}, {{0, 1, 2}});
+    hidden.name = "hidden";
+    hidden.graphics.layer = 7;
+  }
+  const PrcOccurrence& lid = model.AddOccurrence("lid", {}, {model.AddOccurrence("screw", inner)});
+  PrcOccurrence& root = model.AddOccurrence("root", outer, {lid});
+  for (PrcRecords* views : {&root.views, &outer.views}) {
+    PrcFilter& filter = AddView(*views, "view").filters.Add<PrcFilter>();
+    filter.active = true;
+    filter.layers = {7};
+  }
+  ImportedScene scene(model.Write());
+  const std::vector<std::string> expected = {"plate@0 screw@0 ", "plate@0 screw@0 hidden@0 "};
+  EXPECT_EQ(expected, ShownNamesOfViews(scene)) << "the second one is a view of the part alone";
+}
+
 TEST(ViewVisibilities, AViewShowsAndHidesBelowWhatItNames) {
   const auto addSet = [](PrcPart& part, const char* first, const char* second) -> PrcSet& {
     PrcSet& set = part.items.Add<PrcSet>();
