@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "foundation/QvMatrix.h"
+#include "host/scene/MATRIX3D.h"
 #include "markup/QvAnnotationEntity.h"
 #include "markup/QvMarkup.h"
 #include "plugin/QvE3Node.h"
@@ -16,11 +18,15 @@ static bool stTakeNodes(unsigned int count) {
   return QvNuvoCascadedAttributes::stm_psGlobalHelper->markupNodes.Take(count);
 }
 
-// A thousand levels may stand between a note and each view that lists it.
-static bool stIsBelow(e3_NODE& node, const e3_NODE& top) {
+// From the space of a node to that of one above it; nothing when it stands elsewhere.  A thousand
+// levels may stand between a note and each view that lists it.
+static std::optional<MATRIX3D> stPlaceBelow(e3_NODE& node, const e3_NODE& top) {
+  MATRIX3D place;
   e3_NODE* above = &node;
-  while (above && above != &top && stTakeNodes(1)) above = above->GetParent();
-  return above == &top;
+  for (; above && above != &top && stTakeNodes(1); above = above->GetParent()) {
+    place *= above->GetMatrix();
+  }
+  return above == &top ? std::optional(place) : std::nullopt;
 }
 
 // What cannot be shown costs itself, not its neighbours.
@@ -185,6 +191,19 @@ void QvPMITessellationBuilder::BuildAnnotationEntityNoView(
   }
 }
 
+QvPMITessellationBuilder::Boxes QvPMITessellationBuilder::BoxesOf(const QvMarkup& markup,
+                                                                  const MATRIX3D& place) {
+  const QvMatrix matrix(place.m[0]);
+  Boxes boxes = DrawingOf(markup).Boxes();
+  for (QvgBoundingBox& box : boxes) {
+    QvgVector3d corners[8];
+    if (QvFailed(box.GetCorners(corners))) continue;
+    box.Destroy();
+    for (const QvgVector3d& corner : corners) box.Set(matrix * corner, /*extend=*/true);
+  }
+  return boxes;
+}
+
 static unsigned int stGetMarkupSignature(const QvMarkup& markup) {
   unsigned int type = 0, subType = 0;
   markup.GetSerialMarkupType(type, subType);
@@ -209,13 +228,14 @@ void QvPMITessellationBuilder::BuildMarkup(QvMarkup& markup, const QvNuvoCascade
   QvNuvoCascadedAttributes attributes;
   attributes.Push(markup, above);
   if (attributes.Removed()) return;
+  e3_NODE& occurence = *roots.markups->GetParent();
   e3_NODE*& node = roots.notes[&markup];
   if (!node) {
     // A view may list the notes of an assembly below, which stand there already.  What stands below
     // the node that is being made was made last.
     const std::vector<e3_NODE*>& nodes = gReadNodeRefs(markup);
     e3_NODE* const known = nodes.empty() ? nullptr : nodes.back();
-    if (known && stIsBelow(*known, *roots.markups->GetParent())) node = known;
+    if (known && stPlaceBelow(*known, occurence)) node = known;
   }
   if (!node) {
     attributes.ComputeUniqueNameID(markup);
@@ -229,7 +249,8 @@ void QvPMITessellationBuilder::BuildMarkup(QvMarkup& markup, const QvNuvoCascade
   } else if (attributes.IsVisible()) {
     stShow(*node, true);  // what one view hides another may show
   }
-  if (!boxes || node->GetParent() != roots.markups) return;  // boxes count from there
-  const Boxes drawn = DrawingOf(markup).Boxes();
+  const std::optional<MATRIX3D> place = boxes ? stPlaceBelow(*node, occurence) : std::nullopt;
+  if (!place) return;
+  const Boxes drawn = BoxesOf(markup, *place);
   boxes->insert(boxes->end(), drawn.begin(), drawn.end());
 }

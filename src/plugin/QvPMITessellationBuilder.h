@@ -12,6 +12,7 @@
 #include "plugin/MarkupMeshes.h"
 #include "plugin/QvNuvoCascadedAttributes.h"
 
+struct MATRIX3D;
 class ChangesOfView;
 class QvAnnotationEntity;
 class QvMarkup;
@@ -94,6 +95,8 @@ class QvPMITessellationBuilder {
   /// With the leaders.  It is made when a markup is first asked for, and all nodes of the markup
   /// share it.
   const MarkupMeshes& DrawingOf(const QvMarkup& markup);
+  /// Its boxes in the space to which `place` leads.
+  Boxes BoxesOf(const QvMarkup& markup, const MATRIX3D& place);
 
   // --- Cameras
   /// A frame around the notes of an annotation view; null without a plane or notes.

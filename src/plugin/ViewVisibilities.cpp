@@ -518,17 +518,13 @@ QvgBoundingBox QvPMITessellationBuilder::BoxOfMarkups(const std::vector<e3_NODE*
   for (e3_NODE* node : nodes) {
     const QvStep* const entity = stEntityOf(*node);
     if (!entity) continue;  // a group, or a part of what its markup has
-    Boxes boxes;
+    const MATRIX3D place = node->GetWorldMatrix();
     if (const auto* markup = QvCast<QvMarkup>(entity)) {
-      boxes = DrawingOf(*markup).Boxes();
+      for (const QvgBoundingBox& box : BoxesOf(*markup, place)) all.Union(box);
     } else if (const auto* frame = static_cast<e3_MESH*>(node->GetObject(kClassMesh))) {
-      boxes.emplace_back(FromHost(frame->box.min), FromHost(frame->box.max));
-    }
-    const QvMatrix place(node->GetWorldMatrix().m[0]);
-    for (const QvgBoundingBox& box : boxes) {
-      QvgVector3d corners[8];
-      if (QvFailed(box.GetCorners(corners))) continue;
-      for (const QvgVector3d& corner : corners) all.Set(place * corner, /*extend=*/true);
+      for (int i = 0; i < frame->vertexCount; ++i) {
+        all.Set(FromHost(place.PointTransform(frame->vertices[i])), /*extend=*/true);
+      }
     }
   }
   return all;

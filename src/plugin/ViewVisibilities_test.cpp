@@ -283,9 +283,14 @@ TEST(ViewVisibilities, AViewShowsTheNotesOfAnAssemblyBelowWhereTheyStand) {
   inner.placement = PrcPlacement::At({100, 0, 0});
   const PrcAnnotationItem& note = AddNote(inner.markups, "note", {{0, 0, 0}, {5, 0, 0}});
   PrcOccurrence& root = model.AddOccurrence("root", {}, {inner});
-  AddView(root.views, "view").annotations = {note};
+  PrcView& view = AddView(root.views, "frame");
+  view.annotationView = true;
+  view.annotations = {note};
   ImportedScene scene(model.Write());
-  EXPECT_EQ(std::vector<std::string>{"note@100 "}, ShownNamesOfViews(scene));
+  EXPECT_EQ(std::vector<std::string>{"note@100 frame@0 "}, ShownNamesOfViews(scene));
+  const plain::BOX3D frame = scene.Meshes().back()->box;
+  EXPECT_FLOAT_EQ(99.5f, frame.min.x);
+  EXPECT_FLOAT_EQ(105.5f, frame.max.x);
 }
 
 // A box with a lid with a screw, of which there are two.
