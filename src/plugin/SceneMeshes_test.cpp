@@ -423,8 +423,10 @@ TEST(SceneMeshes, FacesAreOutlinedWhereTheyMeetOrHaveWires) {
   triangle.wireIndices = {0, 3, 6, 6, 0};
   static_cast<PrcFace&>(*triangle.faces.All()[0]).wireSizes = {3, 0x4002};  // one is not drawn
   part.AddMesh(triangle);
-  PrcTriangles apart = Cube();  // each corner has a point of its own
-  for (std::size_t i = 1; i < apart.triangleIndices.size(); i += 2) {
+  PrcShape box = PrcBox(1, 1, 1);
+  for (unsigned i = 0; i < 12; ++i) box.faces[i] = i / 10;  // five sides with sharp edges, and one
+  PrcTriangles apart = box.Plain();
+  for (std::size_t i = 1; i < apart.triangleIndices.size(); i += 2) {  // each corner has a point
     unsigned& index = apart.triangleIndices[i];
     const unsigned added = apart.coordinates.size();
     for (int k = 0; k < 3; ++k) apart.coordinates.push_back(apart.coordinates[index + k]);
@@ -435,7 +437,7 @@ TEST(SceneMeshes, FacesAreOutlinedWhereTheyMeetOrHaveWires) {
   ImportedScene scene(model.Write());
   ASSERT_EQ(4u, scene.Meshes().size());
 
-  // Each face of the cube is two sides, with four edges each.
+  // Each side of the cube has its four edges, and no diagonal.
   for (const int number : {0, 3}) {
     const Mesh& cube = *scene.Meshes()[number];
     std::multiset<float> lengths;

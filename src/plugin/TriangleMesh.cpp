@@ -1,6 +1,8 @@
 #include "plugin/TriangleMesh.h"
 
+#include <algorithm>
 #include <cstring>
+#include <numeric>
 #include <unordered_map>
 #include <vector>
 
@@ -16,13 +18,46 @@
 
 namespace {
 
-// For each point the first one in its place: files may have a point anew for each strip.
+// Files may have the points anew for each strip.  For each point this is the first one in its place
+// with the same normal; where normals differ, the face has a sharp edge.
 QvTArray<int> FindFirsts(const Qv3DTessData& tessellation) {
-  QvPoolOfPoints points;
-  points.Coord() = tessellation.Coords();
-  QvTArray<int> firsts;
-  points.GetCoincidentPoints(/*tolerance=*/0, firsts);
+  QvNormalizedPoolOfPoints pool;
+  pool.Coord() = tessellation.Coords();
+  pool.Normals().SetSize(static_cast<int>(pool.Coord().GetSize()));
+  for (const QvFaceTessData& face : tessellation.FaceTessData()) {
+    QvTessDataIteratorTriangleNormal triangles(face, tessellation);
+    for (int corners[6]; !QvFailed(triangles.GetNext(corners));) {
+      for (int i = 0; i < 6; i += 2) {
+        std::copy_n(tessellation.GetNormals() + corners[i + 1], 3, pool.GetNormalAt(corners[i]));
+      }
+    }
+  }
+  QvTArray<int> firsts, normals;
+  pool.GetCoincidentPoints(/*tolerance=*/0, firsts);
+  pool.GetCoincidentNormals(/*tolerance=*/0, normals);
+  QvTStructArray<QvgVector3d> both;
+  both.Allocate(firsts.GetSize());
+  for (unsigned int i = 0; i < firsts.GetSize(); ++i) {
+    both.Add({double(firsts.begin()[i]), double(normals.begin()[i]), 0});
+  }
+  std::iota(firsts.begin(), firsts.end(), 0);
+  HashVertex(/*tolerance=*/0, both, firsts.begin());
   return firsts;
+}
+
+// Whether two points of the outline lie in one place.
+bool HasPointsTwice(const Qv3DTessData& tessellation, const QvTStructArray<EdgeTri>& outline) {
+  std::vector<int> points;
+  for (const EdgeTri& edge : outline) points.insert(points.end(), {edge.low, edge.high});
+  std::sort(points.begin(), points.end());
+  points.erase(std::unique(points.begin(), points.end()), points.end());
+  QvPoolOfPoints pool;
+  for (const int point : points) {
+    const float* const place = tessellation.GetCoords() + point;
+    pool.Add(place[0], place[1], place[2]);
+  }
+  QvTArray<int> firsts;
+  return !pool.GetCoincidentPoints(/*tolerance=*/0, firsts);
 }
 
 void AddMissingWires(Qv3DTessData& tessellation) {
@@ -32,9 +67,13 @@ void AddMissingWires(Qv3DTessData& tessellation) {
   for (int i = 0; i < faces; ++i) {
     QvFaceTessData& face = tessellation.FaceTessData()[i];
     if (face.GetSizeWire().GetSize() > 0) continue;
-    if (firsts.GetSize() == 0) firsts = FindFirsts(tessellation);
     QvArrayOfEdgeTri edges;
-    face.PreComputeStripes(tessellation, i, edges, &firsts);
+    face.PreComputeStripes(tessellation, i, edges);
+    if (!tessellation.MustRecalculateNormals() && HasPointsTwice(tessellation, edges.Edges())) {
+      if (firsts.GetSize() == 0) firsts = FindFirsts(tessellation);
+      edges = QvArrayOfEdgeTri();
+      face.PreComputeStripes(tessellation, i, edges, &firsts);
+    }
     face.ComputeStripes(tessellation, i, edges);
   }
 }
@@ -270,8 +309,8 @@ HostPtr<e3_MESH> CreateTriangleMesh(Qv3DTessData& tessellation, const FaceLooks&
   mesh->Update(1200);
   mesh->Update(2);
   mesh->Refresh(0);
-  // With an angle, the host makes normals of its own.  Beside those of the file, 0 says nothing: all
-  // that is round would become flat.
+  // With an angle, the host makes normals of its own.  Beside those of the file, 0 says nothing:
+  // what is round would become flat.
   const float creaseAngle = tessellation.CreaseAngle();  // in degrees
   const bool isAngle = mesh->normals ? creaseAngle > 0 : creaseAngle != -1;
   if (isAngle) mesh->SetSmoothAngle(creaseAngle * 3.1415927f / 180);
