@@ -5,6 +5,7 @@
 #include <optional>
 #include <string>
 #include <unordered_map>
+#include <unordered_set>
 #include <utility>
 
 #include "foundation/QvBudget.h"
@@ -15,6 +16,8 @@
 #include "plugin/HostPoints.h"
 #include "plugin/LinePatterns.h"
 #include "plugin/MeshAssembly.h"
+#include "plugin/QvNuvoCascadedAttributes.h"
+#include "plugin/QvNuvoGlobalHelper.h"
 #include "plugin/QvPMITessellationBuilder.h"
 #include "plugin/QvTextTessellationBuilder.h"
 #include "plugin/SceneNodes.h"
@@ -76,6 +79,15 @@ Points CutPolygon(const QvgVector3d& middle, const Points& corners, QvgVector3d 
 /// them: red in the lowest byte, then green and blue.
 class Strokes {
  public:
+  /// Draws an entry of a drawing at these points; one that has no lines or faces draws nothing.
+  void Add(unsigned int kind, const Points& points, unsigned int color) {
+    switch (kind) {
+      case kMarkupPolyLine: return AddPolyLine(points, color);
+      case kMarkupTriangles: return AddTriangles(points, color);
+      case kMarkupQuads: return AddQuads(points, color);
+      case kMarkupPolygon: return AddPolygon(points, color);
+    }
+  }
   void AddPolyLine(const Points& points, unsigned int color) {
     const int first = AddPoints(points);
     for (int i = first + 1; i < PointCount(); ++i) {
@@ -86,6 +98,13 @@ class Strokes {
   void AddTriangles(const Points& corners, unsigned int color) {
     const int first = AddPoints(corners);
     for (int i = first; i + 2 < PointCount(); i += 3) AddFace(i, i + 1, i + 2, color);
+  }
+  void AddQuads(const Points& corners, unsigned int color) {
+    const int first = AddPoints(corners);
+    for (int i = first; i + 3 < PointCount(); i += 4) {
+      AddFace(i, i + 1, i + 2, color);
+      AddFace(i, i + 2, i + 3, color);
+    }
   }
   /// Triangles around the middle of the corners, if that sees all sides.
   void AddPolygon(Points corners, unsigned int color) {
@@ -102,8 +121,6 @@ class Strokes {
     const int first = AddPoints(corners), middle = PointCount() - 1;
     for (int i = first; i < middle; ++i) AddFace(i, i + 1 < middle ? i + 1 : first, middle, color);
   }
-
-  bool HasLines() const { return !m_lines.empty(); }
 
   /// Null when there is nothing to see, or no memory for it.
   HostPtr<e3_MESH> CreateMesh() const;
@@ -272,8 +289,9 @@ void MarkupDrawing::Draw(const QvTessDataIteratorMarkup& entry) {
     case kMarkupPolyLine:
       (m_isDashed ? sketch.dashes : sketch.strokes).AddPolyLine(PointsOf(entry), m_color);
       break;
-    case kMarkupTriangles: sketch.strokes.AddTriangles(PointsOf(entry), m_color); break;
-    case kMarkupPolygon: sketch.strokes.AddPolygon(PointsOf(entry), m_color); break;
+    case kMarkupTriangles:
+    case kMarkupQuads:
+    case kMarkupPolygon: sketch.strokes.Add(entry.Kind(), PointsOf(entry), m_color); break;
     case kMarkupText: DrawText(entry); break;
     case kMarkupColor: m_color = entry.Word(0); break;
     case kMarkupLineStipple:
@@ -353,7 +371,7 @@ void MarkupDrawing::EndSprite(bool keepsSize) {
   m_meshes.sprites.emplace_back(std::move(mesh), m_position, keepsSize);
 }
 
-// Lines and faces alone.  Null without a line.
+// Lines and faces alone.
 HostPtr<e3_MESH> CreateLeaderFromMarkupTessData(const QvMarkupTessData& leader) {
   Strokes strokes;
   unsigned int color = 0;
@@ -366,22 +384,34 @@ HostPtr<e3_MESH> CreateLeaderFromMarkupTessData(const QvMarkupTessData& leader) 
     }
     if (entry.Kind() == kMarkupMatrix) EnterOrLeavePlace(entry, environment);
     if (entry.Kind() == kMarkupColor) color = entry.Word(0);
-    if (entry.Kind() == kMarkupPolyLine) strokes.AddPolyLine(points, color);
-    if (entry.Kind() == kMarkupTriangles) strokes.AddTriangles(points, color);
-    if (entry.Kind() == kMarkupPolygon) strokes.AddPolygon(points, color);
     if (entry.Kind() == kMarkupFixedSize && entry.IsBegin()) entry.LeaveBlock();
+    strokes.Add(entry.Kind(), points, color);
   }
-  return strokes.HasLines() ? strokes.CreateMesh() : nullptr;
+  return strokes.CreateMesh();
+}
+
+// False when there is too much to draw.  Any number of notes and leaders may name one drawing, so
+// each of them pays for it.
+bool TakeDrawing(const QvMarkupTessData* drawing) {
+  unsigned long long size = 1;
+  if (drawing) size += drawing->SizeWire().GetSize() + drawing->Coords().GetSize();
+  QvNuvoGlobalHelper* helper = QvNuvoCascadedAttributes::stm_psGlobalHelper;
+  return !helper || helper->markupDrawings.Take(size);
 }
 
 }  // namespace
 
 MarkupMeshes CreateMarkupMeshes(const QvMarkup& markup, double unit) {
-  if (!markup.Tessellation()) return {};
+  if (!markup.Tessellation() || !TakeDrawing(markup.Tessellation())) return {};
   Meshes leaders;
-  for (const QvPtr<QvMarkupLeader>& leader : markup.Leaders()) {
-    if (!leader || !leader->Tessellation()) continue;
-    leaders.push_back(CreateLeaderFromMarkupTessData(*leader->Tessellation()));
+  std::unordered_set<const QvMarkupLeader*> drawn;
+  for (const QvMarkupLeader* leader : markup.Leaders()) {
+    // It may be the first of a chain, whose others the markup may list as well.
+    while (leader && drawn.insert(leader).second && TakeDrawing(leader->Tessellation())) {
+      const QvPtr<QvMarkupTessData>& drawing = leader->Tessellation();
+      if (drawing) leaders.push_back(CreateLeaderFromMarkupTessData(*drawing));
+      leader = leader->Next();
+    }
   }
   return MarkupDrawing(*markup.Tessellation(), Join(std::move(leaders)), unit).Draw();
 }

@@ -188,6 +188,11 @@ TEST_F(MarkupMeshesTest, WhatTurnsStandsOnNodesOfItsOwn) {
          Polygon(to, {{40, 0, 0}, {43, 1, 0}, {43, -1, 0}});
        },
        "note 20..43"},
+      {"a leader that is an arrowhead", [](auto& to) { Line(to, 30); },
+       [](auto& to) {
+         to.BeginQuads(), to.AddQuad({7, 0, 0}, {9, 1, 0}, {8, 0, 0}, {9, -1, 0}), to.EndQuads();
+       },
+       "note 7..31"},
       {"a fixed size is not drawn",
        [&](auto& to) {
          to.BeginFixedSize({0, 0, 0}), face(to, 50, line), to.EndFixedSize(), Line(to, 7);
@@ -198,6 +203,27 @@ TEST_F(MarkupMeshesTest, WhatTurnsStandsOnNodesOfItsOwn) {
     SCOPED_TRACE(c.what);
     EXPECT_EQ(c.nodes, Show(Meshes(c.draw, c.leader)));
   }
+}
+
+TEST_F(MarkupMeshesTest, LeadersBringTheirChains) {
+  const QvPtr<QvMarkupLeader> first = new QvMarkupLeader, last = new QvMarkupLeader;
+  for (const QvPtr<QvMarkupLeader>& leader : {first, last}) {
+    leader->Tessellation() = Drawing([](auto& to) { Line(to, 0); });
+  }
+  first->SetNext(last);
+  QvMarkup markup;
+  markup.Tessellation() = Drawing([](auto& to) { Line(to, 5); });
+  markup.AddLeader(first);
+  EXPECT_EQ(3, CreateMarkupMeshes(markup, /*unit=*/1).mesh->lineCount);
+  markup.AddLeader(last);
+  EXPECT_EQ(3, CreateMarkupMeshes(markup, /*unit=*/1).mesh->lineCount) << "it is listed, too";
+
+  // A small file may draw one thing without end.
+  QvNuvoGlobalHelper helper;
+  helper.markupDrawings.left = 20;
+  const QvScopedValue import(QvNuvoCascadedAttributes::stm_psGlobalHelper, &helper);
+  EXPECT_EQ(2, CreateMarkupMeshes(markup, /*unit=*/1).mesh->lineCount);
+  EXPECT_EQ(nullptr, CreateMarkupMeshes(markup, /*unit=*/1).mesh);
 }
 
 TEST_F(MarkupMeshesTest, FacesAndLinesKeepTheirColors) {

@@ -181,7 +181,9 @@ void ImportFile(e3_STREAM* stream, e3_SCENE* scene) {
                                      &builder);
   QvNuvoCascadedAttributes attributes;
   QvReadStreamDeviceStream device(stream);
-  const Budgets budgets(device.Size());
+  const unsigned long long fileSize = device.Size();
+  const Budgets budgets(fileSize);
+  helper.markupDrawings.left = kMarkupDrawingsOfAnyFile + kMarkupDrawingsForByte * fileSize;
   if (!ReadModelFile(device, *modelFile)) return;
   // A few records that share their sons can unfold into more nodes than any memory holds.
   const unsigned long long nodes = UnfoldedSize(*modelFile);

@@ -41,6 +41,7 @@ class QvNuvoGlobalHelper {
 
   // How many nodes there may be for notes and views beside those of the parts.
   QvBudget markupNodes = {kMaxUnfoldedOccurences};
+  QvBudget markupDrawings;  // the words and coordinates of all that they draw
   QvBudget dashes = {kMaxDashes};
   QvBudget metadataToWrite = {kMaxMetadataEntries};
 
