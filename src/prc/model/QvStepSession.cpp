@@ -38,7 +38,7 @@ QvStepSession::QvStepSession(bool withFonts) {
   QvgProjectPointManager_Init();
 }
 QvStepSession::~QvStepSession() {
-  QvMarkup::stSetSymbolFontName(QvString());
+  QvMarkup::stSetSymbolFontName(m_noFontName);
   FontLibDeleteFontMgr();
   QvgProjectPointManager_Destroy();
 }

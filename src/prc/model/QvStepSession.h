@@ -70,6 +70,7 @@ class QvStepSession {
  private:
   static constexpr EReadingMode kInitialReadingMode = 2;
 
+  const QvString m_noFontName;  // made here, since the destructor may run out of memory
   QvSArray<QvPtr<QvCoordinateSystem>> m_coordSystems;
   QvTArray<QvModelFile*> m_modelFiles;
   int m_currentModelFile = -1;
