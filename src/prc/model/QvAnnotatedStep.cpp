@@ -1,5 +1,7 @@
 #include "prc/model/QvAnnotatedStep.h"
 
+#include <new>
+
 #include "markup/QvAnnotationEntity.h"
 #include "markup/QvMarkup.h"
 #include "markup/QvMarkupLinkedItem.h"
@@ -16,12 +18,14 @@ static void stCutLinks(QvPRCAllBase& father) {
 }
 
 QvAnnotatedStep::~QvAnnotatedStep() {
-  if (m_annotationEntities.GetSize() > 0) {
+  try {
     QvUniqueList<QvMarkup> markups;
     for (const QvPtr<QvAnnotationEntity>& entity : m_annotationEntities) {
       if (entity) entity->GetMarkups(markups);
     }
     for (const QvPtr<QvMarkup>& markup : markups) stCutLinks(*markup);
+  } catch (const std::bad_alloc&) {
+    // What keeps its links may stay in memory, but the viewer lives.
   }
   for (const QvPtr<QvView>& view : m_views) stCutLinks(*view);
 }

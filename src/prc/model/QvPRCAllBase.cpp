@@ -1,6 +1,7 @@
 #include "prc/model/QvPRCAllBase.h"
 
 #include <map>
+#include <new>
 
 #include "markup/QvMarkupLinkedItem.h"
 #include "prc/model/QvArrayOfModellerAttributes.h"
@@ -88,9 +89,16 @@ QvPRCAllBase::Links& QvPRCAllBase::MakeLinks() {
 
 enum_QvStatus QvPRCAllBase::AddCyclicReferenceFather(QvPRCAllBase* father) {
   Links& links = MakeLinks();
+  Links& linksOfFather = father->MakeLinks();
   Father& entry = links.fathers[father];
+  try {
+    ++linksOfFather.sons[this];
+  } catch (const std::bad_alloc&) {
+    // Each must know of the other, or the one that lives longer would call what is gone.
+    if (entry.links == 0) links.fathers.erase(father);
+    throw;
+  }
   if (entry.links++ == 0) entry.number = links.nextNumber++;
-  ++father->MakeLinks().sons[this];
   return kStatusOk;
 }
 
