@@ -243,6 +243,19 @@ TEST(ExactBodies, HaveTheTipsOfTheirCones) {
   }
 }
 
+// Rounded numbers leave a tiny circle of what was a pole, and nothing tells that the face ends there.
+TEST(ExactBodies, HaveNoHolesAtRoundedPoles) {
+  using namespace PrcExact;
+  const Ptr start = Vertex({1, 0, 0});
+  for (const double rounding : {0.0, 1e-6, 1e-4}) {
+    const Ptr dome = Revolution(Polyline({{1, 0, 0}, {0.5, 0, 0.5}, {rounding, 0, 0.5}}), {0, 0, 0},
+                                {1, 0, 0}, {0, 1, 0}, {{0, 0}, {kTurn, 2}});
+    const Ptr rim = Loop({CoEdge(Edge(Circle(1), start, start))});
+    const double area = kTurn / 2 * (0.75 * std::sqrt(2) + 0.25);
+    EXPECT_NEAR(area, AreaOfSheet({Face(dome, {rim})}), 0.01 * area) << rounding;
+  }
+}
+
 // A surface has no single normal at its tip and where it is bent sharply: there each triangle has
 // that of its own side.
 TEST(ExactBodies, LookSharpWhereTheirSurfacesAre) {

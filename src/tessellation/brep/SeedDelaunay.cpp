@@ -303,18 +303,42 @@ static enum_QvStatus TesselateCurveIsoUV(const QvgSurface& surface, const QvgVec
   return kStatusOk;
 }
 
+// Whether a side that goes all round the surface is a point, as precisely as chords are: files round
+// the poles of their splines.
+static bool stIsRoundedPole(const QvgSurface& surface, const QvgDomain& region, int axis,
+                            double end, double precision) {
+  const int along = 1 - axis;
+  constexpr double kNearlyAll = 1 - 1e-6;  // parameters of outlines have single precision
+  if (region.Diagonal()[along] < kNearlyAll * surface.GetDomain().Diagonal()[along] ||
+      !surface.IsClosed(/*inU=*/along == U, &precision)) {
+    return false;
+  }
+  QvgVector3d points[4];
+  for (int i = 0; i < 4; ++i) {
+    QvgVector2d uv;
+    uv[axis] = end;
+    uv[along] = region.Range(along).ParameterAt(i / 4.0);
+    if (QvFailed(surface.EvaluatePoint(stPlaceOnSurface(surface, uv), points[i])) ||
+        !(points[i].Distance(points[0]) <= precision)) {
+      return false;
+    }
+  }
+  return true;
+}
+
 // Where a region ends at a pole or a tip, one point stands for all of that side.
 static enum_QvStatus stSeedPoles(const QvgSurface& surface, const QvgDomain& region,
-                                 QvSolidFaceTessData& record) {
+                                 double precision, QvSolidFaceTessData& record) {
   const QvPtr<QvStripe> poles = new QvStripe;
   for (int axis = 0; axis < 2; ++axis) {
     for (const double end : {region.Min()[axis], region.Max()[axis]}) {
       QvgVector2d uv = region.Center();
       uv[axis] = end;
       bool isAlongU = false, isPole = false;
-      if (QvFailed(surface.IsSingularity(stPlaceOnSurface(surface, uv), QvgMath::ZeroTolSqrt(),
-                                         isAlongU, isPole)) ||
-          !isPole || isAlongU != (axis == V)) {
+      surface.IsSingularity(stPlaceOnSurface(surface, uv), QvgMath::ZeroTolSqrt(), isAlongU,
+                            isPole);
+      if (!(isPole && isAlongU == (axis == V)) &&
+          !stIsRoundedPole(surface, region, axis, end, precision)) {
         continue;
       }
       QV_RETURN_IF_FAILED(stAddSeed(surface, uv, *record.PoolOfPoints(), *poles));
@@ -341,7 +365,7 @@ static enum_QvStatus stSeedLines(const QvgSurface& surface, const QvgDomain& reg
   const QvTArray<double>& places = samples[axis];
   const double first = places[0], length = places[places.GetSize() - 1] - first;
   if (length == 0.0) return kStatusOk;
-  QV_RETURN_IF_FAILED(stSeedPoles(surface, region, record));
+  QV_RETURN_IF_FAILED(stSeedPoles(surface, region, settings.ChordHeight(), record));
   unsigned int longest = samples[across].GetSize();
   for (const double place : places) {
     if (limit.IsReached()) return QvReported(kStatusSevere);
