@@ -126,10 +126,7 @@ class ChangesOfView {
   ChangesOfView& operator=(const ChangesOfView&) = delete;
   ~ChangesOfView() {
     for (e3_NODE* node : m_turned) node->Show((node->style & kStyleHidden) != 0);
-    // What was moved twice stood where it did the first time.
-    for (auto moved = m_moved.rbegin(); moved != m_moved.rend(); ++moved) {
-      moved->first->SetMatrix(moved->second);
-    }
+    for (const auto& [node, matrix] : m_moved) node->SetMatrix(matrix);
   }
 
   void Show(e3_NODE& node, bool shown) {
@@ -159,6 +156,7 @@ class ChangesOfView {
     }
   }
 
+  /// To be asked once for each node.
   void Move(e3_NODE& node, const MATRIX3D& matrix) {
     m_areOfMarkupsAlone &= stIsMarkup(node);
     m_moved.emplace_back(&node, node.GetMatrix());
@@ -186,6 +184,8 @@ class ChangesOfView {
 
 /// An occurrence that has views, and what these name.
 class ViewedOccurence {
+  using Places = std::unordered_map<e3_NODE*, MATRIX3D>;  // in the scene, of what a view moves
+
  public:
   /// `nodes` serve all occurrences.  `part` has the views; null when the occurrence has them.
   ViewedOccurence(e3_NODE& node, const QvPartDefinition* part, NamedNodes& nodes)
@@ -234,9 +234,11 @@ class ViewedOccurence {
         ShowGroup(node, inView, changes);
       });
     }
+    Places places;
     ForEachLink(view, attributes, [&](e3_NODE& node, const QvNuvoCascadedAttributes& inView) {
-      Apply(node, inView, attributes, changes);
+      Apply(node, inView, attributes, changes, places);
     });
+    for (const auto& [node, place] : places) changes.Move(*node, MatrixFor(*node, places));
   }
 
  private:
@@ -317,7 +319,7 @@ class ViewedOccurence {
 
   // `inView` is how all looks in the view, `plain` how it looks without what the view names.
   void Apply(e3_NODE& node, const QvNuvoCascadedAttributes& inView,
-             const QvNuvoCascadedAttributes& plain, ChangesOfView& changes) {
+             const QvNuvoCascadedAttributes& plain, ChangesOfView& changes, Places& places) {
     const QvStep& entity = *stEntityOf(node);
     QvNuvoCascadedAttributes viewed, usual;
     viewed.Push(entity, inView);
@@ -331,8 +333,10 @@ class ViewedOccurence {
     }
     // A link without a frame leaves the part where it is.
     const QvCoordinateSystem* frame = viewed.CoordinateSystemEntityReference();
-    if (frame && frame != usual.CoordinateSystemEntityReference()) {
-      changes.Move(node, PlaceInView(node, *frame));
+    QvMatrix matrix;
+    if (frame && frame != usual.CoordinateSystemEntityReference() &&
+        !QvFailed(frame->GetGlobalMatrix(matrix))) {
+      places[&node] = MatrixToE3Matrix(matrix) * m_place;
     }
   }
 
@@ -359,18 +363,21 @@ class ViewedOccurence {
   //
   //     F * V * inverse(W)
   //
-  // where W is the place of the node above it.  Links before this one may have moved that.
-  MATRIX3D PlaceInView(e3_NODE& node, const QvCoordinateSystem& frame) {
-    QvMatrix matrix;
-    if (QvFailed(frame.GetGlobalMatrix(matrix))) return node.GetMatrix();
+  // where W is the place of the node above it, which the view may move, too.
+  MATRIX3D MatrixFor(e3_NODE& node, const Places& places) {
     MATRIX3D above;
     for (e3_NODE* each = node.GetParent(); each; each = each->GetParent()) {
       // A small file may move a part a million times, and a thousand levels may stand above it.
       if (!m_nodes.Take()) return node.GetMatrix();
+      const auto moved = places.find(each);
+      if (moved != places.end()) {
+        above *= moved->second;
+        break;
+      }
       above *= each->GetMatrix();
     }
     above.Invert();
-    return MatrixToE3Matrix(matrix) * m_place * above;
+    return places.at(&node) * above;
   }
 
   e3_NODE& m_node;

@@ -371,15 +371,18 @@ TEST(ViewVisibilities, AViewMovesAPartWithinItsOccurrence) {
       const PrcEntity& moved;
       const PrcOccurrence* target;
       double x;
+      const PrcOccurrence* movedLater = nullptr;
     } cases[] = {{outer, outer, nullptr, 100 + 7 + 10},
                  {outer, inner, nullptr, 100 + 7},
                  {outer, plate, &inner, 100 + 7},
+                 {outer, plate, &inner, 100 + 7, &inner},
                  {inner, plate, nullptr, 100 + 10 + 3 * 7}};
     for (const auto& c : cases) {
       PrcView& view = AddView(c.viewed.views, "view");
       PrcLinkedItem& link = AddLink(view, c.viewed.markups, c.moved, true);
       link.coordinateSystem = 1;
       if (c.target) link.occurrence = *c.target;
+      if (c.movedLater) AddLink(view, c.viewed.markups, *c.movedLater, true).coordinateSystem = 1;
     }
     ImportedScene scene(model.Write());
     const std::vector<Node*> cameras = Cameras(scene);
