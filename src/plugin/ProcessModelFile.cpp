@@ -110,9 +110,8 @@ void ProcessPartDefinition(e3_NODE& node, const QvPartDefinition& part,
 }
 
 void ProcessMarkups(e3_NODE& node, const QvProductOccurence& occurence,
-                    const QvNuvoCascadedAttributes& attributes) {
+                    const QvNuvoCascadedAttributes& attributes, QvMarkupRoots& roots) {
   QvPMITessellationBuilder& builder = *QvNuvoCascadedAttributes::stm_psPMITessellationBuilder;
-  QvMarkupRoots roots;
   builder.BuildMarkupAndViews(node, occurence.ViewsRecurse(), occurence.AnnotationEntities(),
                               attributes, roots);
   const QvPtr<QvPartDefinition>& part = occurence.Part();
@@ -135,13 +134,14 @@ void ProcessProductOccurence(e3_NODE* parent, QvProductOccurence& occurence,
     node.SetMatrix(MatrixToE3Matrix(matrix));
   }
 
+  QvMarkupRoots roots(QvNuvoCascadedAttributes::stm_psPMITessellationBuilder->NoteCount());
   if (occurence.Part()) ProcessPartDefinition(node, *occurence.Part(), attributes);
   QvSArray<QvPtr<QvProductOccurence>> sons;
   occurence.Sons(sons);
   for (const QvPtr<QvProductOccurence>& son : sons) {
     if (son) ProcessProductOccurence(&node, *son, attributes);
   }
-  ProcessMarkups(node, occurence, attributes);
+  ProcessMarkups(node, occurence, attributes, roots);
 }
 
 }  // namespace

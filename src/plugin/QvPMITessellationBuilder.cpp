@@ -18,15 +18,15 @@ static bool stTakeNodes(unsigned int count) {
   return QvNuvoCascadedAttributes::stm_psGlobalHelper->markupNodes.Take(count);
 }
 
-// From the space of a node to that of one above it; nothing when it stands elsewhere.  A thousand
-// levels may stand between a note and each view that lists it.
+// From the space of a node to that of one above it.  A thousand levels may stand between a note and
+// each view that lists it: nothing once they have cost too much.
 static std::optional<MATRIX3D> stPlaceBelow(e3_NODE& node, const e3_NODE& top) {
   MATRIX3D place;
-  e3_NODE* above = &node;
-  for (; above && above != &top && stTakeNodes(1); above = above->GetParent()) {
+  for (e3_NODE* above = &node; above != &top; above = above->GetParent()) {
+    if (!above || !theSearchEffort.Take(1)) return std::nullopt;
     place *= above->GetMatrix();
   }
-  return above == &top ? std::optional(place) : std::nullopt;
+  return place;
 }
 
 // What cannot be shown costs itself, not its neighbours.
@@ -228,20 +228,18 @@ void QvPMITessellationBuilder::BuildMarkup(QvMarkup& markup, const QvNuvoCascade
   QvNuvoCascadedAttributes attributes;
   attributes.Push(markup, above);
   if (attributes.Removed()) return;
-  e3_NODE& occurence = *roots.markups->GetParent();
   e3_NODE*& node = roots.notes[&markup];
-  if (!node) {
-    // A view may list the notes of an assembly below, which stand there already.  What stands below
-    // the node that is being made was made last.
-    const std::vector<e3_NODE*>& nodes = gReadNodeRefs(markup);
-    e3_NODE* const known = nodes.empty() ? nullptr : nodes.back();
-    if (known && stPlaceBelow(*known, occurence)) node = known;
+  unsigned int& last = m_lastNotes[&markup];
+  if (!node && last > roots.notesBefore) {
+    // A view may list the notes of an assembly below, which stand there already.
+    node = gReadNodeRefs(markup).back();
   }
   if (!node) {
     attributes.ComputeUniqueNameID(markup);
     node = gCreateSignedChildWithUniqueID(roots.markups, markup, attributes,
                                           kNodeOfMarkup | stGetMarkupSignature(markup));
     gWriteNodeRef(node, markup);
+    last = ++m_noteCount;
     node->Refresh(0);
     const MarkupMeshes& drawing = DrawingOf(markup);
     if (stTakeNodes(static_cast<unsigned int>(drawing.sprites.size()))) drawing.Attach(*node);
@@ -249,7 +247,8 @@ void QvPMITessellationBuilder::BuildMarkup(QvMarkup& markup, const QvNuvoCascade
   } else if (attributes.IsVisible()) {
     stShow(*node, true);  // what one view hides another may show
   }
-  const std::optional<MATRIX3D> place = boxes ? stPlaceBelow(*node, occurence) : std::nullopt;
+  if (!boxes) return;
+  const std::optional<MATRIX3D> place = stPlaceBelow(*node, *roots.markups->GetParent());
   if (!place) return;
   const Boxes drawn = BoxesOf(markup, *place);
   boxes->insert(boxes->end(), drawn.begin(), drawn.end());

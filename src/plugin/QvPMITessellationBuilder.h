@@ -26,6 +26,9 @@ class ViewedOccurence;
 /// What stands below the node of an occurrence for its notes and views, and for those of its part.
 /// Each group is made when something is to stand in it.
 struct QvMarkupRoots {
+  explicit QvMarkupRoots(unsigned int noteCount) : notesBefore(noteCount) {}
+
+  const unsigned int notesBefore;  // what was built since stands here or below
   e3_NODE* markups = nullptr;          // "3D PMI"
   e3_NODE* views = nullptr;            // "PRODUCT VIEWS"
   e3_NODE* annotationViews = nullptr;  // "ANNOTATIONS VIEWS", below the views
@@ -37,7 +40,8 @@ struct QvMarkupRoots {
 /// Shows the notes, dimensions and saved views of a model.  It works in two passes.  During the
 /// walk over the model each occurrence gets the nodes of its notes and views:
 ///
-///     QvMarkupRoots roots;
+///     QvMarkupRoots roots(builder.NoteCount());
+///     ...  // all that stands below the occurrence
 ///     builder.BuildMarkupAndViews(node, views, annotations, attributes, roots);
 ///     if (part) builder.BuildMarkupAndViewsPartDefinition(node, *part, attributes, roots);
 ///
@@ -57,6 +61,7 @@ class QvPMITessellationBuilder {
   QvPMITessellationBuilder(const QvPMITessellationBuilder&) = delete;
   QvPMITessellationBuilder& operator=(const QvPMITessellationBuilder&) = delete;
 
+  unsigned int NoteCount() const { return m_noteCount; }
   void BuildMarkupAndViews(e3_NODE& node, const QvSArray<QvPtr<QvView>>& views,
                            const QvSArray<QvPtr<QvAnnotationEntity>>& entities,
                            const QvNuvoCascadedAttributes& attributes, QvMarkupRoots& roots);
@@ -119,6 +124,8 @@ class QvPMITessellationBuilder {
 
   const QvModelFile& m_model;
   std::unordered_map<const QvMarkup*, MarkupMeshes> m_drawings;
+  unsigned int m_noteCount = 0;  // of their nodes
+  std::unordered_map<const QvMarkup*, unsigned int> m_lastNotes;  // of each markup, counted from 1
   double m_scale = 1;  // of the whole scene
   // The template from which those of the views start: all notes are hidden.
   static constexpr unsigned char kNoTemplate = 255;

@@ -156,7 +156,7 @@ TEST(QvPMITessellationBuilder, NotesBeyondTheLimitAreLeftOut) {
   const QvModelFile model;
   QvPMITessellationBuilder builder(model);
   for (int place = 0; place < 4; ++place) {
-    QvMarkupRoots roots;
+    QvMarkupRoots roots(builder.NoteCount());
     builder.BuildMarkupAndViews(*scene.CreateNode(0, 0, nullptr), {}, annotations, {}, roots);
     EXPECT_EQ(place < 2 ? 3u : 0u, roots.notes.size());
     EXPECT_EQ(place < 2, roots.markups != nullptr);
