@@ -454,6 +454,15 @@ TEST(SceneMeshes, FacesAreOutlinedWhereTheyMeetOrHaveWires) {
   EXPECT_EQ(3, scene.Meshes()[2]->lineCount);
 }
 
+TEST(SceneMeshes, PointsThatNothingUsesDontCountInTheBox) {
+  PrcModel model;
+  PrcPart& part = model.AddPart();
+  part.AddMesh({{0, 0, 0}, {5, 5, 5}, {6, 5, 5}, {5, 6, 5}}, {{1, 2, 3}});
+  model.AddOccurrence("", part);
+  ImportedScene scene(model.Write());
+  EXPECT_EQ(POINT3D(5, 5, 5), scene.Meshes().at(0)->box.min);
+}
+
 TEST(SceneMeshes, PointsAndSmoothEdgesAndHiddenItems) {
   PrcModel model;
   PrcPart& part = model.AddPart();

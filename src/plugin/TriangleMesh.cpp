@@ -198,6 +198,20 @@ class Builder {
     return materialColors.AddToMesh();
   }
 
+  /// Files may have points that no triangle uses.  The host measures all vertices, so that these
+  /// would widen the scene's box.
+  void GatherUnusedVertices() {
+    if (m_mesh.faceCount == 0) return;
+    std::vector<bool> isUsed(m_points);
+    for (const e3_FACE* face = m_mesh.faces; face != m_mesh.faces + m_mesh.faceCount; ++face) {
+      for (const int corner : face->points) isUsed[corner] = true;
+    }
+    const plain::POINT3D used = m_mesh.vertices[m_mesh.faces[0].points[0]];
+    for (int i = 0; i < m_points; ++i) {
+      if (!isUsed[i]) m_mesh.vertices[i] = used;
+    }
+  }
+
   /// Each line ends in a segment without length.
   bool AddOutline(int outlinePoints) {
     if (!m_mesh.AllocateLines(outlinePoints) || !m_mesh.AllocateLineColors()) return false;
@@ -306,6 +320,7 @@ HostPtr<e3_MESH> CreateTriangleMesh(Qv3DTessData& tessellation, const FaceLooks&
       !builder.AddFaces(looks)) {
     return nullptr;
   }
+  builder.GatherUnusedVertices();
   mesh->Update(1200);
   mesh->Update(2);
   mesh->Refresh(0);
