@@ -513,6 +513,19 @@ TEST(ProductTree, HostileTreesEnd) {
     EXPECT_EQ(0, ImportedScene(doubling.Write()).Scene().nodes.count);
   }
 
+  // Few enough nodes, but 900 prototypes are asked what each one shows.
+  PrcModel asking;
+  PrcLink instance = asking.AddOccurrence("");
+  for (int i = 0; i < 900; ++i) {
+    PrcOccurrence& next = asking.AddOccurrence("");
+    next.prototype = instance;
+    instance = next;
+  }
+  for (int i = 0; i < 3; ++i) {
+    instance = asking.AddOccurrence("", {}, std::vector<PrcLink>(30, instance));
+  }
+  EXPECT_EQ(0, ImportedScene(asking.Write()).Scene().nodes.count);
+
   PrcModel deep;
   PrcLink link = deep.AddOccurrence("");
   for (int i = 0; i < 100000; ++i) link = deep.AddOccurrence("", {}, {link});

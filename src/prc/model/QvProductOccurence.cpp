@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdint>
 #include <unordered_set>
+#include <vector>
 
 #include "foundation/QvLimits.h"
 #include "markup/QvAnnotationEntity.h"
@@ -267,11 +268,13 @@ const QvPtr<QvPartDefinition>& QvProductOccurence::Part() const {
 // another file may say that it stands at its own origin: that moves nobody, and is no answer.
 // Beside other sons it stands at its place itself.
 // Whoever has given none once in a query is not asked again: records that name the same one both
-// ways would double the questions at each step.
+// ways would double the questions at each step.  `askExternal` is false for a prototype whose
+// external data its instance has shown as its own.
 static const QvPtr<QvTransformation3d>* stLocation(
-    const QvProductOccurence& occurence, std::unordered_set<const QvProductOccurence*>& without) {
+    const QvProductOccurence& occurence, std::unordered_set<const QvProductOccurence*>& without,
+    bool askExternal = true) {
   if (without.count(&occurence)) return nullptr;
-  const QvPtr<QvProductOccurence>& external = occurence.External();
+  const QvProductOccurence* external = askExternal ? occurence.External() : nullptr;
   if (external && occurence.ProductOccurences().GetSize() == 0) {
     constexpr double kTolerance = 1e-12;
     const auto* location = stLocation(*external, without);
@@ -280,7 +283,9 @@ static const QvPtr<QvTransformation3d>* stLocation(
   }
   if (occurence.LocationData()) return &occurence.LocationData();
   if (occurence.ProductPrototype()) {
-    if (const auto* location = stLocation(*occurence.ProductPrototype(), without)) return location;
+    const bool hasOwn = occurence.ExternalData() || occurence.ProductOccurencesData().GetSize() > 0;
+    const auto* location = stLocation(*occurence.ProductPrototype(), without, hasOwn);
+    if (location) return location;
   }
   without.insert(&occurence);
   return nullptr;
@@ -391,8 +396,11 @@ void QvProductOccurence::CopyModellerAttributes(QvSArray<QvModellerAttribute>& a
     if (from) from->CopyAttributes(attributes, merge);
   };
   if (const QvPtr<QvPartDefinition>& part = Part()) copy(part->GetModellerAttributes());
-  if (StandsFor()) StandsFor()->CopyModellerAttributes(attributes, merge);
-  copy(QvPRCAllBase::GetModellerAttributes());
+  std::vector<const QvProductOccurence*> all;
+  for (const QvProductOccurence* from = this; from; from = from->StandsFor()) all.push_back(from);
+  for (auto from = all.rbegin(); from != all.rend(); ++from) {
+    copy((*from)->QvPRCAllBase::GetModellerAttributes());
+  }
 }
 
 void QvProductOccurence::CollectAllParts(QvSArray<QvPtr<QvPartDefinition>>& parts) {
@@ -417,7 +425,12 @@ unsigned int QvProductOccurence::UnfoldedSize() const {
   if (m_unfoldedSize == 0) {
     const QvPtr<QvPartDefinition>& part = Part();
     const unsigned int items = part ? part->ItemCount() : 0;
-    m_unfoldedSize = UIntSaturatedAddition(UIntSaturatedAddition(1, items), ShownBelow());
+    // Where many others are asked for what a node shows, it takes as long as several.
+    constexpr unsigned int kAskedInTimeOfNode = 4;
+    unsigned int asked = 0;
+    for (const QvProductOccurence* from = StandsFor(); from; from = from->StandsFor()) ++asked;
+    const unsigned int own = 1 + asked / kAskedInTimeOfNode;
+    m_unfoldedSize = UIntSaturatedAddition(UIntSaturatedAddition(own, items), ShownBelow());
   }
   return m_unfoldedSize;
 }

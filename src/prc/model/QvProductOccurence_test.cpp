@@ -81,11 +81,14 @@ struct PlainTree {
   }
   void CopyAttributes(int i, Attributes& to) const {
     if (Part(i) >= 0) Merge(parts[Part(i)], to);
-    if (StandsFor(i) >= 0) CopyAttributes(StandsFor(i), to);
-    Merge(all[i].attributes, to);
+    CopyOwnAttributes(i, to);
   }
 
  private:
+  void CopyOwnAttributes(int i, Attributes& to) const {
+    if (StandsFor(i) >= 0) CopyOwnAttributes(StandsFor(i), to);
+    Merge(all[i].attributes, to);
+  }
   static void Merge(const Attributes& from, Attributes& to) {
     for (const auto& attribute : from) {
       const auto sameTitle = [&](const auto& other) { return other.first == attribute.first; };
