@@ -226,8 +226,9 @@ void FinishMarkupMesh(e3_MESH& mesh) {
 /// Draws a markup, entry after entry.
 class MarkupDrawing {
  public:
-  MarkupDrawing(const QvMarkupTessData& drawing, HostPtr<e3_MESH> leaders, double unit)
-      : m_drawing(drawing), m_unit(unit) {
+  MarkupDrawing(const QvMarkupTessData& drawing, unsigned int color, HostPtr<e3_MESH> leaders,
+                double unit)
+      : m_drawing(drawing), m_unit(unit), m_color(color) {
     m_meshes.leaders = std::move(leaders);
     m_meshes.isOnTop = drawing.IsOnTop();
   }
@@ -245,7 +246,7 @@ class MarkupDrawing {
   MarkupMeshes m_meshes;
 
   QvMarkupEnvironment m_environment;
-  unsigned int m_color = 0;
+  unsigned int m_color;
   bool m_isDashed = false;
   QvFontKey m_font;
   Sketch m_still;
@@ -372,9 +373,9 @@ void MarkupDrawing::EndSprite(bool keepsSize) {
 }
 
 // Lines and faces alone.
-HostPtr<e3_MESH> CreateLeaderFromMarkupTessData(const QvMarkupTessData& leader) {
+HostPtr<e3_MESH> CreateLeaderFromMarkupTessData(const QvMarkupTessData& leader,
+                                                unsigned int color) {
   Strokes strokes;
-  unsigned int color = 0;
   QvMarkupEnvironment environment;
   QvTessDataIteratorMarkup entry(leader);
   while (entry.Next()) {
@@ -399,21 +400,31 @@ bool TakeDrawing(const QvMarkupTessData* drawing) {
   return !helper || helper->markupDrawings.Take(size);
 }
 
+// The colour of an entity's style, in which its drawing begins; `other` for none.
+unsigned int ColorOf(const QvStep& entity, unsigned int other) {
+  const QvCategory1LineStyles& styles = thepStepSession->LineStyles();
+  const int index = entity.Source() ? entity.Source()->Graphics().InitialLineAttr() : -1;
+  if (!styles.ValidIndex(index) || styles.Value(index)->LineColorIndex() == -1) return other;
+  return QvPackColor(styles.Value(index)->RgbColor());
+}
+
 }  // namespace
 
 MarkupMeshes CreateMarkupMeshes(const QvMarkup& markup, double unit) {
   if (!markup.Tessellation() || !TakeDrawing(markup.Tessellation())) return {};
+  const unsigned int color = ColorOf(markup, /*other=*/0);
   Meshes leaders;
   std::unordered_set<const QvMarkupLeader*> drawn;
   for (const QvMarkupLeader* leader : markup.Leaders()) {
     // It may be the first of a chain, whose others the markup may list as well.
     while (leader && drawn.insert(leader).second && TakeDrawing(leader->Tessellation())) {
-      const QvPtr<QvMarkupTessData>& drawing = leader->Tessellation();
-      if (drawing) leaders.push_back(CreateLeaderFromMarkupTessData(*drawing));
+      if (const QvPtr<QvMarkupTessData>& drawing = leader->Tessellation()) {
+        leaders.push_back(CreateLeaderFromMarkupTessData(*drawing, ColorOf(*leader, color)));
+      }
       leader = leader->Next();
     }
   }
-  return MarkupDrawing(*markup.Tessellation(), Join(std::move(leaders)), unit).Draw();
+  return MarkupDrawing(*markup.Tessellation(), color, Join(std::move(leaders)), unit).Draw();
 }
 
 void MarkupMeshes::Attach(e3_NODE& node) const {

@@ -253,6 +253,26 @@ TEST_F(MarkupMeshesTest, FacesAndLinesKeepTheirColors) {
   EXPECT_EQ(21, mesh.box.max.x);
 }
 
+TEST_F(MarkupMeshesTest, WhatIsDrawnWithoutAColorHasThatOfTheNote) {
+  const QvPtr<QvCategory1LineStyle> green = new QvCategory1LineStyle;
+  green->SetLineColorIndex(static_cast<int>(thepStepSession->RgbColors().StoreColor({0, 1, 0})));
+  QvMarkup markup;
+  markup.SetSource(new QvSource);
+  markup.Source()->Graphics().SetInitialLineAttr(static_cast<unsigned short>(
+      thepStepSession->InsertLineStyle(green, /*fileStructure=*/nullptr)));
+  const QvPtr<QvMarkupLeader> leader = new QvMarkupLeader;
+  leader->Tessellation() = Drawing([](auto& to) { Line(to, 0); });
+  markup.AddLeader(leader);
+  markup.Tessellation() = Drawing([](auto& to) {
+    Line(to, 0);
+    to.SetColor(255, 0, 0);
+    Line(to, 0);
+  });
+  const MarkupMeshes meshes = CreateMarkupMeshes(markup, /*unit=*/1);
+  ASSERT_EQ(3, meshes.mesh->lineCount);
+  for (int i = 0; i < 3; ++i) EXPECT_EQ(i == 1 ? 0 : 1, meshes.mesh->lineColors[i].y) << i;
+}
+
 TEST_F(MarkupMeshesTest, PolygonsAreFilledUpToTheirOutline) {
   const struct {
     const char* what;

@@ -44,8 +44,7 @@ static unsigned int stByte(float channel) {
   return channel < 1.0f ? static_cast<unsigned int>(channel * 255.0 + 0.5) : 255;
 }
 
-static unsigned int stPackedColor(int index) {
-  const QvRgbColor color = thepStepSession->RgbColors().Color(index);  // black for none
+unsigned int QvPackColor(const QvRgbColor& color) {
   return stByte(color.Red()) | stByte(color.Green()) << 8 | stByte(color.Blue()) << 16;
 }
 
@@ -75,7 +74,8 @@ static int stReadWords(QvDeserialization* reader, unsigned int kind, unsigned in
   } else {
     const QvTArray<int>& colors = helper->NewColorIndex();
     if (number >= colors.GetSize()) return 0;
-    codes.Add(stPackedColor(colors.begin()[number]));
+    const int color = colors.begin()[number];
+    codes.Add(QvPackColor(thepStepSession->RgbColors().Color(color)));  // black for none
     codes.Add(colors.begin()[number]);
   }
   ++words;  // one was read, and there are two

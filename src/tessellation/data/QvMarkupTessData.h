@@ -44,6 +44,9 @@ inline bool QvIsMarkupBlock(unsigned int entry) {
          entry == kMarkupMatrix;
 }
 
+/// A colour as drawings have it: red in the lowest byte, then green and blue.
+unsigned int QvPackColor(const QvRgbColor& color);
+
 /// The drawing of a markup: a list of entries that say what to draw.  Each is a code word, the
 /// number of coordinates that it takes, and as many further words as the low 20 bits of the code
 /// word say.  The coordinates of the entries follow one another in Coords().
