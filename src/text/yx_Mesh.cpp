@@ -116,11 +116,9 @@ float yx_Render(const yx_RenderRequest& request, const wchar_t* text, yx_Mesh* m
     return request.answersAdvance ? advance : -height / kOversampling;
   }
 
-  // The width is that of the text's own size, the height that of size 12: so are the boxes that
-  // files store.
   const float advance = x / kOversampling;
-  const float height =
-      *text ? FindCharacter(*font, *text).font.GetMetrics().capHeight * 0.001f * 12 : 0;
+  const int capHeight = *text ? FindCharacter(*font, *text).font.GetMetrics().capHeight : 0;
+  const float height = capHeight * 0.001f * em / kOversampling;
   const float unit = 1 / kOversampling;
   const float scaleX = !isFitted ? 1 : advance == 0 ? unit : unit * request.boxWidth / advance;
   const float scaleY = !isFitted ? 1 : height == 0 ? unit : unit * request.boxHeight / height;

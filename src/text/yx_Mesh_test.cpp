@@ -134,16 +134,21 @@ TEST_F(yx_MeshTest, LettersHaveTheInkOfTheirFont) {
 }
 
 TEST_F(yx_MeshTest, FitsATextToItsBox) {
-  yx_RenderRequest request = Request(L"DejaVuSans", 12);
-  request.boxWidth = 30.8f;
-  request.boxHeight = 9;
-  const yx_Mesh mesh = Draw(request, L"HH");
-  EXPECT_EQ(60u, mesh.indices.size());
-  const Box box(mesh);
-  EXPECT_NEAR(2.01, box.left, 0.005);
-  EXPECT_NEAR(28.79, box.right, 0.005);
-  EXPECT_NEAR(0, box.bottom, 0.001);
-  EXPECT_NEAR(9, box.top, 0.001);
+  yx_RenderRequest request;
+  for (const int size : {1, 50, 12}) {
+    SCOPED_TRACE(size);
+    request = Request(L"DejaVuSans", size);
+    request.boxWidth = 30.8f;
+    request.boxHeight = 9;
+    request.scale = 1.4f / size;  // about that of a capital
+    const yx_Mesh mesh = Draw(request, L"HH");
+    EXPECT_EQ(60u, mesh.indices.size());
+    const Box box(mesh);
+    EXPECT_NEAR(2.01, box.left, 0.005);
+    EXPECT_NEAR(28.79, box.right, 0.005);
+    EXPECT_NEAR(0, box.bottom, 0.001);
+    EXPECT_NEAR(9, box.top, 0.001);
+  }
 
   // Each bar is as long as the text, in two triangles after the letters.
   const struct {
