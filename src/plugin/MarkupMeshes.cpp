@@ -26,6 +26,7 @@
 #include "prc/model/QvModelFile.h"
 #include "prc/model/QvStepSession.h"
 #include "tessellation/data/QvTessDataIteratorMarkup.h"
+#include "text/FontLib.h"
 #include "text/WindingFill.h"
 
 namespace {
@@ -328,9 +329,18 @@ QvString SymbolsInUnicode(const QvString& text) {
   return QvString(symbols.c_str());
 }
 
+// For texts before which no font is set.
+QvFontKey DefaultFont() {
+  QvFontKey font;
+  FontLibFindFontKey(FontLibFindFontFamily(QvString()), /*size=*/0, /*attributes=*/0, font);
+  FontLibCreateTextByVector(font, L"a");  // which opens the font
+  return font;
+}
+
 void MarkupDrawing::DrawText(const QvTessDataIteratorMarkup& entry) {
   const unsigned int number = entry.Word(0);
   if (number >= m_drawing.Texts().GetSize()) return;
+  if (!m_font.IsValid()) m_font = DefaultFont();
   const QvString& text = m_drawing.Texts()[number];
   const unsigned char rgb[] = {static_cast<unsigned char>(m_color),
                                static_cast<unsigned char>(m_color >> 8),

@@ -324,6 +324,12 @@ TEST_F(MarkupMeshesTest, TextsFillTheirBoxesAndShareTheirMaterials) {
   EXPECT_EQ(1, one.mesh->colors[one.mesh->faceColors[0].points[0]].x);
 }
 
+TEST_F(MarkupMeshesTest, TextsNeedNoFont) {
+  const MarkupMeshes meshes = Meshes([](auto& to) { to.BeginText(L"HEH", {10, 2}); });
+  ASSERT_TRUE(meshes.mesh);
+  EXPECT_NEAR(2, meshes.mesh->box.max.y, 0.1);
+}
+
 TEST_F(MarkupMeshesTest, ShowsFromBothSidesAndPerhapsBeforeAllElse) {
   for (const bool isOnTop : {false, true}) {
     QvMarkup markup;
