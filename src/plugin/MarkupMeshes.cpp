@@ -80,15 +80,6 @@ Points CutPolygon(const QvgVector3d& middle, const Points& corners, QvgVector3d 
 /// them: red in the lowest byte, then green and blue.
 class Strokes {
  public:
-  /// Draws an entry of a drawing at these points; one that has no lines or faces draws nothing.
-  void Add(unsigned int kind, const Points& points, unsigned int color) {
-    switch (kind) {
-      case kMarkupPolyLine: return AddPolyLine(points, color);
-      case kMarkupTriangles: return AddTriangles(points, color);
-      case kMarkupQuads: return AddQuads(points, color);
-      case kMarkupPolygon: return AddPolygon(points, color);
-    }
-  }
   void AddPolyLine(const Points& points, unsigned int color) {
     const int first = AddPoints(points);
     for (int i = first + 1; i < PointCount(); ++i) {
@@ -209,11 +200,9 @@ struct Sketch {
   Strokes dashes;
   Meshes texts;
 
-  /// With `more`, if there is any.
-  HostPtr<e3_MESH> CreateMesh(double unit, HostPtr<e3_MESH> more = nullptr) {
+  HostPtr<e3_MESH> CreateMesh(double unit) {
     texts.push_back(strokes.CreateMesh());
     texts.push_back(Dashed(dashes.CreateMesh(), unit));
-    texts.push_back(std::move(more));
     return Join(std::move(texts));
   }
 };
@@ -224,16 +213,13 @@ void FinishMarkupMesh(e3_MESH& mesh) {
   mesh.UpdateBox();
 }
 
-/// Draws a markup, entry after entry.
+/// What a markup and its leaders draw, entry after entry.
 class MarkupDrawing {
  public:
-  MarkupDrawing(const QvMarkupTessData& drawing, unsigned int color, HostPtr<e3_MESH> leaders,
-                double unit)
-      : m_drawing(drawing), m_unit(unit), m_color(color) {
-    m_meshes.leaders = std::move(leaders);
-    m_meshes.isOnTop = drawing.IsOnTop();
-  }
-  MarkupMeshes Draw();
+  explicit MarkupDrawing(double unit) : m_unit(unit) {}
+  /// `color` is for what comes before the first one of the drawing.
+  void Add(const QvMarkupTessData& drawing, unsigned int color);
+  MarkupMeshes Finish();
 
  private:
   void Draw(const QvTessDataIteratorMarkup& entry);
@@ -242,40 +228,41 @@ class MarkupDrawing {
   void BeginSprite(const QvgVector3d& position);
   void EndSprite(bool keepsSize);
 
-  const QvMarkupTessData& m_drawing;
   const double m_unit;
   MarkupMeshes m_meshes;
 
+  // Each drawing begins anew with these.
+  const QvMarkupTessData* m_drawing = nullptr;
   QvMarkupEnvironment m_environment;
-  unsigned int m_color;
+  unsigned int m_color = 0;
   bool m_isDashed = false;
   QvFontKey m_font;
+
   Sketch m_still;
   std::optional<Sketch> m_sprite;  // within a block that turns to the viewer
   POINT3D m_position;              // of that
 };
 
-MarkupMeshes MarkupDrawing::Draw() {
-  QvTessDataIteratorMarkup entry(m_drawing);
+void MarkupDrawing::Add(const QvMarkupTessData& drawing, unsigned int color) {
+  m_drawing = &drawing;
+  m_environment = {};
+  m_color = color;
+  m_isDashed = false;
+  m_font = {};
+  QvTessDataIteratorMarkup entry(drawing);
   while (entry.Next()) {
     if (entry.Kind() == kMarkupFixedSize && entry.IsBegin()) entry.LeaveBlock();
     Draw(entry);
   }
   if (m_sprite) EndSprite(/*keepsSize=*/false);
-  // Leaders have a node of their own only beside what turns.
-  const bool turns = !m_meshes.sprites.empty();
-  m_meshes.mesh = m_still.CreateMesh(m_unit, turns ? nullptr : std::move(m_meshes.leaders));
+}
+
+MarkupMeshes MarkupDrawing::Finish() {
+  m_meshes.mesh = m_still.CreateMesh(m_unit);
   for (e3_MESH* mesh : {m_meshes.mesh.get(), m_meshes.leaders.get()}) {
     if (mesh) FinishMarkupMesh(*mesh);
   }
   return std::move(m_meshes);
-}
-
-// At the start and at the end of a block that is placed by a matrix.
-void EnterOrLeavePlace(const QvTessDataIteratorMarkup& entry, QvMarkupEnvironment& environment) {
-  if (!entry.IsBegin()) return environment.PopMatrix();
-  environment.PushMatrix();
-  environment.MultMatrix(entry.Matrix());
 }
 
 // A style may give lines no more than a color and a width.
@@ -291,20 +278,24 @@ void MarkupDrawing::Draw(const QvTessDataIteratorMarkup& entry) {
     case kMarkupPolyLine:
       (m_isDashed ? sketch.dashes : sketch.strokes).AddPolyLine(PointsOf(entry), m_color);
       break;
-    case kMarkupTriangles:
-    case kMarkupQuads:
-    case kMarkupPolygon: sketch.strokes.Add(entry.Kind(), PointsOf(entry), m_color); break;
+    case kMarkupTriangles: sketch.strokes.AddTriangles(PointsOf(entry), m_color); break;
+    case kMarkupQuads: sketch.strokes.AddQuads(PointsOf(entry), m_color); break;
+    case kMarkupPolygon: sketch.strokes.AddPolygon(PointsOf(entry), m_color); break;
     case kMarkupText: DrawText(entry); break;
     case kMarkupColor: m_color = entry.Word(0); break;
     case kMarkupLineStipple:
       m_isDashed = entry.IsBegin() && HasDashes(static_cast<int>(entry.Word(0)));
       break;
     case kMarkupFont: m_font = QvFontKey(static_cast<int>(entry.Word(0)), entry.Word(1)); break;
-    case kMarkupMatrix: EnterOrLeavePlace(entry, m_environment); break;
+    case kMarkupMatrix:
+      if (!entry.IsBegin()) return m_environment.PopMatrix();
+      m_environment.PushMatrix();
+      m_environment.MultMatrix(entry.Matrix());
+      break;
     case kMarkupFaceView:
     case kMarkupFrameDraw:
       if (entry.IsBegin()) BeginSprite(entry.Point(0));
-      else if (m_sprite) EndSprite(entry.Kind() == kMarkupFrameDraw && !m_drawing.IsZoomable());
+      else if (m_sprite) EndSprite(entry.Kind() == kMarkupFrameDraw && !m_drawing->IsZoomable());
   }
 }
 
@@ -339,9 +330,9 @@ QvFontKey DefaultFont() {
 
 void MarkupDrawing::DrawText(const QvTessDataIteratorMarkup& entry) {
   const unsigned int number = entry.Word(0);
-  if (number >= m_drawing.Texts().GetSize()) return;
+  if (number >= m_drawing->Texts().GetSize()) return;
   if (!m_font.IsValid()) m_font = DefaultFont();
-  const QvString& text = m_drawing.Texts()[number];
+  const QvString& text = m_drawing->Texts()[number];
   const unsigned char rgb[] = {static_cast<unsigned char>(m_color),
                                static_cast<unsigned char>(m_color >> 8),
                                static_cast<unsigned char>(m_color >> 16)};
@@ -372,33 +363,11 @@ void MarkupDrawing::EndSprite(bool keepsSize) {
   if (!mesh) return;
   FinishMarkupMesh(*mesh);
   if (m_meshes.sprites.empty()) {
-    // What was drawn up to here stands with the leaders.
-    Meshes before;
-    before.push_back(std::move(m_meshes.leaders));
-    before.push_back(m_still.strokes.CreateMesh());
-    m_meshes.leaders = Join(std::move(before));
+    // The leaders, and what else was drawn up to here, have a node of their own.
+    m_meshes.leaders = m_still.strokes.CreateMesh();
     m_still.strokes = {};
   }
   m_meshes.sprites.emplace_back(std::move(mesh), m_position, keepsSize);
-}
-
-// Lines and faces alone.
-HostPtr<e3_MESH> CreateLeaderFromMarkupTessData(const QvMarkupTessData& leader,
-                                                unsigned int color) {
-  Strokes strokes;
-  QvMarkupEnvironment environment;
-  QvTessDataIteratorMarkup entry(leader);
-  while (entry.Next()) {
-    Points points;
-    for (unsigned int i = 0; i < entry.PointCount(); ++i) {
-      points.push_back(environment.TransformPoint(entry.Point(i)));
-    }
-    if (entry.Kind() == kMarkupMatrix) EnterOrLeavePlace(entry, environment);
-    if (entry.Kind() == kMarkupColor) color = entry.Word(0);
-    if (entry.Kind() == kMarkupFixedSize && entry.IsBegin()) entry.LeaveBlock();
-    strokes.Add(entry.Kind(), points, color);
-  }
-  return strokes.CreateMesh();
 }
 
 // False when there is too much to draw.  Any number of notes and leaders may name one drawing, so
@@ -423,18 +392,19 @@ unsigned int ColorOf(const QvStep& entity, unsigned int other) {
 MarkupMeshes CreateMarkupMeshes(const QvMarkup& markup, double unit) {
   if (!markup.Tessellation() || !TakeDrawing(markup.Tessellation())) return {};
   const unsigned int color = ColorOf(markup, /*other=*/0);
-  Meshes leaders;
-  std::unordered_set<const QvMarkupLeader*> drawn;
+  MarkupDrawing drawn(unit);
+  std::unordered_set<const QvMarkupLeader*> leaders;
   for (const QvMarkupLeader* leader : markup.Leaders()) {
     // It may be the first of a chain, whose others the markup may list as well.
-    while (leader && drawn.insert(leader).second && TakeDrawing(leader->Tessellation())) {
-      if (const QvPtr<QvMarkupTessData>& drawing = leader->Tessellation()) {
-        leaders.push_back(CreateLeaderFromMarkupTessData(*drawing, ColorOf(*leader, color)));
-      }
+    while (leader && leaders.insert(leader).second && TakeDrawing(leader->Tessellation())) {
+      if (leader->Tessellation()) drawn.Add(*leader->Tessellation(), ColorOf(*leader, color));
       leader = leader->Next();
     }
   }
-  return MarkupDrawing(*markup.Tessellation(), color, Join(std::move(leaders)), unit).Draw();
+  drawn.Add(*markup.Tessellation(), color);
+  MarkupMeshes meshes = drawn.Finish();
+  meshes.isOnTop = markup.Tessellation()->IsOnTop();
+  return meshes;
 }
 
 void MarkupMeshes::Attach(e3_NODE& node) const {

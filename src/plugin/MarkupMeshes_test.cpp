@@ -193,6 +193,9 @@ TEST_F(MarkupMeshesTest, WhatTurnsStandsOnNodesOfItsOwn) {
          to.BeginQuads(), to.AddQuad({7, 0, 0}, {9, 1, 0}, {8, 0, 0}, {9, -1, 0}), to.EndQuads();
        },
        "note 7..31"},
+      {"a leader with an arrowhead that turns", [](auto& to) { Line(to, 30); },
+       [&](auto& to) { Line(to, 7), face(to, 50, triangle); },
+       "note 30..31, note.1 7..8, note.2 50..51 turns"},
       {"a fixed size is not drawn",
        [&](auto& to) {
          to.BeginFixedSize({0, 0, 0}), face(to, 50, line), to.EndFixedSize(), Line(to, 7);
@@ -270,7 +273,7 @@ TEST_F(MarkupMeshesTest, WhatIsDrawnWithoutAColorHasThatOfTheNote) {
   });
   const MarkupMeshes meshes = CreateMarkupMeshes(markup, /*unit=*/1);
   ASSERT_EQ(3, meshes.mesh->lineCount);
-  for (int i = 0; i < 3; ++i) EXPECT_EQ(i == 1 ? 0 : 1, meshes.mesh->lineColors[i].y) << i;
+  for (int i = 0; i < 3; ++i) EXPECT_EQ(i == 2 ? 0 : 1, meshes.mesh->lineColors[i].y) << i;
 }
 
 TEST_F(MarkupMeshesTest, PolygonsAreFilledUpToTheirOutline) {
