@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <optional>
 #include <string>
 #include <unordered_map>
@@ -179,7 +180,7 @@ HostPtr<e3_MESH> Join(Meshes meshes) {
   return std::move(meshes.front());
 }
 
-// What cannot be dashed stays as it is.  All dashes have the colour of the first line.
+// Lines of one colour.  What cannot be dashed stays as it is.
 HostPtr<e3_MESH> Dashed(HostPtr<e3_MESH> lines, double unit) {
   if (!lines) return lines;
   QvTArray<float> lengths = Dotted();  // in millimetres
@@ -197,12 +198,12 @@ HostPtr<e3_MESH> Dashed(HostPtr<e3_MESH> lines, double unit) {
 /// A part of a drawing that stands still, or turns to the viewer.
 struct Sketch {
   Strokes strokes;
-  Strokes dashes;
+  std::map<unsigned int, Strokes> dashes;  // by colour
   Meshes texts;
 
   HostPtr<e3_MESH> CreateMesh(double unit) {
     texts.push_back(strokes.CreateMesh());
-    texts.push_back(Dashed(dashes.CreateMesh(), unit));
+    for (const auto& [color, lines] : dashes) texts.push_back(Dashed(lines.CreateMesh(), unit));
     return Join(std::move(texts));
   }
 };
@@ -276,7 +277,7 @@ void MarkupDrawing::Draw(const QvTessDataIteratorMarkup& entry) {
   Sketch& sketch = m_sprite ? *m_sprite : m_still;
   switch (entry.Kind()) {
     case kMarkupPolyLine:
-      (m_isDashed ? sketch.dashes : sketch.strokes).AddPolyLine(PointsOf(entry), m_color);
+      (m_isDashed ? sketch.dashes[m_color] : sketch.strokes).AddPolyLine(PointsOf(entry), m_color);
       break;
     case kMarkupTriangles: sketch.strokes.AddTriangles(PointsOf(entry), m_color); break;
     case kMarkupQuads: sketch.strokes.AddQuads(PointsOf(entry), m_color); break;

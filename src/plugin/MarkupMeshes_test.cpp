@@ -395,7 +395,7 @@ TEST_F(MarkupMeshesTest, WhatKeepsItsSizeCountsAsAPoint) {
   EXPECT_EQ(QvgVector3d(53, 1, 2), turning.Boxes()[0].Min()) << "the rest counts as it lies";
 }
 
-TEST_F(MarkupMeshesTest, DashesHaveTheColorOfTheFirstLine) {
+TEST_F(MarkupMeshesTest, DashesHaveTheColorOfTheirLine) {
   const Draw draw = [](QvMarkupTessBuilder& to) {
     to.BeginLineStipple(0);
     to.SetColor(0, 0, 255);
@@ -408,11 +408,14 @@ TEST_F(MarkupMeshesTest, DashesHaveTheColorOfTheFirstLine) {
   const MarkupMeshes meshes = Meshes(draw);
   const e3_MESH& mesh = *meshes.mesh;
   ASSERT_LT(40, mesh.lineCount);
-  for (int i = 0; i < mesh.lineCount; ++i) EXPECT_EQ(i == 0 ? 0 : 1, mesh.lineColors[i].z);
+  for (int i = 0; i < mesh.lineCount; ++i) {
+    const bool isFirst = mesh.vertices[mesh.lines[i].points[0]].x < 5;
+    EXPECT_EQ(isFirst ? 1 : 0, mesh.lineColors[i].z) << i;
+  }
 
   // A file that asks for too many dashes gets lines.
   QvNuvoGlobalHelper helper;
-  helper.dashes.left = mesh.lineCount - 2;
+  helper.dashes.left = 10;
   const QvScopedValue import(QvNuvoCascadedAttributes::stm_psGlobalHelper, &helper);
   EXPECT_EQ(3, Meshes(draw).mesh->lineCount);
 }
