@@ -82,6 +82,32 @@ TEST(QvPMITessellationBuilder, NotesOfAnOccurrenceAndItsPartShareOneGroup) {
   }
 }
 
+TEST(QvPMITessellationBuilder, EntityFiltersReachNotes) {
+  const struct {
+    const char* what;
+    bool namesNote, showsNamed;
+    const char* hidden;
+  } cases[] = {{"only one assembly", false, true, "!"}, {"all but one note", true, false, "!!"}};
+  for (const auto& c : cases) {
+    PrcModel model;
+    PrcPart& part = model.AddPart();
+    const PrcMarkup& note = AddNote(part.markups, "note");
+    AddView(part.views, "view", {part.markups.annotations.Add(PrcAnnotationItem(note))});
+    PrcOccurrence& left = model.AddOccurrence("left", part);
+    PrcOccurrence& root =
+        model.AddOccurrence("root", {}, {left, model.AddOccurrence("right", part)});
+    PrcFilter& filter = root.entityFilter.emplace();
+    filter.active = true;
+    filter.entitiesIncluded = c.showsNamed;
+    filter.entities.Add<PrcEntityReference>().target =
+        c.namesNote ? PrcReference(note) : PrcReference(left);
+    const std::string tree = Tree(ImportedScene(model.Write()).Scene());
+    std::string hidden;
+    for (std::size_t i = 0; (i = tree.find("note!", i)) != std::string::npos; ++i) hidden += '!';
+    EXPECT_EQ(c.hidden, hidden) << c.what << "\n" << tree;
+  }
+}
+
 TEST(QvPMITessellationBuilder, AGroupWithoutNotesIsRemoved) {
   PrcModel model;
   PrcOccurrence& root = model.AddOccurrence("root");

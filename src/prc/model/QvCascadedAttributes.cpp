@@ -4,7 +4,10 @@
 
 #include "brep/QvBrepData.h"
 #include "foundation/QvLimits.h"
+#include "markup/QvAnnotationEntity.h"
+#include "markup/QvMarkup.h"
 #include "prc/graphics/QvFilter.h"
+#include "prc/graphics/QvView.h"
 #include "prc/model/QvPartDefinition.h"
 #include "prc/model/QvProductOccurence.h"
 #include "prc/model/QvReferenceOnTopoItem.h"
@@ -206,17 +209,34 @@ class Marker {
 
   bool VisitBelow(const QvStep& entity, bool isNamed) {
     if (const auto* part = QvCast<QvPartDefinition>(&entity)) {
-      return VisitAll(part->RepresentationItems(), isNamed);
+      const bool itemsAreMarked = VisitAll(part->RepresentationItems(), isNamed);
+      return VisitNotes(*part, part->Views(), isNamed) || itemsAreMarked;
     }
     if (const auto* set = QvCast<QvSet>(&entity)) {
       return VisitAll(set->RepresentationItems(), isNamed);
+    }
+    if (const auto* notes = QvCast<QvAnnotationSet>(&entity)) {
+      return VisitAll(notes->Entities(), isNamed);
+    }
+    if (const auto* note = QvCast<QvAnnotationItem>(&entity)) {
+      return Visit(note->Markup(), isNamed);
+    }
+    if (const auto* view = QvCast<QvView>(&entity)) {
+      return VisitAll(view->AnnotationChildren(), isNamed);
     }
     const auto* occurence = QvCast<QvProductOccurence>(&entity);
     if (!occurence) return false;
     QvSArray<QvPtr<QvProductOccurence>> sons;
     occurence->Sons(sons);
     const bool partIsMarked = Visit(occurence->Part(), isNamed);
-    return VisitAll(sons, isNamed) || partIsMarked;
+    const bool notesAreMarked = VisitNotes(*occurence, occurence->ViewsRecurse(), isNamed);
+    return VisitAll(sons, isNamed) || partIsMarked || notesAreMarked;
+  }
+
+  bool VisitNotes(const QvAnnotatedStep& owner, const QvSArray<QvPtr<QvView>>& views,
+                  bool isNamed) {
+    const bool viewsAreMarked = VisitAll(views, isNamed);
+    return VisitAll(owner.AnnotationEntities(), isNamed) || viewsAreMarked;
   }
 
   const bool m_inclusive;
