@@ -83,6 +83,7 @@ float yx_Render(const yx_RenderRequest& request, const wchar_t* text, yx_Mesh* m
 
   yx_Mesh drawn;
   float x = 0;
+  int capHeight = 0;  // the highest, where a safe font helps out
   for (const wchar_t* c = text; *c && theFonts->drawnCharacters < kMaxDrawnCharacters; ++c) {
     ++theFonts->drawnCharacters;
     const PMICacheNode& character = DrawCharacter(*font, *c);
@@ -96,6 +97,7 @@ float yx_Render(const yx_RenderRequest& request, const wchar_t* text, yx_Mesh* m
     for (int index : character.indices) drawn.indices.push_back(first + index);
     drawn.rightEdges.push_back(right);
     x += character.advance * em;
+    capHeight = std::max(capHeight, character.font.GetMetrics().capHeight);
   }
   if (drawn.triangleStarts.size() < 2) {
     drawn.triangleStarts.clear();
@@ -117,7 +119,6 @@ float yx_Render(const yx_RenderRequest& request, const wchar_t* text, yx_Mesh* m
   }
 
   const float advance = x / kOversampling;
-  const int capHeight = *text ? FindCharacter(*font, *text).font.GetMetrics().capHeight : 0;
   const float height = capHeight * 0.001f * em / kOversampling;
   const float unit = 1 / kOversampling;
   const float scaleX = !isFitted ? 1 : advance == 0 ? unit : unit * request.boxWidth / advance;

@@ -148,6 +148,8 @@ TEST_F(yx_MeshTest, FitsATextToItsBox) {
     EXPECT_NEAR(28.79, box.right, 0.005);
     EXPECT_NEAR(0, box.bottom, 0.001);
     EXPECT_NEAR(9, box.top, 0.001);
+    // The sign of position comes from another font, whose capitals are lower.
+    EXPECT_NEAR(9, Box(Draw(request, L"\u2316H")).top, 0.2);
   }
 
   // Each bar is as long as the text, in two triangles after the letters.
