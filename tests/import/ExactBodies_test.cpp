@@ -243,7 +243,7 @@ TEST(ExactBodies, HaveTheTipsOfTheirCones) {
   }
 }
 
-// Rounded numbers leave a tiny circle of what was a pole, and nothing tells that the face ends there.
+// Rounded numbers leave a tiny circle of what was a pole.  No edge says that the face ends there.
 TEST(ExactBodies, HaveNoHolesAtRoundedPoles) {
   using namespace PrcExact;
   const Ptr start = Vertex({1, 0, 0});

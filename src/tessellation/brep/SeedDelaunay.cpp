@@ -303,8 +303,8 @@ static enum_QvStatus TesselateCurveIsoUV(const QvgSurface& surface, const QvgVec
   return kStatusOk;
 }
 
-// Whether a side that goes all round the surface is a point, as precisely as chords are: files round
-// the poles of their splines.
+// Whether a side that goes all round the surface is a point, as precisely as chords are: files
+// round the poles of their splines.
 static bool stIsRoundedPole(const QvgSurface& surface, const QvgDomain& region, int axis,
                             double end, double precision) {
   const int along = 1 - axis;
