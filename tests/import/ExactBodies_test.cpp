@@ -243,6 +243,20 @@ TEST(ExactBodies, HaveTheTipsOfTheirCones) {
   }
 }
 
+// Half a cone, and a vertex that lies beside the tip, as it says.
+TEST(ExactBodies, KeepTheirShapeAtLooseVertices) {
+  using namespace PrcExact;
+  const PrcPoint top = {0, 0, 5}, right = {5, 0, 0}, left = {-5, 0, 0};
+  const Ptr tip = Vertex({0.01, 0, 5}, 0.02), from = Vertex(right), to = Vertex(left);
+  const Ptr arc = Edge(Circle(5, {0, kTurn / 2}), from, to);
+  const Ptr rising = Edge(Polyline({left, top}), to, tip);
+  const Ptr falling = Edge(Polyline({top, right}), tip, from);
+  const Ptr outline = Loop({CoEdge(arc), CoEdge(rising), CoEdge(falling)});
+  const Ptr cone = Cone(5, -kTurn / 8, {{0, -12345}, {kTurn, 12345}});
+  const double area = 25 * kTurn / 4 * std::sqrt(2);
+  EXPECT_NEAR(area, AreaOfSheet({Face(cone, {outline})}), 0.01 * area);
+}
+
 // Rounded numbers leave a tiny circle of what was a pole.  No edge says that the face ends there.
 TEST(ExactBodies, HaveNoHolesAtRoundedPoles) {
   using namespace PrcExact;

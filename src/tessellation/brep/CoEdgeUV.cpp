@@ -6,6 +6,7 @@
 #include "tessellation/brep/EdgePlaces.h"
 #include "tessellation/brep/TessProjectPoint.h"
 #include "tessellation/brep/TessState.h"
+#include "tessellation/brep/TessellateCoEdge.h"
 
 using stPlaces = QvTStructArray<QvgVector2d>;
 
@@ -135,8 +136,10 @@ class CoEdgePlacer {
   bool IsOnSeam(int axis, const stPlaces& places, const QvgVector3d& point) const;
   void LeavePoles() {
     if (Last() == 0) return;
-    stLeavePole(m_task.surface, m_task.tolerance, 0, 1, m_points);
-    stLeavePole(m_task.surface, m_task.tolerance, Last(), Last() - 1, m_points);
+    // The vertex of a file may lie beside the pole.
+    const double tolerance = MaxVertexTolerance(m_task.coEdge, m_task.tolerance);
+    stLeavePole(m_task.surface, tolerance, 0, 1, m_points);
+    stLeavePole(m_task.surface, tolerance, Last(), Last() - 1, m_points);
   }
 
   // The face lies on one side of its loop.  So an edge that runs along a seam lies at the seam's

@@ -60,7 +60,7 @@ const std::vector<QvgVector3d>& MeshFit::Poles() const {
   QvgBoundingBox box;
   m_face.record.EvaluateBox(box, /*matrix=*/nullptr);
   const double rounding = box.IsValid() ? 0x1p-20 * box.Diagonal().length() : 0.0;
-  const double tolerance = std::max(m_face.record.TopologyTol(), rounding);
+  const double tolerance = std::max(m_face.record.MaxVertexTol(), rounding);
   for (unsigned int v = m_mesh.FirstVertex(); v != 0; v = m_mesh.NextVertex(v)) {
     add(m_face.ParametersAt(m_mesh.Point(v)), m_mesh.Vertex(v).point3d, tolerance);
   }

@@ -58,11 +58,12 @@ static unsigned int GetPointNormal(const FaceMesh& face, QvNormalizedPoolOfPoint
   return vertex.normalIndex;
 }
 
-// Whether the surface shrinks to a point at the vertex, or so near that rounding may have missed
-// it; `alongU` tells which parameter says nothing there.
+// Whether the surface shrinks to a point at the vertex, or so near that rounding or the file's own
+// vertex may have missed it; `alongU` tells which parameter says nothing there.
 static bool stIsSingular(const FaceMesh& face, const DlVertex& vertex, double facetSize,
                          bool& alongU) {
-  const double tolerance = std::max(QvgMath::TolEvalPt(), facetSize * 1e-5);
+  const double tolerance =
+      std::max({QvgMath::TolEvalPt(), facetSize * 1e-5, face.record.MaxVertexTol()});
   bool singular = false;
   return !QvFailed(face.surface.IsSingularity(stParameters(face, vertex), tolerance, alongU,
                                               singular)) &&
