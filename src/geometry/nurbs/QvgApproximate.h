@@ -63,7 +63,7 @@ enum_QvStatus QvApproximateSurfFormCurves(QvgVector3d origin, const QvgBSplineCu
 /// Whether the surface is a net of Bezier patches: each inner knot counts as often as the degree.
 bool QvBSplineSurfaceIsPiecewiseBezier(const QvgBSplineSurface& surface);
 
-/// Careful: recognises none yet, and answers -1 for every surface, with `revolution` untouched.
+/// Careful: recognises none, and answers -1 for every surface, with `revolution` untouched.
 enum_QvStatus QvIsNurbSurfaceSurfOfRevolution(const QvgBSplineSurface* surface, double tolerance,
                                               bool& isRevolution,
                                               QvgSurfOfRevolution*& revolution);

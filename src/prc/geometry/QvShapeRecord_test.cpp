@@ -212,8 +212,8 @@ TEST(ShapeRecords, OffsetsOfOffsetsEndInTime) {
   EXPECT_FALSE(read.Curve(40));
 }
 
-// Whatever is read past ends where the next record begins.
-TEST(ShapeRecords, WhatNobodyKnowsYetLeavesTheNextWhole) {
+// A record ends where the next one begins, whatever becomes of its shape.
+TEST(ShapeRecords, EveryKindLeavesTheNextWhole) {
   const PrcExact::Domain domain;
   const Ptr line = PrcExact::Line(), plane = PrcExact::Plane(domain);
   PrcExact::IntersectionCurve intersection;
