@@ -94,17 +94,43 @@ enum_QvStatus QvShell::FindOwningElement(unsigned int kind, const QvTopoItem& it
 
 // ---- Senses ------------------------------------------------------------------------------------
 
+// The face beyond a coedge of face `here`; -1 for none in the shell.
+static int stFaceBeyond(const QvMapPtrToPtr& faceOfCoEdge, const QvCoEdge& coEdge, int here) {
+  const QvCoEdge* other = coEdge.GetNeigh();
+  void* face = nullptr;
+  if (!other || !other->GetOwningLoop() || !faceOfCoEdge.Lookup(other, face)) return -1;
+  const int beyond = static_cast<int>(reinterpret_cast<std::intptr_t>(face));
+  return beyond == here ? -1 : beyond;
+}
+
+// Whether the senses fit everywhere: a strip that is twisted once and closed has no outer side.
+// Coedges are repaired on the way.
+static bool stDoSensesFit(const QvShell& shell, const QvTopoContext& context,
+                          const QvMapPtrToPtr& faceOfCoEdge) {
+  unsigned char flags = kRepair | kCheckDirection | (shell.IsClosed() ? kEachNeedsNeighbour : 0);
+  int merged = 0;
+  for (unsigned int here = 0; here < shell.Faces().GetSize(); ++here) {
+    for (const QvPtr<QvLoop>& loop : shell.Faces()[here]->Loops()) {
+      for (const QvPtr<QvCoEdge>& coEdge : loop->CoEdges()) {
+        if (stFaceBeyond(faceOfCoEdge, *coEdge, here) < 0) continue;
+        const bool isOpen = coEdge->Start() != coEdge->End();
+        const enum_QvStatus status =
+            coEdge->CheckConsistency(context, &shell, &faceOfCoEdge, flags);
+        if (QvFailed(status) && status != kStatusWrongTolerances) return false;
+        // Each merge looks through the whole shell.  A body that needs many is not worth the time.
+        constexpr int kMostMerges = 1000;
+        if (isOpen && coEdge->Start() == coEdge->End() && ++merged == kMostMerges) {
+          flags &= ~kRepair;
+        }
+      }
+    }
+  }
+  return true;
+}
+
 enum_QvStatus QvShell::CalculateFacesOrientations(const QvTopoContext& context) {
   QvMapPtrToPtr faceOfCoEdge;
   BuildCoEdgeFaceMap(*this, faceOfCoEdge);
-  // The face beyond a coedge of face `here`; -1 for none in this shell.
-  const auto faceBeyond = [&](const QvCoEdge& coEdge, int here) {
-    const QvCoEdge* other = coEdge.GetNeigh();
-    void* face = nullptr;
-    if (!other || !other->GetOwningLoop() || !faceOfCoEdge.Lookup(other, face)) return -1;
-    const int beyond = static_cast<int>(reinterpret_cast<std::intptr_t>(face));
-    return beyond == here ? -1 : beyond;
-  };
 
   // The first known sense is trusted, and all others follow from it, from face to face.  A part
   // that no neighbour reaches begins with its own first face.
@@ -130,7 +156,7 @@ enum_QvStatus QvShell::CalculateFacesOrientations(const QvTopoContext& context) 
     toVisit.pop_back();
     for (const QvPtr<QvLoop>& loop : m_faces[here]->Loops()) {
       for (const QvPtr<QvCoEdge>& coEdge : loop->CoEdges()) {
-        const int beyond = faceBeyond(*coEdge, here);
+        const int beyond = stFaceBeyond(faceOfCoEdge, *coEdge, here);
         if (beyond < 0 || m_senses[beyond] != QvSense::kUnknown) continue;
         const QvCoEdge& other = *coEdge->GetNeigh();
         if (coEdge->OrientationWithLoop() == QvSense::kUnknown ||
@@ -147,27 +173,8 @@ enum_QvStatus QvShell::CalculateFacesOrientations(const QvTopoContext& context) 
     }
   }
 
-  if (!isAllTold) return QvReported(kStatusSevere);
-
-  // Whether they fit everywhere: a strip that is twisted once and closed has no outer side.
-  unsigned char flags = kRepair | kCheckDirection | (m_closed ? kEachNeedsNeighbour : 0);
-  int merged = 0;
-  for (int here = 0; here < count; ++here) {
-    for (const QvPtr<QvLoop>& loop : m_faces[here]->Loops()) {
-      for (const QvPtr<QvCoEdge>& coEdge : loop->CoEdges()) {
-        if (faceBeyond(*coEdge, here) < 0) continue;
-        const bool isOpen = coEdge->Start() != coEdge->End();
-        const enum_QvStatus status = coEdge->CheckConsistency(context, this, &faceOfCoEdge, flags);
-        if (QvFailed(status) && status != kStatusWrongTolerances) return QvReported(kStatusSevere);
-        // Each merge looks through the whole shell.  A body that needs many is not worth the time.
-        constexpr int kMostMerges = 1000;
-        if (isOpen && coEdge->Start() == coEdge->End() && ++merged == kMostMerges) {
-          flags &= ~kRepair;
-        }
-      }
-    }
-  }
-  return kStatusOk;
+  const bool isFitting = isAllTold && stDoSensesFit(*this, context, faceOfCoEdge);
+  return isFitting ? kStatusOk : QvReported(kStatusSevere);
 }
 
 enum_QvStatus QvShell::ComputeLoopsOrientationWithNeightFace(unsigned int index) {
