@@ -4,7 +4,6 @@
 #include "brep/QvBrepDataTools.h"
 #include "brep/QvFace.h"
 #include "brep/QvTopoContext.h"
-#include "geometry/analytic/QvgCircle.h"
 #include "geometry/analytic/QvgCone.h"
 #include "geometry/analytic/QvgCylinder.h"
 #include "geometry/analytic/QvgPlane.h"

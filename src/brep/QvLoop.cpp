@@ -4,7 +4,6 @@
 
 #include "brep/QvFace.h"
 #include "brep/QvFindOwner.h"
-#include "geometry/nurbs/QvgBSplineCurve.h"
 #include "geometry/shape/QvgSurface.h"
 
 QvLoop::QvLoop(QvSense orientation) : m_sense(orientation) {}

@@ -1,6 +1,5 @@
 #include "brep/QvTrimmingTools.h"
 
-#include <cfloat>
 #include <cmath>
 
 #include "brep/QvFace.h"

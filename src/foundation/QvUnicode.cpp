@@ -4,7 +4,6 @@
 #include <climits>
 #include <cstdlib>
 #include <cstring>
-#include <cwchar>
 #include <memory>
 
 #include "foundation/QvString.h"

@@ -1,6 +1,5 @@
 #include "markup/QvMarkupTessBuilder.h"
 
-#include <algorithm>
 #include <vector>
 
 #include "markup/QvMarkupEnvironment.h"

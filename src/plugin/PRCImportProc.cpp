@@ -21,7 +21,6 @@
 #include "prc/reading/QvDeserializationHelper.h"
 #include "prc/reading/QvInfoLoadFile.h"
 #include "prc/reading/QvReadParameters.h"
-#include "tessellation/brep/FaceTessellation.h"
 #include "tessellation/brep/ItemTessellation.h"
 #include "tessellation/data/QvProductTessellation.h"
 

@@ -1,7 +1,5 @@
 #include "text/QvFontInternal.h"
 
-#include <algorithm>
-
 #include "text/QvFontKey.h"
 
 QvFontPen* QvFontInternal::stpPen = nullptr;

@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "brep/QvFace.h"
-#include "brep/QvShell.h"
 #include "geometry/shape/QvgCurve.h"
 #include "geometry/shape/QvgSurface.h"
 #include "tests/support/MeshedBody.h"

@@ -13,7 +13,6 @@
 #include "tests/support/ModelReader.h"
 #include "tests/support/PrcEveryRecord.h"
 #include "tests/support/Samples.h"
-#include "text/FontLib.h"
 #include "text/yx_Fonts.h"
 
 namespace {

@@ -1,8 +1,6 @@
 // Whole files, as far as they become a tree of nodes.
 #include <gtest/gtest.h>
 
-#include <cmath>
-
 #include "host/headless/Matrix.h"
 #include "host/headless/Sprite.h"
 #include "host/headless/Text.h"

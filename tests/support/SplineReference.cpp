@@ -1,6 +1,5 @@
 #include "tests/support/SplineReference.h"
 
-#include <algorithm>
 #include <array>
 
 using Exact = __float128;

@@ -5,7 +5,6 @@
 
 #include "geometry/core/QvgBoundingBox.h"
 #include "geometry/core/QvgOcc.h"
-#include "geometry/core/QvgOrientedBox.h"
 #include "tests/support/PointOf.h"
 #include "tests/support/Random.h"
 

@@ -12,7 +12,6 @@
 #include "geometry/analytic/QvgSphere.h"
 #include "geometry/analytic/QvgTorus.h"
 #include "geometry/core/QvgMatrix.h"
-#include "geometry/shape/QvgGeom.h"
 #include "geometry/shape/QvgProjectedPoint.h"
 
 namespace {

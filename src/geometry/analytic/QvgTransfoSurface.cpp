@@ -1,7 +1,6 @@
 #include "geometry/analytic/QvgTransfoSurface.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "foundation/QvBudget.h"
 #include "geometry/core/QvgBoundingBox.h"
@@ -9,7 +8,6 @@
 #include "geometry/core/QvgPeriodicParam1d.h"
 #include "geometry/core/QvgPolar.h"
 #include "geometry/nurbs/QvgApproxParameters.h"
-#include "geometry/nurbs/QvgApproximate.h"
 #include "geometry/nurbs/QvgBSplineSurface.h"
 #include "geometry/shape/QvgDerivatives.h"
 #include "geometry/shape/QvgShapeParts.h"

@@ -3,7 +3,6 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
-#include <functional>
 
 static QvgMathFunction1d* Polynom(std::initializer_list<double> c) {
   return new QvgMathPolynom1d(c.begin(), static_cast<unsigned int>(c.size()));

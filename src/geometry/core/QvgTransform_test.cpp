@@ -4,7 +4,6 @@
 
 #include <gp_Ax3.hxx>
 #include <gp_GTrsf.hxx>
-#include <memory>
 
 #include "geometry/core/QvgBoundingBox.h"
 #include "geometry/core/QvgMatrix.h"

@@ -1,7 +1,5 @@
 #include "geometry/intersections/QvgChartEnd.h"
 
-#include <algorithm>
-
 #include "geometry/core/QvgDomain.h"
 #include "geometry/shape/QvgDerivatives.h"
 #include "geometry/shape/QvgGeom.h"

@@ -6,7 +6,6 @@
 #include "geometry/core/QvgMatrix.h"
 #include "geometry/intersections/QvgIntersectionCurve.h"
 #include "geometry/shape/QvgDerivatives.h"
-#include "geometry/shape/QvgGeom.h"
 #include "geometry/shape/QvgSurface.h"
 #include "geometry/solvers/QvgLocalPointSolve.h"
 

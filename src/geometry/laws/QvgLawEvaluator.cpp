@@ -1,6 +1,5 @@
 #include "geometry/laws/QvgLawEvaluator.h"
 
-#include <cmath>
 #include <cstring>
 
 #include "geometry/laws/QvgLawDouble.h"

@@ -2,8 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include <functional>
-
 #include "geometry/analytic/QvgCylinder.h"
 #include "geometry/analytic/QvgPolyLine.h"
 #include "geometry/analytic/QvgTorus.h"

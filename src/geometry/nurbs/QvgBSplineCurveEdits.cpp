@@ -1,5 +1,4 @@
 // The operations of QvgBSplineCurve that change it, or make others of it.
-#include <memory>
 
 #include "geometry/core/QvgAxis2Placement.h"
 #include "geometry/core/QvgGuarded.h"

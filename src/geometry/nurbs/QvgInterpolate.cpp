@@ -1,6 +1,5 @@
 #include "geometry/nurbs/QvgInterpolate.h"
 
-#include <utility>
 #include <vector>
 
 #include "geometry/core/QvgDomain.h"

@@ -3,7 +3,6 @@
 #include "foundation/QvBudget.h"
 #include <algorithm>
 
-
 QvgBoundingSphere stUnionDisques(const QvgBoundingSphere& a, const QvgBoundingSphere& b) {
   // Along the line through both centres, counted from a's, the spheres cover an interval each.
   QvgVector3d direction = b.centre - a.centre;

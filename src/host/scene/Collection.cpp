@@ -5,7 +5,6 @@
 #include <utility>
 
 #include "host/interface/e3_GENERIC.h"
-#include "host/scene/HostText.h"
 #include "host/scene/e3Error.h"
 #include "host/scene/e3_STRING.h"
 

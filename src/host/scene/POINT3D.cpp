@@ -1,7 +1,6 @@
 #include "host/scene/POINT3D.h"
 
 #include <cmath>
-#include <initializer_list>
 
 #include "host/scene/ObjectStream.h"
 

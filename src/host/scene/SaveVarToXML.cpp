@@ -11,7 +11,6 @@
 #include "foundation/QvPlainNumbers.h"
 #include "host/interface/e3_parameters.h"
 #include "host/scene/GetMeta.h"
-#include "host/scene/HostText.h"
 #include "host/scene/e3_STRING.h"
 
 static void stSetText(e3_XMLNODE& node, const wchar_t* name, const e3_var& text) {

@@ -1,7 +1,6 @@
 #include "prc/compact/QvXKAnalyticKinds.h"
 
 #include <algorithm>
-#include <vector>
 
 #include "geometry/analytic/QvgCone.h"
 #include "geometry/analytic/QvgCylinder.h"

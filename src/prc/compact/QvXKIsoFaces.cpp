@@ -1,6 +1,5 @@
 // The iso kinds.  The curves of the first two sides tell the surface: a circle is a line of the
 // surface round its axis, and what stands on it leads along or through the surface.
-#include "brep/QvLoop.h"
 #include "prc/compact/QvXKFaceKinds.h"
 #include "prc/compact/QvXKIsoSides.h"
 

@@ -4,7 +4,6 @@
 
 #include "prc/compact/QvXKAnalyticKinds.h"
 #include "prc/compact/QvXKCurveEncoder.h"
-#include "prc/compact/QvXKFaceAsRead.h"
 #include "prc/compact/QvXKFaceKinds.h"
 #include "prc/compact/QvXKIsoAnalysis.h"
 

@@ -1,7 +1,6 @@
 #include "prc/geometry/QvShapeRecord.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "geometry/core/QvgMathFunction1d.h"
 #include "geometry/core/QvgMathFunction3d.h"

@@ -1,7 +1,5 @@
 #include "prc/graphics/QvMaterial.h"
 
-#include <algorithm>
-
 #include "prc/graphics/QvMaterialGeneric.h"
 #include "prc/model/QvStepSession.h"
 

@@ -5,7 +5,6 @@
 #include "prc/graphics/QvCategory1LineStyle.h"
 #include "prc/graphics/QvLight.h"
 #include "prc/reading/QvDeserialization.h"
-#include "prc/reading/QvDeserializationHelper.h"
 
 QvSceneDisplayParameters::QvSceneDisplayParameters() = default;
 QvSceneDisplayParameters::~QvSceneDisplayParameters() = default;

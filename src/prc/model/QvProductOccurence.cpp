@@ -1,7 +1,6 @@
 #include "prc/model/QvProductOccurence.h"
 
 #include <algorithm>
-#include <cstdint>
 #include <unordered_set>
 #include <vector>
 

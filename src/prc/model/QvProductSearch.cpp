@@ -4,7 +4,6 @@
 
 #include "prc/model/CollectOccurences.h"
 #include "prc/model/QvModelFile.h"
-#include "prc/model/QvPartDefinition.h"
 #include "prc/model/QvProductOccurence.h"
 
 // A record that holds no more than a path.

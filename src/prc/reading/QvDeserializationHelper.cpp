@@ -1,7 +1,5 @@
 #include "prc/reading/QvDeserializationHelper.h"
 
-#include <algorithm>
-
 #include "prc/model/QvPRCAllBase.h"
 #include "prc/reading/QvDeserialization.h"
 #include "prc/reading/QvUniqueIdForPdf.h"

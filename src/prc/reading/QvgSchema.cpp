@@ -1,7 +1,6 @@
 #include "prc/reading/QvgSchema.h"
 
 #include <cstdio>
-#include <string>
 
 #include "foundation/QvLimits.h"
 #include "prc/reading/QvgDeserialization.h"

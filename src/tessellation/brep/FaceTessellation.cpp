@@ -20,7 +20,6 @@
 #include "tessellation/data/QvGraphicParameters.h"
 #include "tessellation/data/QvSolidFaceTessData.h"
 
-
 namespace {
 
 // Whether the face is all of a sphere or a torus: its edges are seams, each used twice.

@@ -12,7 +12,6 @@
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "prc/model/QvBrepModel.h"
 #include "prc/model/QvPartDefinition.h"
-#include "tessellation/data/QvEdgeTessellationMap.h"
 #include "tests/support/Bodies.h"
 #include "tests/support/MeshedBody.h"
 #include "tests/support/ModelReader.h"

@@ -2,7 +2,6 @@
 
 #include "brep/QvLoop.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
-#include "geometry/shape/QvgSurface.h"
 #include "tessellation/brep/StripeJoiner.h"
 #include "tessellation/brep/TessState.h"
 #include "tessellation/brep/TessellateCurve.h"
