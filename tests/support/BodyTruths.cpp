@@ -30,7 +30,6 @@ BodyTruth Body(const Json& json) {
   body.edges = static_cast<int>(json["edges"].Number());
   body.vertices = static_cast<int>(json["vertices"].Number());
   body.length = json["length"].Number();
-  body.curvedLength = json["curved_length"].Number();
   body.area = json["area"].Number();
   body.curvedArea = json["curved_area"].Number();
   body.volume = json["volume"].Number();

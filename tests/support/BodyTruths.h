@@ -21,8 +21,7 @@ struct BodyTruth {
   int edges = 0;
   int vertices = 0;
 
-  double length = 0;        ///< of all edges, each once
-  double curvedLength = 0;  ///< without the straight ones
+  double length = 0;  ///< of all edges, each once
   double area = 0;
   double curvedArea = 0;  ///< without the plane faces
   double areaError = 0;   ///< how far the area may be off beside that

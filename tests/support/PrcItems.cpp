@@ -3,7 +3,7 @@
 void PrcItem::WriteItem(PrcWriter& out) const {
   WriteStep(out);
   out.UInt(coordinateSystem);
-  out.UInt(tessellation ? out.NumberOf(tessellation) : tessellationNumber);
+  out.UInt(tessellation ? out.NumberOf(tessellation) : 0);
   out.NewData(231);
 }
 

@@ -8,9 +8,7 @@ struct PrcItem : PrcStep {
   using PrcStep::PrcStep;
   unsigned coordinateSystem = 0;  // from 1 in the order of the file's, 0 for none
 
-  // What is drawn: a record, which may serve several items, or a bare number from 1.
-  std::shared_ptr<PrcRecord> tessellation;
-  unsigned tessellationNumber = 0;
+  std::shared_ptr<PrcRecord> tessellation;  // what is drawn; it may serve several items
 
  protected:
   void WriteItem(PrcWriter& out) const;

@@ -208,7 +208,7 @@ void PrcFileStructure::WriteTree(PrcWriter& out) const {
   PrcSection internalData(302);
   internalData.content = [this](PrcWriter& data) {
     data.UInt(nextIndex.value_or(data.Numbers().nextId));
-    data.UInt(rootOccurrence.value_or(occurrences.Size()));
+    data.UInt(occurrences.Size());  // the root, from 1
   };
   internalData.Write(out);
 

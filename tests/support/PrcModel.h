@@ -139,8 +139,7 @@ class PrcFileStructure {
 
   PrcRecords parts;
   PrcRecords occurrences;
-  std::optional<unsigned> nextIndex;       // by default above all identifiers
-  std::optional<unsigned> rootOccurrence;  // from 1; by default the last one
+  std::optional<unsigned> nextIndex;  // by default above all identifiers
 
   std::vector<std::shared_ptr<PrcRecord>> tessellations;  // before those that items hold
 

@@ -57,7 +57,7 @@ std::vector<unsigned char> PrcRecord::Body(unsigned version) const {
 }
 
 void PrcRecords::Write(PrcWriter& out) const {
-  out.UInt(falseCount.value_or(m_records.size()));
+  out.UInt(m_records.size());
   for (const auto& record : m_records) record->Write(out);
 }
 

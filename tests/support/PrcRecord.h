@@ -122,8 +122,6 @@ class PrcRecords {
   std::size_t Size() const { return m_records.size(); }
   const std::vector<std::shared_ptr<PrcRecord>>& All() const { return m_records; }
 
-  std::optional<unsigned> falseCount;  // written in place of the true one
-
   void Write(PrcWriter& out) const;  // the count, then each record
 
  private:
