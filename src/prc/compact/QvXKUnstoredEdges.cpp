@@ -1,5 +1,8 @@
 #include "prc/compact/QvXKUnstoredEdges.h"
 
+#include <cmath>
+#include <optional>
+
 #include "brep/QvCoEdge.h"
 #include "brep/QvEdge.h"
 #include "brep/QvLoop.h"
@@ -87,8 +90,8 @@ enum_QvStatus MakeMeridian(const Axis& axis, const Pair& pair, QvgCurve& curve) 
 
 // The curve opposite to the stored one, still in the same direction.  `isParallel` tells whether it
 // runs round the axis, for surfaces that have one.
-enum_QvStatus MakeOpposite(const QvgSurface& surface, const Axis* axis, bool isParallel,
-                           const Pair& pair, QvPtr<QvgCurve>& curve) {
+enum_QvStatus MakeOpposite(const QvgSurface& surface, const std::optional<Axis>& axis,
+                           bool isParallel, const Pair& pair, QvPtr<QvgCurve>& curve) {
   const QvPtr<QvgCurve> stored = pair.stored.Curve3d();
   if (!stored) return QvReported(kStatusNullPointer);
   const bool isCircle = QvCast<QvgCircle>(stored.Value()) != nullptr;
@@ -114,6 +117,46 @@ enum_QvStatus GetCircle(const QvCoEdge& side, Axis& axis) {
   return kStatusOk;
 }
 
+// The axis of a surface that has one, and which of the two stored sides run round it.
+struct Turning {
+  std::optional<Axis> axis;
+  bool isParallel[2] = {true, true};
+};
+
+// A cone turns about its circle's own axis.  On a torus and a ball one of the two circles runs
+// round the axis and the other one leads through it.
+enum_QvStatus FindTurning(const QvgSurface& surface, const Pair (&pairs)[2], Turning& turning) {
+  if (const auto* const torus = QvCast<QvgTorus>(&surface)) {
+    QvgAxis2Placement placement;
+    QvgVector3d scale;
+    double majorRadius = 0.0, minorRadius = 0.0;
+    QV_RETURN_IF_FAILED(torus->GetData(placement, majorRadius, minorRadius, scale));
+    turning.axis = {placement.GetLocation(), placement.GetZDirection()};
+    Axis first;
+    QV_RETURN_IF_FAILED(GetCircle(pairs[0].stored, first));
+    const bool isFirst = std::fabs(first.direction.dot(turning.axis->direction)) > 0.707;
+    turning.isParallel[isFirst ? 1 : 0] = false;
+  } else if (QvCast<QvgSphere>(&surface)) {
+    // A ball has no axis of its own: the patch tells, since opposite parallels keep their distance
+    // along the axis.
+    Axis circles[2];
+    double slope[2];
+    for (int i = 0; i < 2; ++i) {
+      QV_RETURN_IF_FAILED(GetCircle(pairs[i].stored, circles[i]));
+      slope[i] = std::fabs((pairs[i].newEnd - pairs[i].newStart).dot(circles[i].direction));
+    }
+    const bool isFirst = slope[0] <= slope[1];
+    turning.axis = circles[isFirst ? 0 : 1];
+    turning.isParallel[isFirst ? 1 : 0] = false;
+  } else if (QvCast<QvgCone>(&surface)) {
+    for (const Pair& pair : pairs) {
+      Axis axis;
+      if (!QvFailed(GetCircle(pair.stored, axis))) turning.axis = axis;
+    }
+  }
+  return kStatusOk;
+}
+
 }  // namespace
 
 enum_QvStatus QvXKCreateUnstoredEdges(QvFace& face, const bool (&isNew)[2],
@@ -130,47 +173,14 @@ enum_QvStatus QvXKCreateUnstoredEdges(QvFace& face, const bool (&isNew)[2],
   const auto& [w, k, m, last] = points;
   const Pair pairs[2] = {{*sides[0], w, k, last, m, m - k}, {*sides[1], k, m, w, last, w - k}};
 
-  // A cone turns about its circle's own axis.  On a torus and a ball one of the two circles runs
-  // round the axis and the other one leads through it.
   const QvgSurface& surface = *face.Surface();
-  Axis axis;
-  const Axis* used = nullptr;
-  int parallel = 0;
-  bool areBothParallels = false;
-  if (const auto* const torus = QvCast<QvgTorus>(&surface)) {
-    QvgAxis2Placement placement;
-    QvgVector3d scale;
-    double majorRadius = 0.0, minorRadius = 0.0;
-    QV_RETURN_IF_FAILED(torus->GetData(placement, majorRadius, minorRadius, scale));
-    axis = {placement.GetLocation(), placement.GetZDirection()};
-    Axis first;
-    QV_RETURN_IF_FAILED(GetCircle(*sides[0], first));
-    parallel = std::fabs(first.direction.dot(axis.direction)) > 0.707 ? 0 : 1;
-    used = &axis;
-  } else if (QvCast<QvgSphere>(&surface)) {
-    // A ball has no axis of its own: the patch tells, since opposite parallels keep their distance
-    // along the axis.
-    Axis circles[2];
-    double slope[2];
-    for (int i = 0; i < 2; ++i) {
-      QV_RETURN_IF_FAILED(GetCircle(*sides[i], circles[i]));
-      slope[i] = std::fabs((pairs[i].newEnd - pairs[i].newStart).dot(circles[i].direction));
-    }
-    parallel = slope[0] <= slope[1] ? 0 : 1;
-    axis = circles[parallel];
-    used = &axis;
-  } else if (QvCast<QvgCone>(&surface)) {
-    for (const QvPtr<QvCoEdge>& side : {sides[0], sides[1]}) {
-      if (!QvFailed(GetCircle(*side, axis))) used = &axis;
-    }
-    areBothParallels = true;
-  }
-
+  Turning turning;
+  QV_RETURN_IF_FAILED(FindTurning(surface, pairs, turning));
   for (int i = 0; i < 2; ++i) {
     if (!isNew[i]) continue;
     QvPtr<QvgCurve> curve;
     QV_RETURN_IF_FAILED(
-        MakeOpposite(surface, used, areBothParallels || i == parallel, pairs[i], curve));
+        MakeOpposite(surface, turning.axis, turning.isParallel[i], pairs[i], curve));
     // The loop runs through opposite sides in opposite directions, and along a new edge.
     const QvPtr<QvVertex>&start = corners[2 + i], &end = corners[(3 + i) % 4];
     if (sides[i]->OrientationWithLoop() == QvSense::kSame) QV_RETURN_IF_FAILED(curve->Reverse());
