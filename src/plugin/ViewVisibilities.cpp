@@ -104,10 +104,11 @@ class NamedNodes {
         if (node->firstChild && !stOccurenceOf(*node)) levels.push_back(node->firstChild);
       }
     }
-    // The views of an instance are those of its prototype, and may name that one.
-    const QvProductOccurence* prototype = stOccurenceOf(occurence);
-    while (prototype && (prototype = prototype->ProductPrototype()) && Take()) {
-      known->second.emplace(prototype, &occurence);
+    // The views of an instance are those of its prototype, and may name that one.  So it is with
+    // the root of another file.
+    const QvProductOccurence* shown = stOccurenceOf(occurence);
+    while (shown && (shown = shown->StandsFor()) && Take()) {
+      known->second.emplace(shown, &occurence);
     }
     return known->second;
   }

@@ -336,20 +336,22 @@ TEST(ViewVisibilities, AssembliesGetTheirViewsBeforePartsThatAreThereManyTimes) 
   EXPECT_NE(0, CameraOf(*cameras[0]).linkedTemplate);
 }
 
-TEST(ViewVisibilities, AnInstanceHasTheViewsOfItsPrototype) {
-  PrcModel model;
-  PrcPart& part = AddPart(model, "lid");
-  part.AddMesh({{0, 0, 0}, {4, 0, 0}, {0, 3, 0}}, {{0, 1, 2}}).name = "box";
-  PrcOccurrence& prototype = model.AddOccurrence("prototype", part);
-  PrcLinkedItem& link =
-      AddLink(AddView(prototype.views, "open"), prototype.markups,
-              static_cast<const PrcEntity&>(*part.items.All()[0]), /*shown=*/false);
-  link.occurrence = prototype;
-  PrcOccurrence& instance = model.AddOccurrence("instance");
-  instance.prototype = prototype;
-  model.roots = {{instance}};
-  ImportedScene scene(model.Write());
-  EXPECT_EQ(std::vector<std::string>{"box@0 "}, ShownNamesOfViews(scene));
+TEST(ViewVisibilities, AnInstanceHasTheViewsOfItsPrototypeOrOtherFile) {
+  for (const bool isExternal : {false, true}) {
+    PrcModel model;
+    PrcPart& part = AddPart(model, "lid");
+    part.AddMesh({{0, 0, 0}, {4, 0, 0}, {0, 3, 0}}, {{0, 1, 2}}).name = "box";
+    PrcOccurrence& original = model.AddOccurrence("original", part);
+    PrcLinkedItem& link =
+        AddLink(AddView(original.views, "open"), original.markups,
+                static_cast<const PrcEntity&>(*part.items.All()[0]), /*shown=*/false);
+    link.occurrence = original;
+    PrcOccurrence& instance = model.AddFile().AddOccurrence("instance");
+    (isExternal ? instance.external : instance.prototype) = original;
+    model.roots = {{instance}};
+    ImportedScene scene(model.Write());
+    EXPECT_EQ(std::vector<std::string>{"box@0 "}, ShownNamesOfViews(scene)) << isExternal;
+  }
 }
 
 // The frames of a view stand in the view's occurrence, wherever the moved part stands.
