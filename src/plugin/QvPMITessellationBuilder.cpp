@@ -144,8 +144,8 @@ void QvPMITessellationBuilder::BuildView(QvView& view, const QvNuvoCascadedAttri
     if (entity) BuildAnnotationEntity(*entity, attributes, roots, framed, hide);
   }
   if (view.AnnotationView()) {
-    if (const HostPtr<e3_MESH> frame = CreateMeshForViewWithBox(view, boxes)) {
-      node.SetObject(frame.get());
+    if (e3_MESH* frame = CreateMeshForViewWithBox(view, boxes)) {
+      node.SetObject(frame);
       node.style |= kStyleNoFit;
     }
   }

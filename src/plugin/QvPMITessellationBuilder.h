@@ -82,6 +82,10 @@ class QvPMITessellationBuilder {
 
  private:
   using Boxes = std::vector<QvgBoundingBox>;
+  struct Frame {
+    QvgBoundingBox notes;  // in the plane of the view
+    HostPtr<e3_MESH> mesh;
+  };
 
   // --- Nodes of notes and views
   void BuildView(QvView& view, const QvNuvoCascadedAttributes& attributes, QvMarkupRoots& roots,
@@ -104,8 +108,9 @@ class QvPMITessellationBuilder {
   Boxes BoxesOf(const QvMarkup& markup, const MATRIX3D& place);
 
   // --- Cameras
-  /// A frame around the notes of an annotation view; null without a plane or notes.
-  HostPtr<e3_MESH> CreateMeshForViewWithBox(const QvView& view, const Boxes& boxes);
+  /// A frame around the notes of an annotation view; null without a plane or notes.  The builder
+  /// keeps it, since all places of a part share it.
+  e3_MESH* CreateMeshForViewWithBox(const QvView& view, const Boxes& boxes);
   /// The camera of a view, whose owner stands at `place`.  Null when the host gives none.
   e3_NODE* BuildPMIView(const QvView& view, e3_NODE& viewNode, const QvMatrix& place,
                         const ChangesOfView& changes);
@@ -124,6 +129,7 @@ class QvPMITessellationBuilder {
 
   const QvModelFile& m_model;
   std::unordered_map<const QvMarkup*, MarkupMeshes> m_drawings;
+  std::unordered_map<const QvView*, Frame> m_frames;  // the last one of each view
   unsigned int m_noteCount = 0;  // of their nodes
   std::unordered_map<const QvMarkup*, unsigned int> m_lastNotes;  // of each markup, counted from 1
   double m_scale = 1;  // of the whole scene

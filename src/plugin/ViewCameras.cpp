@@ -158,8 +158,8 @@ static bool stColorFrame(e3_MESH& mesh) {
   return true;
 }
 
-HostPtr<e3_MESH> QvPMITessellationBuilder::CreateMeshForViewWithBox(const QvView& view,
-                                                                    const Boxes& boxes) {
+e3_MESH* QvPMITessellationBuilder::CreateMeshForViewWithBox(const QvView& view,
+                                                            const Boxes& boxes) {
   if (!view.Plane()) return nullptr;
   const QvgAxis2Placement& plane = view.Plane()->GetTransform();
   QvgAxis2Placement toPlane;
@@ -172,6 +172,10 @@ HostPtr<e3_MESH> QvPMITessellationBuilder::CreateMeshForViewWithBox(const QvView
   const double width = notes.Diagonal().x, height = notes.Diagonal().y;
   const double margin = 0.1 * std::hypot(width, height);
   if (!notes.IsValid() || !(margin > 0 && margin <= FLT_MAX)) return nullptr;
+  Frame& known = m_frames[&view];
+  if (known.mesh && known.notes.Min() == notes.Min() && known.notes.Max() == notes.Max()) {
+    return known.mesh.get();
+  }
 
   HostPtr<e3_MESH> mesh = CreateMeshObject();
   if (!mesh || !mesh->AllocateVertices(4) || !mesh->AllocateLines(4)) return nullptr;
@@ -190,5 +194,7 @@ HostPtr<e3_MESH> QvPMITessellationBuilder::CreateMeshForViewWithBox(const QvView
   pattern.Add(2);
   HostPtr<e3_MESH> dashed = CreateLinePattern(*mesh, pattern, m_model.Unit());
   if (dashed) mesh = std::move(dashed);
-  return stColorFrame(*mesh) ? std::move(mesh) : nullptr;
+  if (!stColorFrame(*mesh)) return nullptr;
+  known = {notes, std::move(mesh)};
+  return known.mesh.get();
 }

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <set>
 #include <sstream>
 
 #include "foundation/QvMatrix.h"
@@ -186,6 +187,7 @@ TEST(ViewVisibilities, EachPlaceOfAPartHasItsOwnViews) {
   PrcModel model;
   PrcPart& part = AddPart(model, "tyre");
   PrcView& view = AddView(part.views, "rim");
+  view.annotationView = true;
   view.annotations = {AddNote(part.markups, "width", {{0, 0, 0}, {1, 0, 0}})};
   AddLink(view, part.markups, static_cast<const PrcEntity&>(*part.items.All()[0]), false);
   // The same occurrence below two others: nothing but the place tells its nodes apart.
@@ -201,8 +203,11 @@ TEST(ViewVisibilities, EachPlaceOfAPartHasItsOwnViews) {
   model.AddOccurrence("car", {}, axles);
 
   ImportedScene scene(model.Write());
-  EXPECT_EQ("tyre@10 width@10 tyre@20 width@20 ", ShownNames(scene));
-  const std::vector<std::string> expected = {"width@10 tyre@20 ", "tyre@10 width@20 "};
+  const std::vector<Mesh*> meshes = scene.Meshes();
+  EXPECT_EQ(3u, std::set<Mesh*>(meshes.begin(), meshes.end()).size()) << "the places share them";
+  EXPECT_EQ("tyre@10 width@10 rim@10 tyre@20 width@20 rim@20 ", ShownNames(scene));
+  const std::vector<std::string> expected = {"width@10 rim@10 tyre@20 ",
+                                             "tyre@10 width@20 rim@20 "};
   EXPECT_EQ(expected, ShownNamesOfViews(scene));
 }
 
