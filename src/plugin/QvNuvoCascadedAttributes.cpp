@@ -4,6 +4,7 @@
 #include <string_view>
 #include <utility>
 
+#include "plugin/QvNuvoGlobalHelper.h"
 #include "prc/model/QvProductOccurence.h"
 #include "prc/reading/QvUniqueNameForPdf.h"
 
@@ -17,16 +18,26 @@ void QvNuvoCascadedAttributes::Push(const QvStep& entity, const QvNuvoCascadedAt
   m_unitScale = father.m_unitScale;
 }
 
-void QvNuvoCascadedAttributes::SetArrayOfFilter(const QvSArray<QvPtr<QvFilter>>& filters) {
+// Null for no active filter.
+static QvLayers stHiddenLayers(const QvSArray<QvPtr<QvFilter>>& filters) {
   std::shared_ptr<std::bitset<0x10000>> hidden;
   for (const QvPtr<QvFilter>& filter : filters) {
     if (!filter || !filter->IsActiveFilter()) continue;
     if (!hidden) hidden = std::make_shared<std::bitset<0x10000>>();
     filter->HideLayers(*hidden);
   }
-  if (!hidden) return;
-  hidden->reset(QvGraphics::kNone);  // what is on no layer is always shown
-  m_hiddenLayers = std::move(hidden);
+  if (hidden) hidden->reset(QvGraphics::kNone);  // what is on no layer is always shown
+  return hidden;
+}
+
+void QvNuvoCascadedAttributes::SetArrayOfFilter(const QvSArray<QvPtr<QvFilter>>& filters) {
+  if (filters.GetSize() == 0) return;
+  auto& known = stm_psGlobalHelper->hiddenLayers;
+  constexpr std::size_t kMaxKnown = 1000;  // each takes 8 kB
+  if (known.size() == kMaxKnown) known.clear();
+  const auto [hidden, isNew] = known.try_emplace(&filters);
+  if (isNew) hidden->second = stHiddenLayers(filters);
+  if (hidden->second) m_hiddenLayers = hidden->second;
 }
 
 // The two parts of a name, cut before its last point.  One without a point is all in the first.

@@ -9,6 +9,8 @@
 class QvNuvoGlobalHelper;
 class QvPMITessellationBuilder;
 
+using QvLayers = std::shared_ptr<const std::bitset<0x10000>>;
+
 /// The cascaded attributes of an import.  Beside the look of an entity they hold what its node in
 /// the scene is called, the filters that hide layers, and the unit.
 ///
@@ -42,6 +44,6 @@ class QvNuvoCascadedAttributes : public QvCascadedAttributes {
  private:
   QvString m_suffix;  // "." and the identifier of the nearest occurrence
   QvString m_uniqueName;
-  std::shared_ptr<const std::bitset<0x10000>> m_hiddenLayers;  // null for none
+  QvLayers m_hiddenLayers;  // null for none
   double m_unitScale = 1.0;
 };

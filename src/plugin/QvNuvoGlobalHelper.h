@@ -7,7 +7,7 @@
 
 #include "foundation/QvBudget.h"
 #include "foundation/QvLimits.h"
-#include "prc/model/QvCascadedAttributes.h"
+#include "plugin/QvNuvoCascadedAttributes.h"
 
 class QvBaseTessData;
 class QvRepresentationItem;
@@ -38,6 +38,7 @@ class QvNuvoGlobalHelper {
   // What occurrences say about entities below them, made once however often an occurrence shows.
   std::unordered_map<const void*, QvEntityReferenceIndex> entityReferences;  // by their list
   std::unordered_map<const QvFilter*, QvEntityFilterIndex> entityFilters;
+  std::unordered_map<const void*, QvLayers> hiddenLayers;  // by the list of the filters
 
   // How many nodes there may be for notes and views beside those of the parts.
   QvBudget markupNodes = {kMaxUnfoldedOccurences};
