@@ -5,6 +5,8 @@
 
 #include "foundation/QvBudget.h"
 #include "foundation/QvLimits.h"
+#include "foundation/QvMessageCatalogue.h"
+#include "foundation/QvMessages.h"
 #include "foundation/QvScopedValue.h"
 #include "markup/MarkupFonts.h"
 #include "plugin/ComputedTessellation.h"
@@ -193,7 +195,11 @@ void ImportFile(e3_STREAM* stream, e3_SCENE* scene) {
   helper.unitKnown = modelFile->DefaultProductInformation().IsDisplayFieldValid(
       QvProductInformation::kFieldUnit);
   const UnitSettings settings = ReadUnitSettings(*modelFile);
-  ProcessModelFile(*modelFile, attributes, settings.value);
+  helper.Try([&] { ProcessModelFile(*modelFile, attributes, settings.value); });
+  if (helper.lacksMemory) {
+    qv_io_and_progress.error(
+        nullptr, vrel_gettxt(L"STEP:2551", L"Not enough memory to read PRC file\n"));
+  }
 
   double millimetres = helper.unitKnown ? modelFile->Unit() : 0;
   if (settings.type != 0) millimetres = settings.type;

@@ -5,7 +5,9 @@
 #include <algorithm>
 #include <functional>
 #include <future>
+#include <new>
 
+#include "foundation/QvScopedValue.h"
 #include "tests/support/ImportedScene.h"
 #include "tests/support/PrcModel.h"
 
@@ -52,6 +54,12 @@ Bytes Triangle() {
   return model.Write();
 }
 
+std::wstring s_errors;
+int NoteError(const _S_internal_code*, const wchar_t* text, ...) {
+  s_errors += text;
+  return 0;
+}
+
 }  // namespace
 
 TEST(PRCImportProc, ReadsAFileThatArrivesInPiecesWithinALargerOne) {
@@ -76,4 +84,21 @@ TEST(PRCImportProc, ASecondImportLeavesTheFirstAlone) {
   thread.wait();
   EXPECT_EQ(0, inner.nodes.count);
   EXPECT_EQ(2, other.nodes.count);
+}
+
+// Half of an assembly must not pass for all of it.
+TEST(PRCImportProc, TellsOnceThatMemoryDidNotSuffice) {
+  struct FullScene : headless::Scene {
+    e3_GENERIC* CreateObject(const char*) override { throw std::bad_alloc(); }
+  } scene;
+  const QvScopedValue told(qv_io_and_progress.error, NoteError);
+  PrcModel model;
+  PrcPart& part = model.AddPart();
+  for (int i = 0; i < 2; ++i) part.AddMesh({{0, 0, 0}, {4, 0, 0}, {0, 3, 0}}, {{0, 1, 2}});
+  model.AddOccurrence("root", part);
+  const Bytes file = model.Write();
+  headless::MemoryStream stream(file.data(), file.size());
+  PRCImportProc(kImportFile, &stream, &scene, nullptr);
+  EXPECT_EQ(3, scene.nodes.count);
+  EXPECT_EQ(L"Not enough memory to read PRC file\n", s_errors);
 }

@@ -80,12 +80,7 @@ void ProcessRepresentationItem(e3_NODE& parent, QvRepresentationItem& item,
 
 void ProcessItems(e3_NODE& parent, const Items& items, const QvNuvoCascadedAttributes& above) {
   for (const QvPtr<QvRepresentationItem>& item : items) {
-    if (!item) continue;
-    try {
-      ProcessRepresentationItem(parent, *item, above);
-    } catch (...) {
-      // An item that cannot be shown costs itself, not its neighbours.
-    }
+    if (item) Helper().Try([&] { ProcessRepresentationItem(parent, *item, above); });
   }
 }
 
@@ -165,12 +160,11 @@ void ProcessModelFile(const QvModelFile& modelFile, const QvNuvoCascadedAttribut
   if (Helper().hasMarkupsOrViews) {
     QvPMITessellationBuilder& builder = *QvNuvoCascadedAttributes::stm_psPMITessellationBuilder;
     if (scale != 0) builder.ScaleViews(static_cast<float>(scale));
-    try {
+    // Without memory some views are missing.  The notes must not stay hidden, too.
+    Helper().Try([&] {
       builder.StoreNodesWithNominalVisibilities();
       builder.ProcessVisibilitiesPerView();
-    } catch (...) {
-      // Without memory some views are missing.  The notes must not stay hidden, too.
-    }
+    });
     builder.RestoreNominalVisibilities();
   }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <limits>
+#include <new>
 #include <unordered_map>
 #include <unordered_set>
 #include <vector>
@@ -29,6 +30,18 @@ class QvNuvoGlobalHelper {
   void CheckAndUpdateCompressGeometry(const QvRepresentationItem& item, unsigned int& style,
                                       double& tolerance);
 
+  /// What cannot be shown costs itself, not its neighbours.
+  template <class Step>
+  void Try(Step step) {
+    try {
+      step();
+    } catch (const std::bad_alloc&) {
+      lacksMemory = true;
+    } catch (...) {
+    }
+  }
+
+  bool lacksMemory = false;  // something is missing for that reason, and the user is to know
   bool unitKnown = false;  // the file states how long a unit is
   bool hasMarkupsOrViews = false;
   bool hasAxes = false;

@@ -29,13 +29,9 @@ static std::optional<MATRIX3D> stPlaceBelow(e3_NODE& node, const e3_NODE& top) {
   return place;
 }
 
-// What cannot be shown costs itself, not its neighbours.
 template <class Build>
 static void stTry(Build build) {
-  try {
-    build();
-  } catch (...) {
-  }
+  QvNuvoCascadedAttributes::stm_psGlobalHelper->Try(build);
 }
 
 static void stMakeGroup(e3_NODE*& group, e3_NODE& parent, unsigned int kind, const wchar_t* name) {

@@ -460,7 +460,7 @@ void QvPMITessellationBuilder::SetVisibilitiesPerView(ViewedOccurence& viewed,
     if (view) attributes.Push(*view, above);
     e3_NODE* node = view && !attributes.Removed() ? viewed.Find(*view) : nullptr;
     if (!node) continue;
-    try {
+    QvNuvoCascadedAttributes::stm_psGlobalHelper->Try([&] {
       ChangesOfView changes;
       if (m_hasTemplates) {
         changes.ShowMarkup(*node);
@@ -472,9 +472,7 @@ void QvPMITessellationBuilder::SetVisibilitiesPerView(ViewedOccurence& viewed,
       }
       e3_NODE* camera = BuildPMIView(*view, *node, QvMatrix(viewed.Place().m[0]), changes);
       if (camera && m_hasTemplates) LinkVisibledNodesToCamera(*camera, changes);
-    } catch (...) {
-      // A view that cannot be shown costs itself, not its neighbours.
-    }
+    });
   }
 }
 

@@ -11,7 +11,7 @@
 
 namespace headless {
 
-class Scene final : public Object<e3_SCENE, kClassScene> {
+class Scene : public Object<e3_SCENE, kClassScene> {
  public:
   Scene();
   ~Scene() override;
