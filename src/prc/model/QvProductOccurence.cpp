@@ -266,33 +266,31 @@ const QvPtr<QvPartDefinition>& QvProductOccurence::Part() const {
 // The place of an occurrence that is its external data's, its own or its prototype's.  The root of
 // another file may say that it stands at its own origin: that moves nobody, and is no answer.
 // Beside other sons it stands at its place itself.
-// Whoever has given none once in a query is not asked again: records that name the same one both
-// ways would double the questions at each step.  `askExternal` is false for a prototype whose
-// external data its instance has shown as its own.
+// Nobody is asked twice in a query: records that name the same one both ways would double the
+// questions at each step.  And sons and external data that an instance has from its prototype are
+// not looked for again there, since that leads through the whole chain behind it.
 static const QvPtr<QvTransformation3d>* stLocation(
-    const QvProductOccurence& occurence, std::unordered_set<const QvProductOccurence*>& without,
-    bool askExternal = true) {
-  if (without.count(&occurence)) return nullptr;
-  const QvProductOccurence* external = askExternal ? occurence.External() : nullptr;
-  if (external && occurence.ProductOccurences().GetSize() == 0) {
-    constexpr double kTolerance = 1e-12;
-    const auto* location = stLocation(*external, without);
-    if (location && !(*location)->IsIdentity(kTolerance, kTolerance, kTolerance)) return location;
-    without.insert(external);
+    const QvProductOccurence& occurence, std::unordered_set<const QvProductOccurence*>& asked) {
+  bool hasNewSons = true, hasNewExternal = true, isShell = false;
+  const QvProductOccurence* from = &occurence;
+  for (; from && asked.insert(from).second; from = from->ProductPrototype()) {
+    if (hasNewSons) isShell = from->ProductOccurences().GetSize() == 0;
+    const QvProductOccurence* external = isShell && hasNewExternal ? from->External() : nullptr;
+    if (external) {
+      constexpr double kTolerance = 1e-12;
+      const auto* location = stLocation(*external, asked);
+      if (location && !(*location)->IsIdentity(kTolerance, kTolerance, kTolerance)) return location;
+    }
+    if (from->LocationData()) return &from->LocationData();
+    hasNewSons = from->ProductOccurencesData().GetSize() > 0;
+    hasNewExternal = hasNewSons || from->ExternalData();
   }
-  if (occurence.LocationData()) return &occurence.LocationData();
-  if (occurence.ProductPrototype()) {
-    const bool hasOwn = occurence.ExternalData() || occurence.ProductOccurencesData().GetSize() > 0;
-    const auto* location = stLocation(*occurence.ProductPrototype(), without, hasOwn);
-    if (location) return location;
-  }
-  without.insert(&occurence);
   return nullptr;
 }
 
 const QvPtr<QvTransformation3d>& QvProductOccurence::Location() const {
-  std::unordered_set<const QvProductOccurence*> without;
-  const QvPtr<QvTransformation3d>* location = stLocation(*this, without);
+  std::unordered_set<const QvProductOccurence*> asked;
+  const QvPtr<QvTransformation3d>* location = stLocation(*this, asked);
   return location ? *location : m_location;
 }
 
