@@ -40,7 +40,6 @@
 #include "geometry/core/QvgOcc.h"
 #include "geometry/shape/QvgProjectedPoint.h"
 #include "geometry/shape/QvgSurface.h"
-#include "tessellation/brep/FaceTessellation.h"
 #include "tessellation/brep/ItemTessellation.h"
 #include "tessellation/data/QvArrayOfTessData.h"
 #include "tessellation/data/QvProductTessellation.h"

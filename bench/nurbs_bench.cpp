@@ -20,7 +20,7 @@
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "geometry/nurbs/QvgBSplineSurface.h"
 #include "geometry/nurbs/QvgInterpolate.h"
-#include "geometry/nurbs/QvgSplineNet.h"
+#include "geometry/nurbs/QvgKnots.h"
 #include "tests/support/FormulaShapes.h"
 
 static QvgKnots EvenKnots(int poles, unsigned int degree) {
