@@ -8,7 +8,7 @@
 /// This is how state is held that all of a process shares: one struct, whose initial values are
 /// those that hold outside of any scope, and which nobody changes but through this class.
 ///
-///     const QvScopedValue precise(theTessState.precision, 1e-6);   // not an unnamed one
+///     const QvScopedValue precise(theTessState.precision3d, 1e-6);   // not an unnamed one
 template <class T>
 class [[nodiscard]] QvScopedValue {
  public:
