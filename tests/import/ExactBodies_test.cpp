@@ -287,7 +287,7 @@ TEST(ExactBodies, LookSharpWhereTheirSurfacesAre) {
     QvgVector3d facet = (p[1] - p[0]) * (p[2] - p[0]);
     facet.normalize();
     for (const int normal : mesh.faceNormals[i].points) {
-      EXPECT_GT(facet.dot(vector(mesh.normals[normal])), 0.95) << p[0].x << ' ' << p[0].y;
+      EXPECT_GT(facet.dot(vector(mesh.normals[normal])), 0.99) << p[0].x << ' ' << p[0].y;
     }
   }
 }

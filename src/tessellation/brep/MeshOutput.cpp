@@ -91,13 +91,15 @@ static void stSetNormals(const FaceMesh& face, QvNormalizedPoolOfPoints& pool,
 
   // The surface has no single normal at a tip, a pole or a crease.  There the one that the vertex
   // has can lead far away from the facet, which then gets one of its own.
-  constexpr double kUsual = 0.96, kSame = 0.99;  // cosines
+  // Cones are checked closely: steps in their shade would run down from the tip.
+  const bool isCone = face.surface.IsKindOf(kTypeGeomCone);
+  const double usual = isCone ? 0.9999 : 0.96, same = isCone ? 0.9999 : 0.99;  // cosines
   QvgVector3d facet = corners.FacetNormal();
   if (!QvFailed(facet.normalize())) {
     for (int k = 0; k < 3; ++k) {
       const float* n = pool.GetNormalAt(normals[k]);
       const QvgVector3d normal(n[0], n[1], n[2]);
-      if (facet.dot(normal) > kUsual) continue;  // nearly all
+      if (facet.dot(normal) > usual) continue;  // nearly all
       bool alongU = false;
       const bool isSingular =
           stIsSingular(face, *corners.vertices[k], corners.LongestEdge(), alongU);
@@ -107,7 +109,7 @@ static void stSetNormals(const FaceMesh& face, QvNormalizedPoolOfPoints& pool,
         if (!isSingular || facet.dot(normal) > 0.0) continue;
         own = facet;
       }
-      if (own.dot(normal) < kSame) normals[k] = pool.AddNormal(own);
+      if (own.dot(normal) < same) normals[k] = pool.AddNormal(own);
     }
   }
   triangle.SetNormalIndices(normals[0], normals[1], normals[2]);
