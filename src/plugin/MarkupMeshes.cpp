@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <new>
 #include <optional>
 #include <string>
 #include <unordered_map>
@@ -148,12 +149,12 @@ class Strokes {
 HostPtr<e3_MESH> Strokes::CreateMesh() const {
   if (m_points.empty()) return nullptr;
   HostPtr<e3_MESH> mesh = CreateMeshObject();
-  if (!mesh || !mesh->AllocateVertices(PointCount())) return nullptr;
+  if (!mesh || !mesh->AllocateVertices(PointCount())) throw std::bad_alloc();
   std::copy(m_points.begin(), m_points.end(), mesh->vertices);
   KeepPointsInReach(mesh->vertices, mesh->vertexCount);
   if (!m_lines.empty()) {
     if (!mesh->AllocateLines(static_cast<int>(m_lines.size())) || !mesh->AllocateLineColors()) {
-      return nullptr;
+      throw std::bad_alloc();
     }
     std::copy(m_lines.begin(), m_lines.end(), mesh->lines);
     std::copy(m_lineColors.begin(), m_lineColors.end(), mesh->lineColors);
@@ -161,7 +162,7 @@ HostPtr<e3_MESH> Strokes::CreateMesh() const {
   if (!m_faces.empty()) {
     if (!mesh->AllocateFaces(static_cast<int>(m_faces.size())) || !mesh->EnableFaceColors() ||
         !mesh->AllocateColors(static_cast<int>(m_colors.size()))) {
-      return nullptr;
+      throw std::bad_alloc();
     }
     std::copy(m_faces.begin(), m_faces.end(), mesh->faces);
     std::copy(m_faceColors.begin(), m_faceColors.end(), mesh->faceColors);
@@ -176,7 +177,7 @@ HostPtr<e3_MESH> Join(Meshes meshes) {
   if (meshes.empty()) return nullptr;
   std::vector<const e3_MESH*> others;
   for (std::size_t i = 1; i < meshes.size(); ++i) others.push_back(meshes[i].get());
-  if (!MergeE3Mesh(*meshes.front(), others)) return nullptr;
+  if (!MergeE3Mesh(*meshes.front(), others)) throw std::bad_alloc();
   return std::move(meshes.front());
 }
 

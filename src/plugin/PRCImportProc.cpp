@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <mutex>
+#include <new>
 
 #include "foundation/QvBudget.h"
 #include "foundation/QvLimits.h"
@@ -196,16 +197,23 @@ void ImportFile(e3_STREAM* stream, e3_SCENE* scene) {
       QvProductInformation::kFieldUnit);
   const UnitSettings settings = ReadUnitSettings(*modelFile);
   helper.Try([&] { ProcessModelFile(*modelFile, attributes, settings.value); });
-  if (helper.lacksMemory) {
-    qv_io_and_progress.error(
-        nullptr, vrel_gettxt(L"STEP:2551", L"Not enough memory to read PRC file\n"));
-  }
 
   double millimetres = helper.unitKnown ? modelFile->Unit() : 0;
   if (settings.type != 0) millimetres = settings.type;
   const float metres = static_cast<float>(millimetres / 1000);
   scene->SetParam(kParamUnits, e3_Address(&metres), kValueHost);
   StoreStatistics(*scene, helper);
+  if (helper.lacksMemory) throw std::bad_alloc();
+}
+
+// The report needs memory itself, so it comes when the import has given back its own.
+void ImportOrReport(e3_STREAM* stream, e3_SCENE* scene) {
+  try {
+    ImportFile(stream, scene);
+  } catch (const std::bad_alloc&) {
+    qv_io_and_progress.error(
+        nullptr, vrel_gettxt(L"STEP:2551", L"Not enough memory to read PRC file\n"));
+  }
 }
 
 }  // namespace
@@ -218,7 +226,7 @@ const char* PRCImportProc(int type, e3_STREAM* stream, e3_SCENE* scene, e3_API*)
     // A host that answers its user meanwhile may call from within an import, and gets nothing.
     static std::recursive_mutex s_import;
     const std::lock_guard<std::recursive_mutex> import(s_import);
-    if (!getScene()) ImportFile(stream, scene);
+    if (!getScene()) ImportOrReport(stream, scene);
   } catch (...) {
     // The host is built without a way to catch what a plug-in throws.
   }

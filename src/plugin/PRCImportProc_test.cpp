@@ -89,7 +89,7 @@ TEST(PRCImportProc, ASecondImportLeavesTheFirstAlone) {
 // Half of an assembly must not pass for all of it.
 TEST(PRCImportProc, TellsOnceThatMemoryDidNotSuffice) {
   struct FullScene : headless::Scene {
-    e3_GENERIC* CreateObject(const char*) override { throw std::bad_alloc(); }
+    e3_GENERIC* CreateObject(const char*) override { return nullptr; }
   } scene;
   const QvScopedValue told(qv_io_and_progress.error, NoteError);
   PrcModel model;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <new>
 #include <numeric>
 #include <unordered_map>
 #include <vector>
@@ -314,11 +315,11 @@ HostPtr<e3_MESH> CreateTriangleMesh(Qv3DTessData& tessellation, const FaceLooks&
   if (outlinePoints == 0 && tessellation.GetNumberOfFacets() == 0) return nullptr;
 
   HostPtr<e3_MESH> mesh = CreateMeshObject();
-  if (!mesh) return nullptr;
+  if (!mesh) throw std::bad_alloc();
   Builder builder(*mesh, tessellation);
   if (!builder.AddVertices(outlinePoints) || !builder.AddNormalsAndTextures() ||
       !builder.AddFaces(looks)) {
-    return nullptr;
+    throw std::bad_alloc();
   }
   builder.GatherUnusedVertices();
   mesh->Update(1200);
@@ -329,6 +330,6 @@ HostPtr<e3_MESH> CreateTriangleMesh(Qv3DTessData& tessellation, const FaceLooks&
   const float creaseAngle = tessellation.CreaseAngle();  // in degrees
   const bool isAngle = mesh->normals ? creaseAngle > 0 : creaseAngle != -1;
   if (isAngle) mesh->SetSmoothAngle(creaseAngle * 3.1415927f / 180);
-  if (outlinePoints > 0 && !builder.AddOutline(outlinePoints)) return nullptr;
+  if (outlinePoints > 0 && !builder.AddOutline(outlinePoints)) throw std::bad_alloc();
   return mesh;
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <new>
 
 #include "plugin/HostPoints.h"
 #include "plugin/LinePatterns.h"
@@ -89,7 +90,7 @@ HostPtr<e3_MESH> CreateWireMesh(const Qv3DWireTessData& wires, const QvCategory1
                                 bool isExactCurve) {
   HostPtr<e3_MESH> mesh = CreateMeshObject();
   const int points = static_cast<int>(wires.Coords().GetSize() / 3);
-  if (!mesh || !mesh->AllocateVertices(points)) return nullptr;
+  if (!mesh || !mesh->AllocateVertices(points)) throw std::bad_alloc();
   if (points > 0) {
     std::memcpy(static_cast<void*>(mesh->vertices), wires.Coords().begin(),
                 sizeof(plain::POINT3D) * points);
@@ -97,26 +98,26 @@ HostPtr<e3_MESH> CreateWireMesh(const Qv3DWireTessData& wires, const QvCategory1
   }
 
   const bool isSingleLine = wires.StripesIndexes().GetSize() == 0;
-  if (!(isSingleLine ? JoinVertices(*mesh) : AddSegments(*mesh, wires))) return nullptr;
+  if (!(isSingleLine ? JoinVertices(*mesh) : AddSegments(*mesh, wires))) throw std::bad_alloc();
   HostPtr<e3_MESH> dashed;
   if ((isSingleLine || isExactCurve) && style.PredefinedLinePattern() != 0) {
     dashed = CreateLinePattern(*mesh, style.LinePattern().LengthsStartingStroke());
   }
   const bool isDashed = dashed != nullptr;
   if (isDashed) mesh = std::move(dashed);
-  if (!ColorLines(*mesh, style)) return nullptr;
-  if (!isDashed && !ColorSegments(*mesh, wires)) return nullptr;
+  if (!ColorLines(*mesh, style)) throw std::bad_alloc();
+  if (!isDashed && !ColorSegments(*mesh, wires)) throw std::bad_alloc();
   SetStyle(*mesh, style);
   return mesh;
 }
 
 HostPtr<e3_MESH> CreatePointMesh(const QvPointSet& points, const QvCategory1LineStyle& style) {
   HostPtr<e3_MESH> mesh = CreateMeshObject();
-  if (!mesh || !mesh->AllocateVertices(points.Points().GetSize())) return nullptr;
+  if (!mesh || !mesh->AllocateVertices(points.Points().GetSize())) throw std::bad_alloc();
   std::transform(points.Points().begin(), points.Points().end(), mesh->vertices, ToHost);
   KeepPointsInReach(mesh->vertices, mesh->vertexCount);
   if (HasColor(style) && mesh->vertexCount > 0) {
-    if (!mesh->AllocateColors(mesh->vertexCount)) return nullptr;
+    if (!mesh->AllocateColors(mesh->vertexCount)) throw std::bad_alloc();
     std::fill_n(mesh->colors, mesh->colorCount, Color(style));
   }
   SetStyle(*mesh, style);

@@ -1,4 +1,4 @@
-/// Wires and sets of points as meshes.
+/// Wires and sets of points as meshes.  Throws std::bad_alloc when the host has no memory for them.
 #pragma once
 
 #include "host/interface/e3_MESH.h"
