@@ -389,15 +389,21 @@ QvArrayOfModellerAttributes* QvProductOccurence::GetModellerAttributes() {
 
 void QvProductOccurence::CopyModellerAttributes(QvSArray<QvModellerAttribute>& attributes,
                                                 bool merge) const {
-  const auto copy = [&](const QvArrayOfModellerAttributes* from) {
-    if (from) from->CopyAttributes(attributes, merge);
+  // Merged at once: there may be a thousand lists, and each merging looks at all that is there.
+  QvArrayOfModellerAttributes all;
+  const auto add = [&](const QvArrayOfModellerAttributes* from) {
+    if (!from) return;
+    for (const QvModellerAttribute& attribute : from->ModellerAttributes()) {
+      all.ModellerAttributes().Add(attribute);
+    }
   };
-  if (const QvPtr<QvPartDefinition>& part = Part()) copy(part->GetModellerAttributes());
-  std::vector<const QvProductOccurence*> all;
-  for (const QvProductOccurence* from = this; from; from = from->StandsFor()) all.push_back(from);
-  for (auto from = all.rbegin(); from != all.rend(); ++from) {
-    copy((*from)->QvPRCAllBase::GetModellerAttributes());
+  if (const QvPtr<QvPartDefinition>& part = Part()) add(part->GetModellerAttributes());
+  std::vector<const QvProductOccurence*> chain;
+  for (const QvProductOccurence* from = this; from; from = from->StandsFor()) chain.push_back(from);
+  for (auto from = chain.rbegin(); from != chain.rend(); ++from) {
+    add((*from)->QvPRCAllBase::GetModellerAttributes());
   }
+  all.CopyAttributes(attributes, merge);
 }
 
 void QvProductOccurence::CollectAllParts(QvSArray<QvPtr<QvPartDefinition>>& parts) {
