@@ -152,7 +152,9 @@ class QvArray {
   /// Adds the elements of another list; returns their number.
   unsigned int Append(const QvArray& other) {
     const unsigned int oldSize = m_size, added = other.m_size;  // it may be this very list
-    SetSize(static_cast<int>(UIntAddition(oldSize, added)));
+    const unsigned int newSize = UIntAddition(oldSize, added);
+    if (newSize > m_capacity) SetDataSize(std::max(newSize, GrownCapacity()));
+    m_size = newSize;
     std::copy(other.begin(), other.begin() + added, m_data + oldSize);
     return added;
   }

@@ -89,6 +89,18 @@ TEST(QvArrays, InsertRemoveAndReverse) {
   }
 }
 
+TEST(QvArrays, ManySmallListsAreAppendedWithFewMoves) {
+  QvTArray<int> list;
+  unsigned int moves = 0;
+  for (int i = 0; i < 10000; ++i) {
+    const unsigned int before = list.GetDataSize();
+    list.Append(Numbers(1));
+    moves += list.GetDataSize() != before;
+  }
+  EXPECT_EQ(10000u, list.GetSize());
+  EXPECT_LT(moves, 200u);
+}
+
 TEST(QvArrays, AssigningAListWithoutStorageFreesTheStorage) {
   QvTArray<int> list = Numbers(5);
   const QvTArray<int> empty;
