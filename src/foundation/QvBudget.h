@@ -49,3 +49,7 @@ inline QvBudget theTessellatedPoints;
 /// it is used up, none has a point any more.  Planes, spheres and the like cost nothing.  A face
 /// may take half of what is left.
 inline QvBudget theEvaluations;
+
+/// The bytes that records take in memory, counted roughly.  Sections may unfold a thousandfold, and
+/// a record of ten bits may take hundreds of bytes.  Once it is used up, nothing more can be read.
+inline QvBudget theRecordBytes;

@@ -12,12 +12,28 @@ constexpr unsigned int kMaxNesting = 1000;
 
 /// How many nodes the shared occurrences of a file may unfold into.  Forty records that each
 /// name the one before twice would make 10^12.  A viewer keeps nearly a kilobyte for each node, so
-/// that ten million would already be its end.
+/// that ten million would already be its end; a small file may have fewer.  Occurrences of real
+/// assemblies take some dozens of bytes each, and show in a few places.
 constexpr unsigned int kMaxUnfoldedOccurences = 2000000;
+constexpr unsigned long long UnfoldedOccurencesFor(unsigned long long fileSize) {
+  return std::min(200000 + 20 * fileSize, 0ULL + kMaxUnfoldedOccurences);
+}
+
+/// How many bytes the records of a file may take in memory; see QvBudget.h.  Sound files take up to
+/// 30 for each byte.
+constexpr unsigned long long kRecordBytesOfAnyFile = 1ULL << 28;
+constexpr unsigned long long kRecordBytesForByte = 100;
+/// What the reader of a list counts for each record in it, and for the list itself.
+constexpr unsigned int kBytesOfRecord = 200;
+constexpr unsigned int kBytesOfList = 32;
 
 /// How many entries of metadata an import writes; nodes that come later get none.  A file of 30 kB
-/// may have ten thousand attributes on a part that shows in a million places.
+/// may have ten thousand attributes on a part that shows in a million places.  Each takes some 200
+/// bytes in the viewer.
 constexpr unsigned int kMaxMetadataEntries = 5000000;
+constexpr unsigned long long MetadataEntriesFor(unsigned long long fileSize) {
+  return std::min(500000 + 50 * fileSize, 0ULL + kMaxMetadataEntries);
+}
 
 /// How many bytes the bitmaps of an import may take together; textures that come later get none.
 /// Ten thousand textures may show one picture of a hundred megabytes, each in a size of its own.
@@ -74,6 +90,14 @@ constexpr double kLeastAngleToleranceDeg = 5;
 constexpr unsigned long long kMaxTessellatedPoints = 20000000;
 constexpr unsigned long long TessellatedPointsFor(unsigned long long fileSize) {
   return std::min({300000 + 100 * fileSize, 5000000 + 4 * fileSize, kMaxTessellatedPoints});
+}
+
+/// How many points, triangles and points of wires the meshes of an import may have; items that come
+/// later show nothing.  Each takes some 30 bytes.  Thousands of items may share one tessellation,
+/// and an item has a mesh for each of the colours in which it shows.  Exact shapes make two
+/// triangles for each of their points, and stored meshes take more than a byte for each triangle.
+constexpr unsigned long long MeshSizeFor(unsigned long long fileSize) {
+  return 3 * TessellatedPointsFor(fileSize) + 10 * fileSize;
 }
 
 /// What an import may spend on searches; see QvBudget.h.  A sound edge takes some hundred steps for

@@ -4,7 +4,7 @@
 #include <mutex>
 #include <new>
 
-#include "foundation/QvBudget.h"
+#include "foundation/QvImportBudgets.h"
 #include "foundation/QvLimits.h"
 #include "foundation/QvMessageCatalogue.h"
 #include "foundation/QvMessages.h"
@@ -92,17 +92,6 @@ class QvReadStreamDeviceStream : public QvReadStreamDevice {
   const long long m_start;
 };
 
-/// What exact shapes, and then the polygons of notes, may cost.  The larger the file, the more.
-struct Budgets {
-  explicit Budgets(unsigned long long fileSize)
-      : points(theTessellatedPoints.left, TessellatedPointsFor(fileSize)),
-        effort(theSearchEffort.left, kSearchStepsOfAnyFile + kSearchStepsForByte * fileSize),
-        evaluations(theEvaluations.left,
-                    kEvaluationsOfAnyFile + kEvaluationsForByte * fileSize) {}
-
-  const QvScopedValue<unsigned long long> points, effort, evaluations;
-};
-
 bool ReadModelFile(QvReadStreamDevice& device, QvModelFile& modelFile) {
   QvReadParameters options;
   QvReadGraphicParameters& shapes = options.GraphicParameters();
@@ -184,13 +173,16 @@ void ImportFile(e3_STREAM* stream, e3_SCENE* scene) {
   QvNuvoCascadedAttributes attributes;
   QvReadStreamDeviceStream device(stream);
   const unsigned long long fileSize = device.Size();
-  const Budgets budgets(fileSize);
+  const QvImportBudgets budgets(fileSize);
   helper.markupDrawings.left = kMarkupDrawingsOfAnyFile + kMarkupDrawingsForByte * fileSize;
+  helper.meshSize.left = MeshSizeFor(fileSize);
+  helper.metadataToWrite.left = MetadataEntriesFor(fileSize);
   if (!ReadModelFile(device, *modelFile)) return;
   // A few records that share their sons can unfold into more nodes than any memory holds.
   const unsigned long long nodes = UnfoldedSize(*modelFile);
-  if (nodes > kMaxUnfoldedOccurences) return;
-  helper.markupNodes.left = kMaxUnfoldedOccurences - nodes;
+  const unsigned long long mostNodes = UnfoldedOccurencesFor(fileSize);
+  if (nodes > mostNodes) throw std::bad_alloc();
+  helper.markupNodes.left = mostNodes - nodes;
 
   attributes.SetUnitScale(modelFile->Unit());
   helper.unitKnown = modelFile->DefaultProductInformation().IsDisplayFieldValid(

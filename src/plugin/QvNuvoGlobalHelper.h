@@ -57,7 +57,8 @@ class QvNuvoGlobalHelper {
   QvBudget markupNodes = {kMaxUnfoldedOccurences};
   QvBudget markupDrawings;  // the words and coordinates of all that they draw
   QvBudget dashes = {kMaxDashes};
-  QvBudget metadataToWrite = {kMaxMetadataEntries};
+  QvBudget meshSize;  // see MeshSizeFor
+  QvBudget metadataToWrite;  // see MetadataEntriesFor
 
   unsigned int highlyCompressedTessellations = 0;
   unsigned int compressedGeometries = 0;

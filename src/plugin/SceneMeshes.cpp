@@ -89,6 +89,24 @@ bool ShowsBothSides(const QvRepresentationItem& item, const QvCategory1LineStyle
   return triangles && triangles->GetOldType() == QvPolyBrepModel::kOpenBody;
 }
 
+// False when the import has no room left for a mesh of this tessellation, and the user will hear of
+// it; see MeshSizeFor.
+bool TakeMeshSize(const Qv3DTessData* triangles, const Qv3DWireTessData* wires) {
+  unsigned long long size = 0;
+  if (triangles) {
+    size += triangles->Coords().GetSize() / 3;
+    size += triangles->GetNumberOfFacets();
+    size += triangles->WireIndices().GetSize();
+  } else if (wires) {
+    size += wires->Coords().GetSize() / 3;
+    size += wires->StripesIndexes().GetSize();
+  }
+  QvNuvoGlobalHelper& helper = *QvNuvoCascadedAttributes::stm_psGlobalHelper;
+  if (helper.meshSize.Take(size)) return true;
+  helper.lacksMemory = true;
+  return false;
+}
+
 }  // namespace
 
 QvE3Mesh& QvE3Mesh::Of(QvRepresentationItem& item) {
@@ -130,6 +148,7 @@ HostPtr<e3_MESH> createMesh(QvRepresentationItem& item, const QvNuvoCascadedAttr
   const bool bothSides = ShowsBothSides(item, style);
   HostPtr<e3_MESH>& mesh = record.meshes[{bothSides, materials}];
   if (!mesh) {
+    if (!TakeMeshSize(triangles, wires)) return nullptr;
     mesh = triangles ? CreateTriangleMesh(*triangles, *looks, /*withOutline=*/!findings.infinite)
            : wires   ? CreateWireMesh(*wires, style, /*isExactCurve=*/!item.BaseTessData())
                      : CreatePointMesh(*points, style);

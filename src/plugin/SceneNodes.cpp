@@ -174,8 +174,10 @@ static void stWriteMetadata(e3_NODE& node, e3_var& basic, const QvModellerAttrib
     const std::string key = entryTitle.IsEmpty() ? title : title + "/" + QvToUTF8(entryTitle);
     e3_var& value = *basic.At(key.c_str());
     if (helper && value.Type() == kVarVoid) ++helper->metadataEntries;
-    if (helper) helper->metadataToWrite.Spend(1);
-    value = stValueText(entry).c_str();
+    const std::string text = stValueText(entry);
+    constexpr std::size_t kUsualLength = 100;  // a long text counts as several
+    if (helper) helper->metadataToWrite.Spend(1 + (key.size() + text.size()) / kUsualLength);
+    value = text.c_str();
   }
 }
 

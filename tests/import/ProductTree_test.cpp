@@ -8,6 +8,7 @@
 #include "tests/support/CommaLocale.h"
 #include "tests/support/ImportedScene.h"
 #include "tests/support/PrcEveryRecord.h"
+#include "tests/support/PrcGeometry.h"
 #include "tests/support/PrcModel.h"
 
 namespace {
@@ -504,7 +505,7 @@ TEST(ProductTree, FilesThatCannotBeReadLeaveTheSceneEmpty) {
 
 // Trees that are small in the file and too large for any scene.
 TEST(ProductTree, HostileTreesEnd) {
-  for (const int levels : {22, 40}) {  // 8 million nodes, and more than can be counted
+  for (const int levels : {18, 40}) {  // half a million nodes, and more than can be counted
     PrcModel doubling;
     PrcLink link = doubling.AddOccurrence("");
     for (int i = 0; i < levels; ++i) link = doubling.AddOccurrence("", {}, {link, link});
@@ -546,6 +547,35 @@ TEST(ProductTree, HostileTreesEnd) {
   ImportedScene scene(crowded.Write());
   ASSERT_EQ(kCount + 1, static_cast<unsigned>(scene.Scene().nodes.count));
   EXPECT_EQ(kCount, Find(scene.Scene(), L"item").GetMatrix().m[3][0]);
+}
+
+// Items that share what is large only in memory show as long as the import has room for them.
+TEST(ProductTree, HostileItemsEnd) {
+  PrcModel stored;
+  PrcPart& part = stored.AddPart();
+  PrcWires wires;
+  wires.coordinates = {0, 0, 0, 1, 0, 0};
+  for (int i = 0; i < 100000; ++i) wires.indices.insert(wires.indices.end(), {2, 0, 3});
+  const auto shared = std::make_shared<PrcWires>(wires);
+  for (int i = 0; i < 50; ++i) part.items.Add<PrcPolyWire>().tessellation = shared;
+  stored.AddOccurrence("root", part);
+
+  std::vector<PrcPoint> corners;
+  for (int i = 0; i < 10000; ++i) corners.push_back({i % 2 * 1.0, 0, 0});
+  const PrcExact::Ptr edge = PrcExact::WireEdge(PrcExact::Polyline(corners));
+  const std::vector<PrcExact::Ptr> lines(200, PrcExact::SingleWire(edge));
+
+  const struct {
+    const char* what;
+    std::vector<unsigned char> file;
+    std::size_t count;
+  } cases[] = {{"stored", stored.Write(), 50}, {"exact", PrcExact::FileOf(lines), 200}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    const std::size_t shown = ImportedScene(c.file).Meshes().size();
+    EXPECT_GT(shown, 0u);
+    EXPECT_LT(shown, c.count / 2);
+  }
 }
 
 static void ExpectNothingLeft() {

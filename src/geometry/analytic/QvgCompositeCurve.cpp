@@ -3,6 +3,7 @@
 #include <cfloat>
 #include <deque>
 
+#include "foundation/QvBudget.h"
 #include "geometry/core/QvgBoundingBox.h"
 #include "geometry/core/QvgOrientedBox.h"
 #include "geometry/core/QvgPeriodicParam1d.h"
@@ -279,6 +280,7 @@ enum_QvStatus QvgCompositeCurve::AnalyticBoundingBox(const QvgInterval& interval
   for (int i = from.index; i <= to.index; ++i) {
     QvgBoundingBox piece;
     if (!m_curves[i]) return QvReported(kStatusNullPointer);
+    if (!theEvaluations.Spend(1)) return kStatusSevere;  // thousands of items may share the curve
     QV_RETURN_IF_FAILED(m_curves[i]->GetAABox(CutPiece(i, from, to), piece));
     all.Union(piece);
   }

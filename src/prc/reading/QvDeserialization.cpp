@@ -128,6 +128,7 @@ int QvDeserialization::get_name(QvPRCBaseName& name) {
   bool same = false;
   if (!Read(same)) return 0;
   if (!same && !get_string(m_currentName)) return 0;
+  if (same && !theRecordBytes.Take(m_currentName.GetLength() * sizeof(wchar_t))) return Fail();
   name = QvPRCBaseName(m_currentName);
   return 1;
 }
@@ -175,7 +176,9 @@ static int stReadText(QvDeserialization& reader, std::string& bytes, bool& isNul
   // The text grows as it arrives: the length may claim 4 GB.
   for (unsigned int i = 0; i < length; ++i) {
     unsigned int character = 0;
-    if (!reader.get_bits(8, &character)) return reader.Fail();
+    if (!theRecordBytes.Take(sizeof(wchar_t)) || !reader.get_bits(8, &character)) {
+      return reader.Fail();
+    }
     bytes.push_back(static_cast<char>(character));
   }
   return 1;

@@ -4,6 +4,7 @@
 #include <memory>
 
 #include "foundation/QvArrays.h"
+#include "foundation/QvBudget.h"
 #include "foundation/QvLimits.h"
 #include "foundation/QvPtr.h"
 #include "foundation/QvString.h"
@@ -209,7 +210,7 @@ int QvDeserialization::ReadList(ReadOne readOne, unsigned int* announced) {
   if (announced) *announced = count;
   // The count is a claim: each element takes at least a bit, so a false one ends with the data.
   for (unsigned int i = 0; i < count; ++i) {
-    if (!readOne()) return Fail();
+    if (!theRecordBytes.Take(kBytesOfRecord) || !readOne()) return Fail();
   }
   return 1;
 }
@@ -219,9 +220,12 @@ int QvDeserialization::ReadValues(List& list, ReadOne readOne) {
   unsigned int count = 0;
   if (!get_unsigned_integer(&count)) return Fail();
   list.ReSet();
+  if (!theRecordBytes.Take(kBytesOfList)) return Fail();
   for (unsigned int read = 0; read < count;) {
     // Room for as many again as have arrived: a true count makes the list just as long.
-    list.SetSize(std::min(count, std::max(2 * read, kElementsToReserve)));
+    const unsigned int size = std::min(count, std::max(2 * read, kElementsToReserve));
+    if (!theRecordBytes.Take((size - read) * sizeof(*list.begin()))) return Fail();
+    list.SetSize(size);
     for (auto *place = list.begin() + read, *end = list.end(); place != end; ++place) {
       if (!readOne(*place)) return Fail();
     }

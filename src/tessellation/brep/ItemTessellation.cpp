@@ -109,12 +109,13 @@ static enum_QvStatus stTessellateBody(QvBrepModel& item, QvGraphicParameters& se
 static QvTStructArray<QvgVector3d> stPointsOf(const QvgCurve& curve, const QvgInterval& interval,
                                               const QvGraphicParameters& settings) {
   QvTStructArray<QvgVector3d> points;
+  if (theTessellatedPoints.left == 0) return points;
   if (const auto* const polyLine = QvCast<QvgPolyLine>(&curve)) {
     polyLine->ComputePoints(&interval, points);
+    theTessellatedPoints.Spend(points.GetSize());
     return points;
   }
   QvTStructArray<QvTessellatedPoint> cut;
-  if (theTessellatedPoints.left == 0) return points;
   TessellateCurve(&curve, &interval, settings, cut);
   theTessellatedPoints.Spend(cut.GetSize());
   for (const QvTessellatedPoint& point : cut) points.Add(point.Point3d());
