@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "foundation/QvImportBudgets.h"
 #include "geometry/analytic/QvgCone.h"
 #include "geometry/analytic/QvgCylinder.h"
 #include "geometry/analytic/QvgPlane.h"
@@ -142,6 +143,7 @@ static void Triangulate(const std::vector<Loop>& loops, bool closedU, bool close
 
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
   if (size == 0) return 0;
+  const QvImportBudgets budgets(size);
   const std::vector<Loop> loops = ReadLoops(data + 1, size - 1);
   if (data[0] & 0x80) {
     Triangulate(loops, data[0] & 1, data[0] & 2);
