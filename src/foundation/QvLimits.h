@@ -73,7 +73,7 @@ constexpr unsigned int kMaxDashes = 5000000;
 /// How many words and coordinates the drawings of all notes may have; notes that come later stay
 /// empty.  Five thousand notes that name one drawing of 20,000 points fit into 60 kB, and would take
 /// 3 GB.  Sound notes have about one for each byte.
-constexpr unsigned long long kMarkupDrawingsOfAnyFile = 5000000;
+constexpr unsigned long long kMarkupDrawingsOfAnyFile = 2000000;
 constexpr unsigned long long kMarkupDrawingsForByte = 4;
 
 /// How finely a file may ask its exact shapes to be cut: they are then off by a 20,000th of their
