@@ -136,11 +136,10 @@ class CoEdgePlacer {
   bool IsOnSeam(int axis, const stPlaces& places, const QvgVector3d& point) const;
   void LeavePoles() {
     if (Last() == 0) return;
-    // The vertex of a file may lie beside the pole.
-    const double tolerance = MaxVertexTolerance(m_task.coEdge, m_task.tolerance);
-    stLeavePole(m_task.surface, tolerance, 0, 1, m_points);
-    stLeavePole(m_task.surface, tolerance, Last(), Last() - 1, m_points);
+    stLeavePole(m_task.surface, PoleTolerance(0), 0, 1, m_points);
+    stLeavePole(m_task.surface, PoleTolerance(Last()), Last(), Last() - 1, m_points);
   }
+  double PoleTolerance(unsigned int end) const;
 
   // The face lies on one side of its loop.  So an edge that runs along a seam lies at the seam's
   // minimum or maximum, by the way in which it runs.
@@ -182,6 +181,19 @@ enum_QvStatus CoEdgePlacer::FindPlaces(unsigned int i, const QvgVector2d* guess,
   QV_RETURN_IF_FAILED(stFindPlaces(m_task.surface, m_points[i], m_known, m_projectionTolerance,
                                    guess, m_task.seamTreatment, places));
   return places.GetSize() > 0 ? kStatusOk : kStatusSevere;
+}
+
+// An edge may lead to a pole, and its vertex lie beside that.
+double CoEdgePlacer::PoleTolerance(unsigned int end) const {
+  const double most = MaxVertexTolerance(m_task.coEdge, m_task.tolerance);
+  const QvPtr<QvgCurve> edge = m_task.coEdge.Curve3d();
+  QvgVector3d point;
+  if (most <= m_task.tolerance || !edge ||
+      QvFailed(edge->EvaluatePoint(m_points[end].Param(), QvgMath::TolEvalPt(),
+                                   /*onExtension=*/false, point))) {
+    return m_task.tolerance;
+  }
+  return std::min(most, m_task.tolerance + point.Distance(m_points[end].Point3d()));
 }
 
 // ---- Without regard to seams --------------------------------------------------------------------
