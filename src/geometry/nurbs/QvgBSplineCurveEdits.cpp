@@ -20,7 +20,9 @@ enum_QvStatus QvgBSplineCurve::CutCopy(const QvgInterval& range,
     cut = Handle(Geom_BSplineCurve)::DownCast(GetOccCurve()->Copy());
     cut->Segment(from, to, kTolerance);
   }));
-  if (!QvgMath::IsEqual(cut->FirstParameter(), from) ||
+  // Of a range next to nothing, OpenCASCADE makes a curve that lacks some of its poles.
+  if (cut->NbPoles() <= cut->Degree() ||
+      !QvgMath::IsEqual(cut->FirstParameter(), from) ||
       !QvgMath::IsEqual(cut->LastParameter(), to)) {
     return QvReported(kStatusSevere);
   }

@@ -276,6 +276,7 @@ TEST(QvgBSplineCurve, RefusesWhatIsNoCurve) {
       {"multiplicities that add up to 6 in 32 bits",
        with([&](auto& n) { n.u.mults[0] = n.u.mults[1] = 0x80000003; }), kStatusSevere},
       {"falling knots", with([&](auto& n) { n.u.knots[1] = -1; }), kStatusException},
+      {"fewer poles than the degree needs", Line({a, b}, {0, 0, 0, 1e-15, 1}, 2), kStatusSevere},
       {"a single knot", Line({a, b, c}, {0, 0, 0, 0, 0, 0}, 2), kStatusException},
   };
   for (const auto& row : cases) {

@@ -30,6 +30,11 @@ enum_QvStatus QvgBSplineSurface::CutCopy(const QvgDomain& domain,
     cut.m_occSurface = Handle(Geom_BSplineSurface)::DownCast(m_occSurface->Copy());
     cut.m_occSurface->Segment(min.x, max.x, min.y, max.y, kTolerance, kTolerance);
   }));
+  // Of a range next to nothing, OpenCASCADE makes a surface that lacks some of its poles.
+  const Geom_BSplineSurface& made = *cut.m_occSurface;
+  if (made.NbUPoles() <= made.UDegree() || made.NbVPoles() <= made.VDegree()) {
+    return QvReported(kStatusSevere);
+  }
   const QvgDomain result = cut.GetDomain();
   for (int i = 0; i < 2; ++i) {
     if (!QvgMath::IsEqual(result.Min()[i], min[i]) || !QvgMath::IsEqual(result.Max()[i], max[i])) {
