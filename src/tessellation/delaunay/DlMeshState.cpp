@@ -81,6 +81,12 @@ unsigned int DlMeshState::NextVertex(unsigned int vertex) const {
   return 0;
 }
 
+int DlMeshState::NumberVertices() {
+  int number = 0;
+  for (unsigned int v = FirstVertex(); v != 0; v = NextVertex(v)) m_vertices[v].mark = ++number;
+  return number;
+}
+
 static double stWrapped(double value, double min, double max, double period) {
   if (value < min) return value + period;
   return value >= max ? value - period : value;

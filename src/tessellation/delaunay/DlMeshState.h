@@ -139,6 +139,8 @@ class DlMeshState {
   void VertexDealloc(unsigned int vertex);
   DlVertex& Vertex(unsigned int vertex) { return m_vertices[vertex]; }
   const DlVertex& Vertex(unsigned int vertex) const { return m_vertices[vertex]; }
+  /// Gives the live vertices the marks 1, 2, 3 and so on; returns the last one.
+  int NumberVertices();
 
   /// Where a vertex lies, and where a triangle uses it.
   const QvgVector2d& Point(unsigned int vertex) const { return m_vertices[vertex].uv; }

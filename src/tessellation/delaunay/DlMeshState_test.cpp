@@ -12,6 +12,8 @@ TEST(DlMeshState, FreedRecordsComeBackWithTheirInitialValues) {
   mesh.VertexDealloc(2);
   mesh.VertexDealloc(4);
   EXPECT_EQ(3u, mesh.NextVertex(1));
+  EXPECT_EQ(3, mesh.NumberVertices());
+  EXPECT_EQ(3, mesh.Vertex(5).mark);
   EXPECT_EQ(4u, mesh.AddVertex({}, {}, 0));  // the last one freed comes first
   EXPECT_EQ(2u, mesh.AddVertex({}, {}, 0));
   EXPECT_EQ(6u, mesh.AddVertex({}, {}, 0));
