@@ -203,6 +203,7 @@ TEST(ExactBodies, EndWhereTheirDomainsDo) {
     Ptr surface;
     std::array<double, 4> domain;
     double area;
+    double precision = 3e-3;
   } cases[] = {
       {"half a tube", tube(), {0, 1, half, 3}, 2 * half},
       {"a short tube", tube(), {0, 1, kTurn, 3}, 2 * kTurn},
@@ -211,7 +212,7 @@ TEST(ExactBodies, EndWhereTheirDomainsDo) {
       {"a small piece of a plane", plane(), {0, 0, 0.01, 0.01}, 1e-4},
       {"half a ball", ball(), {0, 0, kTurn, kTurn / 4}, kTurn},
       {"a ball whose u and v are exchanged", Sphere(1, fromPoleToPole),
-       {-kTurn / 4, 0, kTurn / 4, kTurn}, 2 * kTurn},
+       {-kTurn / 4, 0, kTurn / 4, kTurn}, 2 * kTurn, 0.01},
       {"half a ring", ring(), {0, 0, half, kTurn}, 3 * half * kTurn},
       {"a piece of a ring", ring(), {1, 0, 2, half}, 3 * half},
       {"across the seam", tube(), {half, 0, 3 * half, 4}, 4 * kTurn},
@@ -224,7 +225,8 @@ TEST(ExactBodies, EndWhereTheirDomainsDo) {
   for (const auto& c : cases) {
     for (const int outerLoop : {-1, 0}) {
       SCOPED_TRACE(testing::Message() << c.what << ", outer loop " << outerLoop);
-      EXPECT_NEAR(c.area, AreaOfSheet({Face(c.surface, {}, outerLoop, c.domain)}), 0.01 * c.area);
+      EXPECT_NEAR(c.area, AreaOfSheet({Face(c.surface, {}, outerLoop, c.domain)}),
+                  c.precision * c.area);
     }
   }
   const Ptr hole = Loop({CoEdge(Edge(Circle(1), start, start), {}, /*senseInLoop=*/0)});
