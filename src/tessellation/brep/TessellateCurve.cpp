@@ -5,18 +5,11 @@
 #include <utility>
 #include <vector>
 
-#include "geometry/analytic/QvgBlendProeNeu.h"
-#include "geometry/analytic/QvgCylindricalSurface.h"
 #include "geometry/analytic/QvgLine.h"
 #include "geometry/analytic/QvgPlane.h"
-#include "geometry/analytic/QvgSurfOfExtrusion.h"
-#include "geometry/analytic/QvgSurfOfRevolution.h"
-#include "geometry/analytic/QvgTransfoSurface.h"
-#include "geometry/blends/QvgBlendXt.h"
-#include "geometry/blends/QvgGenericFilletCatia.h"
-#include "geometry/blends/QvgOffsetSurface.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "geometry/nurbs/QvgBSplineSurface.h"
+#include "geometry/shape/QvgSurfaceBreaks.h"
 #include "tessellation/brep/EdgePlaces.h"
 #include "tessellation/brep/TessState.h"
 #include "tessellation/data/QvGraphicParameters.h"
@@ -99,19 +92,13 @@ struct Piece {
   ESplitStatus status;
 };
 
-// Where a curve may bend sharply, by growing parameters: all such places, and those where its
-// direction itself may jump.
-struct Breaks {
-  QvTArray<double> all, kinks;
-};
-
 // Kept for the next curve: most are short, and would take longer to get their memory than to be
 // cut.  What long ones had goes back.
 constexpr std::size_t kMostSparePieces = 10000;
 struct SpareLists {
   std::vector<Piece> pieces;
   std::vector<QvTessellatedPoint> middles;
-  Breaks breaks;
+  QvgBreaks breaks;
 };
 SpareLists s_spare;
 
@@ -150,7 +137,7 @@ class Subdivision {
   /// looked at.
   template <class FindBreaks>
   void CutAtKinks(FindBreaks findBreaks) {
-    Breaks& breaks = m_lists.breaks;
+    QvgBreaks& breaks = m_lists.breaks;
     breaks.all.ReSet();
     breaks.kinks.ReSet();
     const double start = m_points.begin()->Param(), end = m_points.end()[-1].Param();
@@ -383,133 +370,22 @@ class Subdivision {
 
 // ---- Where a curve bends sharply ----------------------------------------------------------------
 
+// Of a surface, along one of its parameters.  Places have single precision: a bound of the surface
+// may seem to lie inside.
 static void stFindBreaks(const QvgSurface& surface, int axis, const QvgInterval& range,
-                         Breaks& breaks);
-
-// What a kind follows that has no formula for its lines: an approximation would have breaks of its
-// own, and takes long.
-struct Followed {
-  explicit Followed(const QvgSurface& surface) {
-    if (const auto* const offset = QvCast<QvgOffsetSurface>(&surface)) {
-      base = offset->GetBaseSurface();
-    } else if (const auto* const mapped = QvCast<QvgTransfoSurface>(&surface)) {
-      base = mapped->GetBaseSurface();
-    } else if (const auto* const cylindrical = QvCast<QvgCylindricalSurface>(&surface)) {
-      base = cylindrical->GetBaseSurface();
-    } else if (const auto* const ball = QvCast<QvgBlendXt>(&surface)) {
-      path = ball->GetSpineCurve();
-    } else if (const auto* const sections = QvCast<QvgGenericFilletCatia>(&surface)) {
-      path = sections->GetSpineCurve();
-    } else if (const auto* const circles = QvCast<QvgBlendProeNeu>(&surface)) {
-      path = circles->GetCtrCurve();
-      axisOfPath = 1;
-    }
-  }
-  // By its own parameters, which are the surface's analytic ones.
-  void FindBreaks(int analyticAxis, Breaks& breaks) const {
-    if (base) {
-      stFindBreaks(*base, analyticAxis, base->GetDomain().Range(analyticAxis), breaks);
-    } else if (analyticAxis == axisOfPath) {
-      path->GetBreaks(path->GetInterval(), /*kinksOnly=*/false, breaks.all);
-      path->GetBreaks(path->GetInterval(), /*kinksOnly=*/true, breaks.kinks);
-    }
-  }
-
-  const QvgSurface* base = nullptr;
-  const QvgCurve* path = nullptr;  // or
-  int axisOfPath = 0;
-};
-
-// Planes and all that turns about an axis are smooth, but for the profile.
-static bool stIsSmoothAlong(const QvgSurface& surface, int axis) {
-  const unsigned int type = surface.GetType();
-  const bool isTurned = surface.IsKindOf(kTypeGeomSurfOfRevolution);
-  return QvCast<QvgPlane>(&surface) || type == kTypeGeomCylinder || type == kTypeGeomCone ||
-         type == kTypeGeomSphere || type == kTypeGeomTorus ||
-         (isTurned && axis == (surface.IsSwapUV() ? 1 : 0));
-}
-
-// The closed spline that makes a surface by moving, if it runs by that parameter.  It knows its
-// breaks at once, while to cut a line out of the surface takes long where there are many.
-static const QvgCurve* stRoundProfile(const QvgSurface& surface, int analyticAxis) {
-  const auto* const wall = QvCast<QvgSurfOfExtrusion>(&surface);
-  const auto* const turned = QvCast<QvgSurfOfRevolution>(&surface);
-  const QvgCurve* const profile = wall && analyticAxis == 0     ? wall->GetGenCurve()
-                                  : turned && analyticAxis == 1 ? turned->GetGenCurve()
-                                                                : nullptr;
-  return QvCast<QvgBSplineCurve>(profile) && profile->IsPeriodic() ? profile : nullptr;
-}
-
-static void stFindBreaksOfProfile(const QvgCurve& profile, const QvgParam1d& mapping,
-                                  const QvgInterval& interval, Breaks& breaks) {
-  const double a = mapping.GetCoeffA(), b = mapping.GetCoeffB();
-  const double from = a * interval.Min() + b, to = a * interval.Max() + b;
-  for (const bool kinksOnly : {false, true}) {
-    QvTArray<double>& found = kinksOnly ? breaks.kinks : breaks.all;
-    profile.GetBreaks({std::min(from, to), std::max(from, to)}, kinksOnly, found);
-    for (double& s : found) s = (s - b) / a;
-    if (a < 0.0) std::reverse(found.begin(), found.end());
-  }
-}
-
-// Of a surface, along one of its parameters.
-static void stFindBreaks(const QvgSurface& surface, int axis, const QvgInterval& range,
-                         Breaks& breaks) {
-  // Places have single precision: a bound of the surface may seem to lie inside.
+                         QvgBreaks& breaks) {
   const double rounding = 0x1p-21 * std::max(std::fabs(range.Min()), std::fabs(range.Max()));
-  const QvgInterval interval(range.Min() + rounding, range.Max() - rounding);
-  if (!(interval.Min() < interval.Max())) return;
-  const auto add = [&](double t, bool isKink) {
-    if (!interval.IsPointIn(t, /*strict=*/true)) return;
-    breaks.all.Add(t);
-    if (isKink) breaks.kinks.Add(t);
-  };
-  if (const auto* const patch = QvCast<QvgBSplineSurface>(&surface)) {
-    QvTArray<double> knots;
-    QvTArray<unsigned int> mults;
-    if (QvFailed(patch->GetKnots(axis == 0, knots, &mults))) return;
-    for (unsigned int i = 0; i < knots.GetSize(); ++i) {
-      add(knots[i], mults[i] >= patch->GetDegree(axis == 0));
-    }
-    return;
-  }
-  if (stIsSmoothAlong(surface, axis)) return;
-  const int analyticAxis = surface.IsSwapUV() ? 1 - axis : axis;
-  const QvgParam1d* const mapping = axis == 0 ? surface.GetParam()->GetUParam(false)
-                                              : surface.GetParam()->GetVParam(false);
-  const QvgCurve* const profile = stRoundProfile(surface, analyticAxis);
-  if (profile && mapping->IsPeriodic()) {
-    stFindBreaksOfProfile(*profile, *mapping, interval, breaks);
-    return;
-  }
-  const Followed followed(surface);
-  if (followed.base || followed.path) {
-    Breaks own;
-    followed.FindBreaks(analyticAxis, own);
-    const double middle = interval.Mid();  // where parameters repeat, those near it count
-    for (const double s : own.all) {
-      add(mapping->ConvAnalyticParamToParam(s, &middle), own.kinks.FindElement(s) >= 0);
-    }
-    std::sort(breaks.all.begin(), breaks.all.end());
-    std::sort(breaks.kinks.begin(), breaks.kinks.end());
-    return;
-  }
-  QvPtr<QvgCurve> line;
-  if (QvFailed(surface.CreateIso(surface.GetDomain().Range(1 - axis).Mid(), QvgMath::ZeroTolSqrt(),
-                                 /*isU=*/axis == 1, QvOut(line)))) {
-    return;
-  }
-  line->GetBreaks(interval, /*kinksOnly=*/false, breaks.all);
-  line->GetBreaks(interval, /*kinksOnly=*/true, breaks.kinks);
+  QvgFindBreaks(surface, axis, {range.Min() + rounding, range.Max() - rounding}, breaks);
 }
 
 // Of a line in the parameter plane, where it passes those of its surface.
 static void stAddBreaksAlongLine(const QvgSurface& surface, const QvgVector2d& from,
-                                 const QvgVector2d& to, const QvgInterval& interval, Breaks& out) {
+                                 const QvgVector2d& to, const QvgInterval& interval,
+                                 QvgBreaks& out) {
   for (int axis = 0; axis < 2; ++axis) {
     const double way = to[axis] - from[axis];
     if (way == 0.0) continue;
-    Breaks passed;
+    QvgBreaks passed;
     stFindBreaks(surface, axis,
                  {std::min(from[axis], to[axis]), std::max(from[axis], to[axis])}, passed);
     const auto add = [&](const QvTArray<double>& places, QvTArray<double>& list) {
@@ -541,7 +417,7 @@ static enum_QvStatus stSubdivideCurve(const QvgCurve& curve, const QvgInterval& 
                                       stPoints& points, const TurnAxes& axes) {
   Subdivision<Evaluate> subdivision(settings, evaluate, points, axes);
   QV_RETURN_IF_FAILED(subdivision.AddEnds(interval.Min(), interval.Max()));
-  subdivision.CutAtKinks([&](const QvgInterval& range, Breaks& breaks) {
+  subdivision.CutAtKinks([&](const QvgInterval& range, QvgBreaks& breaks) {
     curve.GetBreaks(range, /*kinksOnly=*/false, breaks.all);
     curve.GetBreaks(range, /*kinksOnly=*/true, breaks.kinks);
     // A straight line in the parameter plane is as bent as the surface.
@@ -624,7 +500,7 @@ enum_QvStatus CurveTesselateIsoUVArrays(const QvgSurface& surface, const QvgDoma
   if (QvgMath::IsZero(to.u - from.u) && QvgMath::IsZero(to.v - from.v)) return kStatusOk;
 
   const auto* patch = QvCast<QvgBSplineSurface>(&surface);
-  subdivision.CutAtKinks([&](const QvgInterval& range, Breaks& breaks) {
+  subdivision.CutAtKinks([&](const QvgInterval& range, QvgBreaks& breaks) {
     stFindBreaks(surface, alongU ? 0 : 1, range, breaks);
   });
   const bool isStraight = QvCast<QvgPlane>(&surface) ||

@@ -1,0 +1,132 @@
+#include "geometry/shape/QvgSurfaceBreaks.h"
+
+#include <algorithm>
+
+#include "geometry/analytic/QvgBlendProeNeu.h"
+#include "geometry/analytic/QvgCylindricalSurface.h"
+#include "geometry/analytic/QvgPlane.h"
+#include "geometry/analytic/QvgSurfOfExtrusion.h"
+#include "geometry/analytic/QvgSurfOfRevolution.h"
+#include "geometry/analytic/QvgTransfoSurface.h"
+#include "geometry/blends/QvgBlendXt.h"
+#include "geometry/blends/QvgGenericFilletCatia.h"
+#include "geometry/blends/QvgOffsetSurface.h"
+#include "geometry/nurbs/QvgBSplineCurve.h"
+#include "geometry/nurbs/QvgBSplineSurface.h"
+
+namespace {
+
+// What a kind follows that has no formula for its lines: an approximation would have breaks of its
+// own, and takes long.
+struct Followed {
+  explicit Followed(const QvgSurface& surface) {
+    if (const auto* const offset = QvCast<QvgOffsetSurface>(&surface)) {
+      base = offset->GetBaseSurface();
+    } else if (const auto* const mapped = QvCast<QvgTransfoSurface>(&surface)) {
+      base = mapped->GetBaseSurface();
+    } else if (const auto* const cylindrical = QvCast<QvgCylindricalSurface>(&surface)) {
+      base = cylindrical->GetBaseSurface();
+    } else if (const auto* const ball = QvCast<QvgBlendXt>(&surface)) {
+      path = ball->GetSpineCurve();
+    } else if (const auto* const sections = QvCast<QvgGenericFilletCatia>(&surface)) {
+      path = sections->GetSpineCurve();
+    } else if (const auto* const circles = QvCast<QvgBlendProeNeu>(&surface)) {
+      path = circles->GetCtrCurve();
+      axisOfPath = 1;
+    }
+  }
+  // By its own parameters, which are the surface's analytic ones.
+  void FindBreaks(int analyticAxis, QvgBreaks& breaks) const {
+    if (base) {
+      QvgFindBreaks(*base, analyticAxis, base->GetDomain().Range(analyticAxis), breaks);
+    } else if (analyticAxis == axisOfPath) {
+      path->GetBreaks(path->GetInterval(), /*kinksOnly=*/false, breaks.all);
+      path->GetBreaks(path->GetInterval(), /*kinksOnly=*/true, breaks.kinks);
+    }
+  }
+
+  const QvgSurface* base = nullptr;
+  const QvgCurve* path = nullptr;  // or
+  int axisOfPath = 0;
+};
+
+}  // namespace
+
+// Planes and all that turns about an axis are smooth, but for the profile.
+static bool stIsSmoothAlong(const QvgSurface& surface, int axis) {
+  const unsigned int type = surface.GetType();
+  const bool isTurned = surface.IsKindOf(kTypeGeomSurfOfRevolution);
+  return QvCast<QvgPlane>(&surface) || type == kTypeGeomCylinder || type == kTypeGeomCone ||
+         type == kTypeGeomSphere || type == kTypeGeomTorus ||
+         (isTurned && axis == (surface.IsSwapUV() ? 1 : 0));
+}
+
+// The closed spline that makes a surface by moving, if it runs by that parameter.  It knows its
+// breaks at once, while to cut a line out of the surface takes long where there are many.
+static const QvgCurve* stRoundProfile(const QvgSurface& surface, int analyticAxis) {
+  const auto* const wall = QvCast<QvgSurfOfExtrusion>(&surface);
+  const auto* const turned = QvCast<QvgSurfOfRevolution>(&surface);
+  const QvgCurve* const profile = wall && analyticAxis == 0     ? wall->GetGenCurve()
+                                  : turned && analyticAxis == 1 ? turned->GetGenCurve()
+                                                                : nullptr;
+  return QvCast<QvgBSplineCurve>(profile) && profile->IsPeriodic() ? profile : nullptr;
+}
+
+static void stFindBreaksOfProfile(const QvgCurve& profile, const QvgParam1d& mapping,
+                                  const QvgInterval& interval, QvgBreaks& breaks) {
+  const double a = mapping.GetCoeffA(), b = mapping.GetCoeffB();
+  const double from = a * interval.Min() + b, to = a * interval.Max() + b;
+  for (const bool kinksOnly : {false, true}) {
+    QvTArray<double>& found = kinksOnly ? breaks.kinks : breaks.all;
+    profile.GetBreaks({std::min(from, to), std::max(from, to)}, kinksOnly, found);
+    for (double& s : found) s = (s - b) / a;
+    if (a < 0.0) std::reverse(found.begin(), found.end());
+  }
+}
+
+void QvgFindBreaks(const QvgSurface& surface, int axis, const QvgInterval& interval,
+                   QvgBreaks& breaks) {
+  if (!(interval.Min() < interval.Max())) return;
+  const auto add = [&](double t, bool isKink) {
+    if (!interval.IsPointIn(t, /*strict=*/true)) return;
+    breaks.all.Add(t);
+    if (isKink) breaks.kinks.Add(t);
+  };
+  if (const auto* const patch = QvCast<QvgBSplineSurface>(&surface)) {
+    QvTArray<double> knots;
+    QvTArray<unsigned int> mults;
+    if (QvFailed(patch->GetKnots(axis == 0, knots, &mults))) return;
+    for (unsigned int i = 0; i < knots.GetSize(); ++i) {
+      add(knots[i], mults[i] >= patch->GetDegree(axis == 0));
+    }
+    return;
+  }
+  if (stIsSmoothAlong(surface, axis)) return;
+  const int analyticAxis = surface.IsSwapUV() ? 1 - axis : axis;
+  const QvgParam1d* const mapping = axis == 0 ? surface.GetParam()->GetUParam(false)
+                                              : surface.GetParam()->GetVParam(false);
+  const QvgCurve* const profile = stRoundProfile(surface, analyticAxis);
+  if (profile && mapping->IsPeriodic()) {
+    stFindBreaksOfProfile(*profile, *mapping, interval, breaks);
+    return;
+  }
+  const Followed followed(surface);
+  if (followed.base || followed.path) {
+    QvgBreaks own;
+    followed.FindBreaks(analyticAxis, own);
+    const double middle = interval.Mid();  // where parameters repeat, those near it count
+    for (const double s : own.all) {
+      add(mapping->ConvAnalyticParamToParam(s, &middle), own.kinks.FindElement(s) >= 0);
+    }
+    std::sort(breaks.all.begin(), breaks.all.end());
+    std::sort(breaks.kinks.begin(), breaks.kinks.end());
+    return;
+  }
+  QvPtr<QvgCurve> line;
+  if (QvFailed(surface.CreateIso(surface.GetDomain().Range(1 - axis).Mid(), QvgMath::ZeroTolSqrt(),
+                                 /*isU=*/axis == 1, QvOut(line)))) {
+    return;
+  }
+  line->GetBreaks(interval, /*kinksOnly=*/false, breaks.all);
+  line->GetBreaks(interval, /*kinksOnly=*/true, breaks.kinks);
+}
