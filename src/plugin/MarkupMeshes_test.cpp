@@ -330,7 +330,7 @@ TEST_F(MarkupMeshesTest, TextsFillTheirBoxesAndShareTheirMaterials) {
 TEST_F(MarkupMeshesTest, TextsNeedNoFont) {
   const MarkupMeshes meshes = Meshes([](auto& to) { to.BeginText(L"HEH", {10, 2}); });
   ASSERT_TRUE(meshes.mesh);
-  EXPECT_NEAR(2, meshes.mesh->box.max.y, 0.1);
+  EXPECT_NEAR(2 * 10 / 12.0, meshes.mesh->box.max.y, 0.1) << "the default size is 10";
 }
 
 TEST_F(MarkupMeshesTest, ShowsFromBothSidesAndPerhapsBeforeAllElse) {

@@ -119,7 +119,10 @@ float yx_Render(const yx_RenderRequest& request, const wchar_t* text, yx_Mesh* m
   }
 
   const float advance = x / kOversampling;
-  const float height = capHeight * 0.001f * em / kOversampling;
+  // Files make boxes as high as the ascent of the font, a quarter higher than a capital, and reckon
+  // with letters that fill them at size 12 and are smaller in proportion below: those of size 10
+  // come out as they should.  Larger ones would run into the lines above, so they fill their box.
+  const float height = capHeight * 0.001f * std::max(em / kOversampling, 12.0f);
   const float unit = 1 / kOversampling;
   const float scaleX = !isFitted ? 1 : advance == 0 ? unit : unit * request.boxWidth / advance;
   const float scaleY = !isFitted ? 1 : height == 0 ? unit : unit * request.boxHeight / height;

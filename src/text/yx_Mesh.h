@@ -25,7 +25,8 @@ struct yx_RenderRequest {
   enum Decoration { kUnderline = 1, kOverline = 2, kStrikeOut = 4 };
   int size = 0;
   int decorations = 0;
-  /// With both above 0, the text is as wide as the box, and a capital as high.
+  /// With both above 0, the text is as wide as the box.  A capital is as high, or lower in
+  /// proportion to a size below 12.
   float boxWidth = -1, boxHeight = -1;
   float scale = 1;              // counts in a box and above 1
   bool answersAdvance = false;  // rather than the height

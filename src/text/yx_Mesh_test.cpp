@@ -135,7 +135,7 @@ TEST_F(yx_MeshTest, LettersHaveTheInkOfTheirFont) {
 
 TEST_F(yx_MeshTest, FitsATextToItsBox) {
   yx_RenderRequest request;
-  for (const int size : {1, 50, 12}) {
+  for (const auto& [size, height] : {std::pair(6, 4.5), {10, 7.5}, {50, 9.0}, {12, 9.0}}) {
     SCOPED_TRACE(size);
     request = Request(L"DejaVuSans", size);
     request.boxWidth = 30.8f;
@@ -147,9 +147,9 @@ TEST_F(yx_MeshTest, FitsATextToItsBox) {
     EXPECT_NEAR(2.01, box.left, 0.005);
     EXPECT_NEAR(28.79, box.right, 0.005);
     EXPECT_NEAR(0, box.bottom, 0.001);
-    EXPECT_NEAR(9, box.top, 0.001);
+    EXPECT_NEAR(height, box.top, 0.001);
     // The sign of position comes from another font, whose capitals are lower.
-    EXPECT_NEAR(9, Box(Draw(request, L"\u2316H")).top, 0.2);
+    EXPECT_NEAR(height, Box(Draw(request, L"\u2316H")).top, 0.2);
   }
 
   // Each bar is as long as the text, in two triangles after the letters.
