@@ -56,7 +56,6 @@ class NamedNodes {
  public:
   /// To be asked for each entity, at what it costs: false once the views have named too many.
   bool Take(unsigned int cost = 1) { return m_entities.Take(cost); }
-  QvBudget& Budget() { return m_entities; }
 
   /// Null for none in the occurrence or below it, and for several below.
   e3_NODE* Find(e3_NODE& occurence, const QvStep& entity) {
@@ -188,9 +187,9 @@ class ViewedOccurence {
   using Places = std::unordered_map<e3_NODE*, MATRIX3D>;  // in the scene, of what a view moves
 
  public:
-  /// `nodes` serve all occurrences.  `part` has the views; null when the occurrence has them.
-  ViewedOccurence(e3_NODE& node, const QvPartDefinition* part, NamedNodes& nodes)
-      : m_node(node), m_part(part), m_place(node.GetWorldMatrix()), m_nodes(nodes) {}
+  /// `nodes` serve all occurrences.
+  ViewedOccurence(e3_NODE& node, NamedNodes& nodes)
+      : m_node(node), m_place(node.GetWorldMatrix()), m_nodes(nodes) {}
 
   const MATRIX3D& Place() const { return m_place; }
   e3_NODE* Find(const QvStep& entity) { return m_nodes.Find(m_node, entity); }
@@ -214,16 +213,15 @@ class ViewedOccurence {
     }
   }
 
-  /// Hides the items that stand on layers which the view leaves out.  What the view itself says
-  /// about an item holds all the same, so its links come after this.
+  /// Hides the items of the occurrence's part that stand on layers which the view leaves out.  What
+  /// the view itself says about an item holds all the same, so its links come after this.
   void ApplyFilters(const QvView& view, const QvNuvoCascadedAttributes& attributes,
                     ChangesOfView& changes) {
-    if (!stHasActiveFilter(view)) return;
-    const QvHalfOfBudget entities(m_nodes.Budget());  // other views have notes to show
+    const QvProductOccurence* occurence = stOccurenceOf(m_node);
+    if (!stHasActiveFilter(view) || !occurence->Part()) return;
     QvNuvoCascadedAttributes filtered = attributes;
     filtered.SetArrayOfFilter(view.DisplayFilters());
-    if (m_part) ShowPart(m_node, *m_part, filtered, changes);
-    else ShowOccurence(m_node, *stOccurenceOf(m_node), filtered, changes);
+    ShowPart(m_node, *occurence->Part(), filtered, changes);
   }
 
   /// Shows, hides and moves the parts that the view names.
@@ -260,11 +258,18 @@ class ViewedOccurence {
       reference.Add(link);
       const QvEntityReferenceIndex index(reference);
       const QvEntityReferences references = {&index, attributes.StepEntityReferences()};
-      const bool isItem = !stIsMarkup(*node) && !stOccurenceOf(*node);
-      QvNuvoCascadedAttributes inView = hasFilters && isItem ? filtered : attributes;
+      QvNuvoCascadedAttributes inView = hasFilters && IsOwnItem(*node) ? filtered : attributes;
       inView.SetStepEntityReferences(&references);
       use(*node, inView);
     }
+  }
+
+  // The filters of a view concern these alone.
+  bool IsOwnItem(e3_NODE& node) {
+    if (stIsMarkup(node)) return false;
+    e3_NODE* above = &node;
+    while (above && !stOccurenceOf(*above) && m_nodes.Take()) above = above->GetParent();
+    return above == &m_node && above != &node;
   }
 
   // What hides an occurrence or a set hides each item below by itself.  So these show again, too,
@@ -382,7 +387,6 @@ class ViewedOccurence {
   }
 
   e3_NODE& m_node;
-  const QvPartDefinition* const m_part;
   const MATRIX3D m_place;
   NamedNodes& m_nodes;
 };
@@ -444,7 +448,7 @@ void QvPMITessellationBuilder::ProcessVisibilitiesPerView() {
       const OccurenceLook look(occurence, above);
       QvNuvoCascadedAttributes ofPart;
       if (areOfParts) ofPart.Push(*part, look.attributes);
-      ViewedOccurence viewed(*node, areOfParts ? part.Value() : nullptr, namedNodes);
+      ViewedOccurence viewed(*node, namedNodes);
       SetVisibilitiesPerView(viewed, views, areOfParts ? ofPart : look.attributes);
     }
   }

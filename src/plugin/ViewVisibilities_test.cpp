@@ -473,25 +473,24 @@ TEST(ViewVisibilities, AViewKeepsWhatTheAssembliesAroundItSay) {
   EXPECT_EQ(expected, ShownNamesOfViews(scene));
 }
 
-TEST(ViewVisibilities, TheFiltersOfAnAssemblysViewReachTheAssembliesBelow) {
+TEST(ViewVisibilities, TheFiltersOfAViewHoldForThePartOfItsOccurrenceAlone) {
   PrcModel model;
   PrcPart& inner = AddPart(model, "screw");
   PrcPart& outer = AddPart(model, "plate");
   for (PrcPart* part : {&inner, &outer}) {
-    PrcMesh& hidden = part->AddMesh({{0, 0, 0}, {4, 0, 0}, {0, 3, 0}}, {{0, 1, 2}});
-    hidden.name = "hidden";
-    hidden.graphics.layer = 7;
+    PrcMesh& item = part->AddMesh({{0, 0, 0}, {4, 0, 0}, {0, 3, 0}}, {{0, 1, 2}});
+    item.name = "on layer";
+    item.graphics.layer = 7;  // which may mean something else in another part
   }
-  const PrcOccurrence& lid = model.AddOccurrence("lid", {}, {model.AddOccurrence("screw", inner)});
-  PrcOccurrence& root = model.AddOccurrence("root", outer, {lid});
+  PrcOccurrence& root =
+      model.AddOccurrence("root", outer, {model.AddOccurrence("screw", inner)});
   for (PrcRecords* views : {&root.views, &outer.views}) {
     PrcFilter& filter = AddView(*views, "view").filters.Add<PrcFilter>();
     filter.active = true;
     filter.layers = {7};
   }
   ImportedScene scene(model.Write());
-  const std::vector<std::string> expected = {"plate@0 screw@0 ", "plate@0 screw@0 hidden@0 "};
-  EXPECT_EQ(expected, ShownNamesOfViews(scene)) << "the second one is a view of the part alone";
+  EXPECT_EQ(std::vector<std::string>(2, "plate@0 screw@0 on layer@0 "), ShownNamesOfViews(scene));
 }
 
 TEST(ViewVisibilities, AViewShowsAndHidesBelowWhatItNames) {
