@@ -9,8 +9,7 @@ namespace {
 using Points = std::vector<PrcPoint>;
 using Pair = std::array<double, 2>;
 
-// --- Fields
-// ---------------------------------------------------------------------------------------
+// --- Fields --------------------------------------------------------------------------------------
 
 void Write(PrcWriter& out, bool value) { out.Bit(value); }
 void Write(PrcWriter& out, double value) { out.Double(value); }
@@ -118,8 +117,7 @@ unsigned Last(std::size_t count) { return static_cast<unsigned>(count) - 1; }
 
 }  // namespace
 
-// --- Headers
-// --------------------------------------------------------------------------------------
+// --- Headers -------------------------------------------------------------------------------------
 
 void Record::WriteBase(PrcWriter& out) const {
   out.Bit(base.has_value());
@@ -174,8 +172,7 @@ Ptr In2d(Ptr curve) {
   return curve;
 }
 
-// --- Curves
-// ---------------------------------------------------------------------------------------
+// --- Curves --------------------------------------------------------------------------------------
 
 Ptr Line(const Range& range) { return MakeCurve(22, range); }
 Ptr Circle(double radius, const Range& range) { return MakeCurve(14, range, radius); }
@@ -275,8 +272,7 @@ Ptr BlendBoundary::Make() const {
                    tolerance, second, surface, NewerFlags(newerFlags), values, start, end);
 }
 
-// --- Surfaces
-// -------------------------------------------------------------------------------------
+// --- Surfaces ------------------------------------------------------------------------------------
 
 Ptr Plane(const Domain& domain) { return MakeSurface(86, domain); }
 Ptr Cylinder(double radius, const Domain& domain) { return MakeSurface(82, domain, radius); }
@@ -351,8 +347,7 @@ Ptr SampledFillet::Make() const {
   return MakeSurface(79, domain, content);
 }
 
-// --- Functions
-// ------------------------------------------------------------------------------------
+// --- Functions -----------------------------------------------------------------------------------
 
 Ptr Polynomial(const std::vector<double>& coefficients) {
   return Make(902, static_cast<unsigned>(coefficients.size()), Doubles(coefficients));
@@ -385,8 +380,7 @@ Ptr NonLinearMapping(const Ptr& left, const Ptr& right, double angleFactor, doub
               integers[2]);
 }
 
-// --- Topology
-// -------------------------------------------------------------------------------------
+// --- Topology ------------------------------------------------------------------------------------
 
 // A list with its count, each item with `rest` behind it.
 template <class Items, class WriteItem>

@@ -65,9 +65,8 @@ struct Record : PrcRecord {
 /// Puts a curve into the parameter plane of a surface: only x and y of its points are stored.
 Ptr In2d(Ptr curve);
 
-// --- Curves
-// --------------------------------------------------------------------------------------- Each lies
-// in the simple frame of its kind, and `placement` moves it.
+// --- Curves --------------------------------------------------------------------------------------
+// Each lies in the simple frame of its kind, and `placement` moves it.
 
 Ptr Line(const Range& range = {});  // the x axis
 Ptr Circle(double radius, const Range& range = {0, kTurn});
@@ -130,8 +129,7 @@ struct BlendBoundary {
   Ptr Make() const;
 };
 
-// --- Surfaces
-// -------------------------------------------------------------------------------------
+// --- Surfaces ------------------------------------------------------------------------------------
 
 Ptr Plane(const Domain& domain);
 Ptr Cylinder(double radius, const Domain& domain);
@@ -185,8 +183,7 @@ struct SampledFillet {
   Ptr Make() const;
 };
 
-// --- Functions
-// ------------------------------------------------------------------------------------
+// --- Functions -----------------------------------------------------------------------------------
 
 Ptr Polynomial(const std::vector<double>& coefficients);  // the constant one first
 /// offset + amplitude cos(frequency t - phase)
@@ -200,8 +197,7 @@ Ptr LinearMapping(const std::array<double, 9>& matrix, const PrcPoint& translati
 Ptr NonLinearMapping(const Ptr& left, const Ptr& right, double angleFactor, double second = 0,
                      const std::array<int, 3>& integers = {});
 
-// --- Topology
-// -------------------------------------------------------------------------------------
+// --- Topology ------------------------------------------------------------------------------------
 
 Ptr Vertex(const PrcPoint& point, std::optional<double> tolerance = {});
 Ptr MultipleVertex(const std::vector<PrcPoint>& points);

@@ -19,8 +19,7 @@ namespace {
 constexpr double kTol = 1e-9;  // handed to what asks for one
 constexpr EQvgExtendType kStraightOn = kExtendStraight;
 
-// --- What curves and surfaces say differently
-// -----------------------------------------------------
+// --- What curves and surfaces say differently ----------------------------------------------------
 
 QvgInterval RangeOf(const QvgCurve& curve) { return curve.GetInterval(); }
 QvgDomain RangeOf(const QvgSurface& surface) { return surface.GetDomain(); }
@@ -82,8 +81,7 @@ enum_QvStatus Convert(const QvgSurface& surface, const QvgApproxParameters& sett
   return surface.MakeQvNurb(nullptr, settings, out, &deviation);
 }
 
-// --- The same for both
-// ----------------------------------------------------------------------------
+// --- The same for both ---------------------------------------------------------------------------
 
 // The ends, and the same uneven shares of every range between them.
 std::vector<double> ParametersOf(const QvgInterval& range, int count = 23) {
@@ -379,8 +377,7 @@ INSTANTIATE_TEST_SUITE_P(Every, SurfacePromises, testing::ValuesIn(EverySurface(
 
 }  // namespace
 
-// --- Curves
-// ---------------------------------------------------------------------------------------
+// --- Curves --------------------------------------------------------------------------------------
 
 TEST_P(CurvePromises, DerivativesAgreeWithDifferences) {
   ForEachVariant(GetParam(), kEvaluated, [](const QvgCurve& curve, double near) {
@@ -449,8 +446,7 @@ TEST_P(CurvePromises, ReversedAndStretchedOnesKeepTheirPoints) {
   });
 }
 
-// --- Surfaces
-// -------------------------------------------------------------------------------------
+// --- Surfaces ------------------------------------------------------------------------------------
 
 TEST_P(SurfacePromises, DerivativesAgreeWithDifferences) {
   ForEachVariant(GetParam(), kEvaluated, [](const QvgSurface& surface, double near) {

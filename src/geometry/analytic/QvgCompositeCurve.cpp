@@ -12,8 +12,7 @@
 #include "geometry/shape/QvgProjectedPoint.h"
 #include "geometry/shape/QvgShapeParts.h"
 
-// ---- The chain
-// -------------------------------------------------------------------------------------
+// ---- The chain ----------------------------------------------------------------------------------
 
 enum_QvStatus QvgCompositeCurve::Create(const QvTArray<QvgCurve*>& curves, bool closed,
                                         const QvTArray<bool>* senses, unsigned int dim,
@@ -82,8 +81,7 @@ enum_QvStatus QvgCompositeCurve::GetSubGeometry(QvTArray<const QvgGeometry*>& pa
   return kStatusOk;
 }
 
-// ---- Chaining loose curves
-// -------------------------------------------------------------------------------
+// ---- Chaining loose curves ----------------------------------------------------------------------
 
 namespace {
 
@@ -193,8 +191,7 @@ enum_QvStatus QvgCompositeCurve::CreateCompositesFromCurves(
   return kStatusOk;
 }
 
-// ---- Places
-// ------------------------------------------------------------------------------------------
+// ---- Places -------------------------------------------------------------------------------------
 
 enum_QvStatus QvgCompositeCurve::PlaceAt(double s, bool onExtension, Place& place) const {
   const int count = static_cast<int>(m_curves.GetSize());
@@ -247,8 +244,7 @@ enum_QvStatus QvgCompositeCurve::GetSubCurves(const QvgInterval& interval,
   return kStatusOk;
 }
 
-// ---- Points and measures
-// -------------------------------------------------------------------------------
+// ---- Points and measures ------------------------------------------------------------------------
 
 enum_QvStatus QvgCompositeCurve::AnalyticEvaluatePoint(double s, double tol, bool onExtension,
                                                        QvgVector3d& point) const {
@@ -332,8 +328,7 @@ enum_QvStatus QvgCompositeCurve::Length(const QvgInterval& interval, double tol,
   return kStatusOk;
 }
 
-// ---- Projection
-// ------------------------------------------------------------------------------------------
+// ---- Projection ---------------------------------------------------------------------------------
 
 enum_QvStatus QvgCompositeCurve::AnalyticPointSolve(bool closestOnly, const QvgVector3d& point,
                                                     double tol, bool onExtension,
@@ -402,8 +397,7 @@ enum_QvStatus QvgCompositeCurve::AnalyticPointSolve(bool closestOnly, const QvgV
   return kStatusOk;
 }
 
-// ---- Conversion
-// ------------------------------------------------------------------------------------------
+// ---- Conversion ---------------------------------------------------------------------------------
 
 enum_QvStatus QvgCompositeCurve::MakeAnalyticNurb(const QvgInterval& interval,
                                                   const QvgApproxParameters& settings,
