@@ -170,11 +170,13 @@ TEST(SceneMeshes, EachTriangleHasItsMaterialColorsAndTexture) {
   }
   PrcPart& part = model.AddPart();
   part.AddMesh(mesh).graphics.style = addStyle(yellow);
-  model.AddOccurrence("", part);
+  const PrcOccurrence& upright = model.AddOccurrence("", part);
+  PrcOccurrence& mirrored = model.AddOccurrence("", part);
+  mirrored.placement = PrcPlacement::Matrix({-1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1});
+  model.AddOccurrence("", {}, {upright, mirrored});
 
   ImportedScene scene(model.Write());
-  ASSERT_EQ(1u, scene.Meshes().size());
-  const Mesh& shown = *scene.Meshes()[0];
+  ASSERT_EQ(2u, scene.Meshes().size());
   const struct {
     const char* what;
     Color material;
@@ -189,20 +191,23 @@ TEST(SceneMeshes, EachTriangleHasItsMaterialColorsAndTexture) {
       {"a texture beneath vertex colours", white, {1, 2, 3}, {red, blue, red}, {1, 0.2f, 1}},
       {"a texture over them", black, {1, 2, 3}, {white, white, white}, {1, 1, 1}},
   };
-  ASSERT_EQ(6, shown.faceCount);
-  for (int i = 0; i < 6; ++i) {
-    SCOPED_TRACE(expected[i].what);
-    EXPECT_EQ(expected[i].material, Diffuse(shown.faceMaterials[i]));
-    EXPECT_TRUE(std::equal(expected[i].textures.begin(), expected[i].textures.end(),
-                           shown.faceTextures[i].points));
-    for (int k = 0; k < 3; ++k) {
-      const int number = shown.faceColors[i].points[k];
-      const plain::POINT3D& color = shown.colors[number];
-      EXPECT_EQ(expected[i].colors[k], (Color{color.x, color.y, color.z}));
-      EXPECT_FLOAT_EQ(expected[i].alphas[k], shown.alphas[number]);
+  for (const bool isMirrored : {false, true}) {
+    const Mesh& shown = *scene.Meshes()[isMirrored ? 1 : 0];
+    ASSERT_EQ(6, shown.faceCount);
+    for (int i = 0; i < 6; ++i) {
+      SCOPED_TRACE(std::string(expected[i].what) + (isMirrored ? ", mirrored" : ""));
+      EXPECT_EQ(expected[i].material, Diffuse(shown.faceMaterials[i]));
+      for (int k = 0; k < 3; ++k) {
+        const int corner = isMirrored ? (3 - k) % 3 : k;  // what is mirrored turns the other way
+        EXPECT_EQ(expected[i].textures[k], shown.faceTextures[i].points[corner]);
+        const int number = shown.faceColors[i].points[corner];
+        const plain::POINT3D& color = shown.colors[number];
+        EXPECT_EQ(expected[i].colors[k], (Color{color.x, color.y, color.z}));
+        EXPECT_FLOAT_EQ(expected[i].alphas[k], shown.alphas[number]);
+      }
     }
+    EXPECT_EQ(2 + 5, shown.colorCount);  // of the vertices, and of materials without any
   }
-  EXPECT_EQ(2 + 5, shown.colorCount);  // of the vertices, and of materials without any
 }
 
 // An assembly may paint one face of a part that lies in another file structure.

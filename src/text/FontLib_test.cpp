@@ -91,6 +91,8 @@ TEST_F(FontLibTest, TellsWhatFamiliesThereAre) {
   QvFontMgr::stpFontMgr->AddFontDirectory(directory);
   FontLibRemoveAllFonts();
   EXPECT_TRUE(FontLibExistFontName(L"Quill Notes"));
+  EXPECT_LT(0, FontLibCreateTextByVector(Find(L"Quill Notes", 10, kFontBold), L"a"))
+      << "it has no bold face, and draws with the one that it has";
 
   EFontType kind = kFontUnknown;
   int style = 0;

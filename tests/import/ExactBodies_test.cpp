@@ -239,9 +239,14 @@ TEST(ExactBodies, HaveTheTipsOfTheirCones) {
   using namespace PrcExact;
   const Ptr start = Vertex({1, 0, 0});
   for (const double end : {1.0, 12345.0}) {
-    const Ptr cone = Cone(1, -kTurn / 8, {{0, -1}, {kTurn, end}});
-    const Ptr rim = Loop({CoEdge(Edge(Circle(1), start, start))});
-    EXPECT_NEAR(kTurn * std::sqrt(0.5), AreaOfSheet({Face(cone, {rim})}), 0.01) << end;
+    for (const bool isSwapped : {false, true}) {
+      Domain domain = {{0, -1}, {kTurn, end}};
+      if (isSwapped) domain = {{-1, 0}, {end, kTurn}, {1, 1}, {0, 0}, /*isSwapped=*/true};
+      const Ptr rim = Loop({CoEdge(Edge(Circle(1), start, start))});
+      EXPECT_NEAR(kTurn * std::sqrt(0.5),
+                  AreaOfSheet({Face(Cone(1, -kTurn / 8, domain), {rim})}), 0.01)
+          << end << isSwapped;
+    }
   }
 }
 

@@ -318,6 +318,36 @@ TEST(QvgCompositeCurve, ChainsLooseCurvesByTheirEnds) {
             QvgCompositeCurve::CreateCompositesFromCurves(missing, 0.01, made));
 }
 
+TEST(QvgCompositeCurve, TakesInAnotherChainEitherWay) {
+  const QvgVector3d o(0, 0, 0), x(1, 0, 0), xy(1, 1, 0), far(9, 9, 9);
+  const QvPtr<QvgCurve> first = Segment(x, o), second = Segment(x, xy);
+  QvTArray<QvgCurve*> curves;
+  curves.Add(first);
+  curves.Add(second);
+  QvTArray<bool> senses;
+  senses.Add(false);
+  senses.Add(true);
+  QvPtr<QvgCompositeCurve> corner;  // from o over x to xy
+  ASSERT_EQ(kStatusOk, QvgCompositeCurve::Create(curves, false, &senses, 3, QvOut(corner)));
+  for (const bool sense : {true, false}) {
+    for (const bool atFront : {true, false}) {
+      const QvgVector3d start = sense ? o : xy, end = sense ? xy : o;
+      const QvPtr<QvgCurve> own = atFront ? Segment(end, far) : Segment(far, start);
+      curves.ReSet();
+      curves.Add(own);
+      QvPtr<QvgCompositeCurve> chain;
+      ASSERT_EQ(kStatusOk, QvgCompositeCurve::Create(curves, false, nullptr, 3, QvOut(chain)));
+      ASSERT_EQ(kStatusOk, chain->AddCurve(QvPtr<const QvgCurve>(corner.Value()), sense, atFront,
+                                           /*closed=*/false));
+      const QvgVector3d points[] = {far, start, x, end, far};
+      for (int i = 0; i < 4; ++i) {
+        EXPECT_LT(PointOf(*chain, i).Distance(points[atFront ? i + 1 : i]), 1e-12)
+            << i << sense << atFront;
+      }
+    }
+  }
+}
+
 TEST(QvgTransfoCurve, IsTheImageOfAnotherCurve) {
   Random random;
   for (int i = 0; i < 30; ++i) {

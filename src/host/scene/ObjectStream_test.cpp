@@ -171,3 +171,27 @@ TEST(ObjectStream, DamagedBytesGiveWhatWasReadUntilThen) {
   // An object that nobody wrote.
   EXPECT_FALSE(static_cast<e3_varArray*>(Loaded({15, 0x10, 0x10, 1, 0, 0, 0, 9})));
 }
+
+// Arrays that hold one another, as nobody could have saved them.
+TEST(ObjectStream, WhatNestsWithoutEndIsRefused) {
+  const auto chunk = [](unsigned char id, const Bytes& start, const Bytes& rest) {
+    Bytes bytes = {id, 0x10};
+    const std::size_t size = start.size() + rest.size();
+    for (int shift = 0; shift < 32; shift += 8) bytes.push_back(size >> shift & 0xFF);
+    bytes.insert(bytes.end(), start.begin(), start.end());
+    bytes.insert(bytes.end(), rest.begin(), rest.end());
+    return bytes;
+  };
+  for (const int levels : {10, static_cast<int>(kMaxNesting) + 2}) {
+    Bytes value = {7, 1};
+    for (int level = levels; level-- > 0;) {
+      Bytes reference = SavedNumber(level);
+      reference.push_back(15);
+      value = chunk(0x10, reference, chunk(0x11, {1}, value));
+      value.insert(value.begin(), 15);
+    }
+    int status = 0;
+    Loaded(value, status);
+    EXPECT_EQ(levels == 10 ? 1 : -4, status);
+  }
+}
