@@ -186,6 +186,20 @@ TEST_F(ItemTessellation, GeometryStaysAsLongAsAPartNeedsIt) {
   EXPECT_EQ(0u, second->NbConnexes());
 }
 
+// Whoever cuts a part by itself has announced nothing.
+TEST_F(ItemTessellation, GeometryStaysAsLongAsAnItemNeedsIt) {
+  const QvPtr<QvBrepData> first = MakeBox(), second = MakeBox();
+  second->SetTopoContext(first->TopoContext());
+  const QvPtr<QvPartDefinition> part = new QvPartDefinition;
+  for (const QvPtr<QvBrepData>& body : {first, second}) {
+    part->RepresentationItems().Add(Model(body));
+  }
+  QvProductTessellation(ImportSettings()).Populate(*part);
+  EXPECT_EQ(2u, theDelivered.size());
+  EXPECT_EQ(0u, first->NbConnexes());
+  EXPECT_EQ(0u, second->NbConnexes());
+}
+
 // The same through a file structure that was read without being prepared.
 TEST_F(ItemTessellation, AFileStructureIsPreparedOnce) {
   const QvPtr<QvBrepData> first = MakeBox(), second = MakeBox();

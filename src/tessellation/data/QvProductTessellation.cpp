@@ -64,12 +64,23 @@ static void stReleaseGeometry(const QvTopoContext& context, QvEdgeTessellationMa
   }
 }
 
+QvProductTessellation::ContextUses QvProductTessellation::CountUses(
+    const QvSArray<QvPtr<QvRepresentationItem>>& items) {
+  ContextUses uses;
+  for (const QvPtr<QvRepresentationItem>& item : items) {
+    if (!item) continue;
+    for (const QvPtr<QvTopoContext>& context : stContextsOf(*item)) ++uses[context];
+  }
+  return uses;
+}
+
 void QvProductTessellation::ReleaseAfter(const QvRepresentationItem& item,
-                                         QvEdgeTessellationMap& edges) const {
+                                         ContextUses& uses) const {
   for (const QvPtr<QvTopoContext>& context : stContextsOf(item)) {
-    const bool isUnused = context->RemoveUser();
+    const bool isLastOfRun = --uses[context] == 0;
+    const bool isUnused = context->RemoveUser() && isLastOfRun;
     if (isUnused && m_parameters.KeepGeometryOption() >= kReleaseTessellatedGeometry) {
-      stReleaseGeometry(*context, edges);
+      stReleaseGeometry(*context, *m_parameters.GetEdgeTessellationMap());
     }
   }
 }
@@ -82,10 +93,11 @@ static QvReadGraphicParameters stWithNewEdges(QvReadGraphicParameters parameters
 
 enum_QvStatus QvProductTessellation::Populate(const QvPartDefinition& part) {
   const QvScopedValue current(m_parameters, stWithNewEdges(m_parameters));
+  ContextUses uses = CountUses(part.RepresentationItems());
   for (const QvPtr<QvRepresentationItem>& item : part.RepresentationItems()) {
     if (!item) continue;
     PopulateItem(*item, /*force=*/false);
-    ReleaseAfter(*item, *m_parameters.GetEdgeTessellationMap());
+    ReleaseAfter(*item, uses);
   }
   return kStatusOk;
 }
@@ -94,12 +106,13 @@ enum_QvStatus QvProductTessellation::Populate(const QvSArray<QvPtr<QvRepresentat
                                               const QvTArray<const QvModelFile*>& modelFiles,
                                               const QvTArray<double>& chordHeights) {
   const QvScopedValue current(m_parameters, stWithNewEdges(m_parameters));
+  ContextUses uses = CountUses(items);
   for (unsigned int i = 0; i < items.GetSize(); ++i) {
     if (!items[i]) continue;
     m_parameters.SetChordHeight(chordHeights[i]);
     thepStepSession->SetCurrentModelFile(modelFiles[i]);
     PopulateItem(*items[i], /*force=*/true);
-    ReleaseAfter(*items[i], *m_parameters.GetEdgeTessellationMap());
+    ReleaseAfter(*items[i], uses);
   }
   return kStatusOk;
 }

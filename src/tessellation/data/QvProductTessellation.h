@@ -1,5 +1,7 @@
 #pragma once
 
+#include <unordered_map>
+
 #include "foundation/QvStatus.h"
 #include "geometry/core/QvMemoryManageableObject.h"
 #include "prc/reading/QvReadParameters.h"
@@ -8,6 +10,7 @@ class QvEdgeTessellationMap;
 class QvModelFile;
 class QvPartDefinition;
 class QvRepresentationItem;
+class QvTopoContext;
 
 /// Cuts the exact geometry of a part into triangles and lines, right after its file structure was
 /// read.  Two functions that the import sets do the work: one cuts an item, the other takes what
@@ -23,7 +26,7 @@ class QvProductTessellation : public QvMemoryManageableObject {
 
   /// Says that the items of a part are going to be cut: contexts of which they are keep their
   /// geometry until then.  To be called for all parts that share contexts, before the first one is
-  /// populated.
+  /// populated; a part alone needs no announcement.
   static void Announce(const QvPartDefinition& part);
   /// Asks each item of the part in turn, and then lets go of the geometry that no other item needs,
   /// if the settings want it.  Always 0: an item that can't be cut shows nothing.
@@ -53,8 +56,11 @@ class QvProductTessellation : public QvMemoryManageableObject {
                                                    const QvGraphicParameters& parameters);
 
  private:
+  // How often the items of a run still need each context.
+  using ContextUses = std::unordered_map<const QvTopoContext*, unsigned int>;
+  static ContextUses CountUses(const QvSArray<QvPtr<QvRepresentationItem>>& items);
   // Lets go of the contexts that only this item still needed.
-  void ReleaseAfter(const QvRepresentationItem& item, QvEdgeTessellationMap& edges) const;
+  void ReleaseAfter(const QvRepresentationItem& item, ContextUses& uses) const;
   static TessellateItemFn stm_PFTessellateItemFn;
   static ProcessTessellationFn stm_PFProcessTessellationFn;
   QvReadGraphicParameters m_parameters;
