@@ -1,7 +1,6 @@
 #include "prc/compact/QvXKIsoAnalysis.h"
 
 #include <algorithm>
-#include <cfloat>
 
 #include "geometry/analytic/QvgCircle.h"
 #include "geometry/analytic/QvgCone.h"
@@ -16,6 +15,7 @@
 #include "prc/compact/QvXKFaceKinds.h"
 #include "prc/compact/QvXKIsoBSplineSurface.h"
 #include "prc/compact/QvXKUnstoredEdges.h"
+#include "prc/compact/XKGeomUtils.h"
 
 static const QvSArray<QvPtr<QvCoEdge>>& stSides(const QvFace& face) {
   return face.Loops()[0]->CoEdges();
@@ -130,33 +130,37 @@ static bool stMakePatch(QvXKPacking& packing, const QvFace& face, QvXKFace& reco
 
 // ---- Whole spline surfaces ---------------------------------------------------------------------
 
-// The border of the domain on which a side lies: u at its minimum, v at its minimum, u at its
-// maximum, v at its maximum.  -1 for none.
-static int stFindBorder(const QvgSurface& surface, const QvgCurve& side, double tol) {
-  const QvgDomain domain = surface.GetDomain();
-  QvgVector3d point, foot;
-  if (QvFailed(side.EvaluatePoint(side.GetInterval().ParameterAt(0.4), tol, false, point))) {
-    return -1;
-  }
-  int found = -1;
-  double nearest = DBL_MAX;
-  for (int border = 0; border < 4; ++border) {
-    const QvgVector2d corner = border < 2 ? domain.Min() : domain.Max();
-    QvPtr<QvgCurve> iso;
-    QvTStructArray<QvgProjPtOnCrv> feet;
-    if (QvFailed(surface.CreateIso(border % 2 == 0 ? corner.x : corner.y, tol,
-                                   /*isU=*/border % 2 == 0, QvOut(iso)))) {
-      continue;
+// Finds the border with which the loop begins, and its way round from there: each border has to lie
+// on its side as a whole.  Where a part of the surface is all that the face shows, none does.
+static bool stFindBorders(const QvXKPacking& packing, const QvFace& face,
+                          QvXKIsoBSplineSurface& record) {
+  static constexpr unsigned int kSamples = 8;
+  const double tol = packing.XKEvaluateTolForCompactData();
+  const QvgDomain domain = face.Surface()->GetDomain();
+  QvPtr<QvgCurve> sides[4], borders[4];
+  for (int i = 0; i < 4; ++i) {
+    const QvgVector2d corner = i < 2 ? domain.Min() : domain.Max();
+    const bool isU = i % 2 == 0;
+    sides[i] = QvXKCurveAlongLoop(face, *stSides(face)[i]);
+    if (!sides[i] || QvFailed(face.Surface()->CreateIso(isU ? corner.x : corner.y, tol, isU,
+                                                        QvOut(borders[i])))) {
+      return false;
     }
-    if (QvFailed(iso->ProjectPoint(iso->GetInterval(), point, /*closestOnly=*/true, nullptr, tol,
-                                   /*onExtension=*/false, feet)) ||
-        feet.GetSize() == 0 || feet[0].distance >= nearest) {
-      continue;
-    }
-    nearest = feet[0].distance;
-    found = border;
   }
-  return found;
+  for (int first = 0; first < 4; ++first) {
+    for (const bool isRising : {true, false}) {
+      int i = 0;
+      while (i < 4 && XKGeomUtils::CompareTwoCurves(
+                          kSamples, false, false, packing.XKTolForCompactData(),
+                          *borders[(first + (isRising ? i : 4 - i)) % 4], *sides[i])) {
+        ++i;
+      }
+      if (i < 4) continue;
+      record.SetBorders(first, isRising);
+      return true;
+    }
+  }
+  return false;
 }
 
 // The shortest form of a side that the face describes.  A circle has a record of its own.
@@ -183,16 +187,7 @@ static bool stMakeSplinePatch(QvXKPacking& packing, const QvFace& face,
     const QvCoEdge* const creator = packing.XKGetTarget(side->Edge())->Creator();
     if (creator != side && creator->GetOwningLoop() == side->GetOwningLoop()) return false;
   }
-  int borders[2];
-  for (int i = 0; i < 2; ++i) {
-    const QvPtr<QvgCurve> side = QvXKCurveAlongLoop(face, *stSides(face)[i]);
-    borders[i] = side ? stFindBorder(*face.Surface(), *side, packing.XKEvaluateTolForCompactData())
-                      : -1;
-    if (borders[i] < 0) return false;
-  }
-  if ((borders[0] + borders[1]) % 2 == 0) return false;  // not side by side
-  record.SetBorders(borders[0], /*isRising=*/borders[1] == (borders[0] + 1) % 4);
-
+  if (!stFindBorders(packing, face, record)) return false;
   for (int i = 0; i < 4; ++i) {
     if (!stFillSide(packing, face, *stSides(face)[i], record.GetSide(i))) return false;
   }

@@ -118,6 +118,7 @@ TEST(QvXKPackedBody, KnowsPatchesBetweenLinesOfTheirSurface) {
        Sheet(cylinder, {Drawn(cylinder, {{10, 0}, {100, 0}, {100, 5}, {10, 3}})}),
        kTypeXKAnaCylinder},
       {"a part of a patch", rectangle(patch, 1, 1, 5, 5), kTypeXKAnaBSplineSurface},
+      {"a part of a flat one", rectangle(NewPatch(0.2, 0), 0, 0, 10, 7), kTypeXKAnaBSplineSurface},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
