@@ -521,14 +521,30 @@ enum_QvStatus QvRefinementMeshI::ComputeDelaunayMesh(const QvPtr<QvArrayOfTessDa
   return result;
 }
 
-// The records' points and normals join those that the caller's pool has.
+// Triangles that have a corner twice.
+static void stDropLines(QvTStructArray<QvTriangle>& triangles) {
+  const auto isLine = [](const QvTriangle& t) {
+    return t.PointIndex(0) == t.PointIndex(1) || t.PointIndex(1) == t.PointIndex(2) ||
+           t.PointIndex(2) == t.PointIndex(0);
+  };
+  QvTriangle* const end = std::remove_if(triangles.begin(), triangles.end(), isLine);
+  triangles.SetSize(static_cast<int>(end - triangles.begin()));
+}
+
+// The records' points and normals join those that the caller's pool has.  Each place gets one
+// index: edges that meet have each brought a point for their vertex, and a pole has several.
 void QvRefinementMeshI::HandOver(QvArrayOfTessData& array) {
-  const auto& from = *QvCast<QvNormalizedPoolOfPoints>(m_records->PoolOfPoints().Value());
+  auto& from = *QvCast<QvNormalizedPoolOfPoints>(m_records->PoolOfPoints().Value());
   auto* const normals = QvCast<QvNormalizedPoolOfPoints>(m_pool.Value());
   const unsigned int firstPoint = m_pool->Coord().GetSize();
   const unsigned int firstNormal = normals ? normals->Normals().GetSize() : 0;
   const double scale = m_body->GetCurrentScale();
-  for (unsigned int i = 0; i < from.Coord().GetSize(); i += 3) m_pool->Add(from.Point3d(i) * scale);
+  for (float& coordinate : from.Coord()) coordinate = static_cast<float>(coordinate * scale);
+  QvTArray<int> indexes;
+  QvPoolOfPoints::st_HashPoolOfPoint(/*tolerance=*/0, from.Coord(), indexes,
+                                     /*referenceTolerance=*/0);
+  for (int& index : indexes) index += firstPoint;
+  m_pool->Coord().Append(from.Coord());
   if (normals) normals->Normals().Append(from.Normals());
 
   for (const QvPtr<QvSolidFaceTessData>& record : m_records->TessData()) {
@@ -536,12 +552,13 @@ void QvRefinementMeshI::HandOver(QvArrayOfTessData& array) {
     for (QvTriangle& triangle : record->SingleTriangles()) {
       for (int k = 0; k < 3; ++k) {
         QvNormalizedVertex& corner = triangle.NormalizedVertices()[k];
-        corner.SetPointIndex(corner.PointIndex() + firstPoint);
+        corner.SetPointIndex(indexes[corner.PointIndex() / 3]);
         corner.SetNormalIndex(corner.NormalIndex() + firstNormal);
       }
     }
+    stDropLines(record->SingleTriangles());
     for (QvStripe* const stripe : stStripesOf(*record)) {
-      for (int& index : stripe->GetPoint3dIndex()) index += firstPoint;
+      for (int& index : stripe->GetPoint3dIndex()) index = indexes[index / 3];
     }
     // Both belong to the points as they were.
     record->Inner() = {};

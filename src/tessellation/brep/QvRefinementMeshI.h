@@ -22,6 +22,9 @@ class QvEdge;
 ///     mesh.ComputeUV();
 ///     mesh.ComputeDelaunayMesh(array);   // a record for each face, and its points in the pool
 ///
+/// Each place of a body has one index, whichever faces and edges meet there: triangles that share
+/// two indexes are neighbours.
+///
 /// The four steps run in this order, and again from ReSet on for the next body.  Each answers -1
 /// when something could not be had as it was asked for; what there is can be used all the same.
 class QvRefinementMeshI {

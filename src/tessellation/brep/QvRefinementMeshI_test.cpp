@@ -106,6 +106,22 @@ double AreaOf(const Triangles& triangles) {
   return area;
 }
 
+// The edges that lack a triangle on one side, as seen from the numbers of their points.
+int GapsIn(const QvArrayOfTessData& mesh) {
+  std::map<std::pair<unsigned int, unsigned int>, int> uses;
+  for (const QvPtr<QvSolidFaceTessData>& record : mesh.TessData()) {
+    for (const QvTriangle& t : record->SingleTriangles()) {
+      for (int k = 0; k < 3; ++k) {
+        const unsigned int a = t.PointIndex(k), b = t.PointIndex((k + 1) % 3);
+        ++uses[{a, b}];
+        --uses[{b, a}];
+      }
+    }
+  }
+  return static_cast<int>(std::count_if(uses.begin(), uses.end(),
+                                        [](const auto& use) { return use.second != 0; }));
+}
+
 // What the limits say of one face's triangles, or an empty text.
 class FaceJudge {
  public:
@@ -202,6 +218,7 @@ TEST(QvRefinementMeshI, KeepsToHeightAndAngle) {
       const double area = std::fabs(AreaOf(all) - truth.area);
       if (truth.kind == "solid") {
         EXPECT_LE(volume, volumeOff + 1e-2);
+        EXPECT_EQ(0, GapsIn(*refined.array));
       }
       EXPECT_LE(area, areaOff + 1e-2);
       volumeOff = volume;
@@ -266,20 +283,6 @@ std::vector<QvgVector3d> OutlineOf(const QvSolidFaceTessData& record) {
   return points;
 }
 
-// The edges that lack a triangle on one side.
-int GapsIn(const Triangles& triangles) {
-  std::map<std::array<double, 6>, int> uses;
-  for (const auto& t : triangles) {
-    for (int k = 0; k < 3; ++k) {
-      const QvgVector3d &a = t[k], &b = t[(k + 1) % 3];
-      ++uses[{a.x, a.y, a.z, b.x, b.y, b.z}];
-      --uses[{b.x, b.y, b.z, a.x, a.y, a.z}];
-    }
-  }
-  return static_cast<int>(std::count_if(uses.begin(), uses.end(),
-                                        [](const auto& use) { return use.second != 0; }));
-}
-
 }  // namespace
 
 TEST(QvRefinementMeshI, EdgesAreCutOnce) {
@@ -305,7 +308,7 @@ TEST(QvRefinementMeshI, EdgesAreCutOnce) {
     enclosed += (a.x * b.y - a.y * b.x) / 2;
   }
   EXPECT_NEAR(2.0 * enclosed, AreaOf(bent.All()), 0.05 * 80);
-  EXPECT_EQ(0, GapsIn(bent.All()));
+  EXPECT_EQ(0, GapsIn(*bent.array));
 }
 
 TEST(QvRefinementMeshI, AnEdgeHasAtMost5000Points) {
@@ -395,7 +398,7 @@ TEST(QvRefinementMeshI, AFaceThatFailsKeepsAPlainMesh) {
                        pool->Point3d(t.PointIndex(2))});
       }
     }
-    EXPECT_EQ(0, GapsIn(all));
+    EXPECT_EQ(0, GapsIn(*array));
     EXPECT_NEAR(200.0 * QvgMath::Pi(), AreaOf(all), 5.0);
   }
 }
