@@ -50,6 +50,27 @@ void FaceRefinement::Run() {
   }
 }
 
+bool FaceRefinement::IsFolded() const {
+  double whole = 0.0, turned = 0.0;
+  for (DlOrientedTriangle t = m_mesh.FirstTriangle(); !t.IsOuter(); t = m_mesh.NextTriangle(t)) {
+    if (m_mesh.IsInfected(t)) continue;
+    const QvgVector3d& origin = m_fit.Corner(m_mesh.Origin(t));
+    const QvgVector3d facet = (m_fit.Corner(m_mesh.Destination(t)) - origin) *
+                              (m_fit.Corner(m_mesh.Apex(t)) - origin);
+    const double area = facet.length();
+    whole += area;
+    // In its middle, since a tip has no normal.
+    QvgVector3d normal;
+    if (!QvFailed(m_face.surface.EvaluateNormal(
+            m_face.ParametersAt(m_mesh.Wrapped(m_fit.MiddleOf(t))), QvgMath::TolEvalPt(),
+            /*onExtension=*/false, normal)) &&
+        normal.dot(facet) < 0.0) {
+      turned += area;
+    }
+  }
+  return turned > 0.01 * whole;
+}
+
 // What was changed since it was looked at has another entry, or none.
 bool FaceRefinement::TakeWorst(Heap& heap, DlOrientedTriangle& t) {
   while (!heap.empty()) {

@@ -42,6 +42,9 @@ class FaceRefinement {
   void Run();
   bool HasWork() const { return !m_far.empty() || !m_encroached.empty() || !m_narrow.empty(); }
 
+  /// Whether more than a hundredth of the mesh has turned over: there it covers the surface twice.
+  bool IsFolded() const;
+
   /// A face whose mesh has failed takes no more part.
   bool HasFailed() const { return m_hasFailed; }
   void GiveUp() { m_hasFailed = true; }

@@ -107,18 +107,27 @@ bool MeshFit::IsLongSide(DlOrientedTriangle edge) const {
   return std::fabs(way.x) > kPart * size.x || std::fabs(way.y) > kPart * size.y;
 }
 
-MeshFit::Gap MeshFit::WidestGap(DlOrientedTriangle t) const {
-  Gap gap;
+QvgVector2d MeshFit::MiddleOf(DlOrientedTriangle t) const {
+  constexpr double kThird = 1.0 / 3.0;
+  if (Poles().empty()) {
+    return (m_mesh.Point(m_mesh.Origin(t)) + m_mesh.Point(m_mesh.Destination(t)) +
+            m_mesh.Point(m_mesh.Apex(t))) * kThird;
+  }
   const auto among = [&](DlOrientedTriangle edge) {  // its apex, as near to the edge as it gets
     const DlCorner apex = m_mesh.Apex(edge);
     return (PlaceTowards(apex, m_mesh.Origin(edge)) +
             PlaceTowards(apex, m_mesh.Destination(edge))) * 0.5;
   };
+  return (among(t) + among(t.Next()) + among(t.Prev())) * kThird;
+}
+
+MeshFit::Gap MeshFit::WidestGap(DlOrientedTriangle t) const {
+  Gap gap;
   const DlCorner a = m_mesh.Origin(t), b = m_mesh.Destination(t), c = m_mesh.Apex(t);
   constexpr double kThird = 1.0 / 3.0;
   Widen(gap, (Corner(a) + Corner(b) + Corner(c)) * kThird,
         (m_mesh.Point(a) + m_mesh.Point(b) + m_mesh.Point(c)) * kThird,
-        [&] { return (among(t) + among(t.Next()) + among(t.Prev())) * kThird; },
+        [&] { return MiddleOf(t); },
         {0.0, {}, t, /*isOnEdge=*/false});
   for (const DlOrientedTriangle edge : {t, t.Next(), t.Prev()}) {
     if (!m_mesh.EdgeSubseg(edge).IsNone() || m_mesh.Opposite(edge).IsOuter()) continue;

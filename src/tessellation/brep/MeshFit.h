@@ -48,6 +48,9 @@ class MeshFit {
   /// `other` as it gets.
   QvgVector2d PlaceTowards(DlCorner vertex, DlCorner other) const;
 
+  /// The middle of a triangle in the mesh, with poles and tips beside the opposite side.
+  QvgVector2d MiddleOf(DlOrientedTriangle t) const;
+
   /// The point of the surface nearest to another one, looked for from `guess` on.  False when there
   /// is none.
   bool FindNearest(const QvgVector3d& point, const QvgVector2d& guess, Place& place) const;

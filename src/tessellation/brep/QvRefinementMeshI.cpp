@@ -456,31 +456,6 @@ static void stTakeSeamPoints(const QvgCurve& curve, QvPoolOfPoints& pool, STessI
   }
 }
 
-// Whether more than a hundredth of a mesh has turned over: there it covers the surface twice.
-static bool stIsFolded(const FaceMesh& face) {
-  const DlMeshState& mesh = face.mesh;
-  double whole = 0.0, turned = 0.0;
-  for (DlOrientedTriangle t = mesh.FirstTriangle(); !t.IsOuter(); t = mesh.NextTriangle(t)) {
-    if (mesh.IsInfected(t)) continue;
-    const unsigned int corners[] = {mesh.Origin(t).Vertex(), mesh.Destination(t).Vertex(),
-                                    mesh.Apex(t).Vertex()};
-    const QvgVector3d& first = mesh.Vertex(corners[0]).point3d;
-    const QvgVector3d facet = (mesh.Vertex(corners[1]).point3d - first) *
-                              (mesh.Vertex(corners[2]).point3d - first);
-    const double area = facet.length();
-    whole += area;
-    const bool isTurned = std::all_of(corners, corners + 3, [&](unsigned int corner) {
-      QvgVector3d normal;
-      return !QvFailed(face.surface.EvaluateNormal(face.ParametersAt(mesh.Point(corner)),
-                                                   QvgMath::TolEvalPt(), /*onExtension=*/false,
-                                                   normal)) &&
-             normal.dot(facet) < 0.0;
-    });
-    if (isTurned) turned += area;
-  }
-  return turned > 0.01 * whole;
-}
-
 enum_QvStatus QvRefinementMeshI::ComputeDelaunayMesh(const QvPtr<QvArrayOfTessData>& array) {
   if (!array || !m_records) return kStatusSevere;
   OutlinePieces pieces(*m_records->PoolOfPoints(), m_context);
@@ -501,6 +476,10 @@ enum_QvStatus QvRefinementMeshI::ComputeDelaunayMesh(const QvPtr<QvArrayOfTessDa
     if ((*m_records)[i]) Start(i, /*isPlain=*/true, pieces);
   }
   Refine(pieces);
+  for (const Face& face : m_faces) {
+    if (face.refinement && face.refinement->IsFolded()) face.refinement->GiveUp();
+  }
+  Refine(pieces);
   if (!m_failed.empty()) result = kStatusSevere;
   for (unsigned int i = 0; i < count; ++i) {
     const QvPtr<QvSolidFaceTessData>& record = (*m_records)[i];
@@ -509,8 +488,7 @@ enum_QvStatus QvRefinementMeshI::ComputeDelaunayMesh(const QvPtr<QvArrayOfTessDa
     enum_QvStatus status = kStatusSevere;
     const auto output = [&] {
       status = stOutputTriangles(*m_faces[i].mesh);
-      const FaceMesh& mesh = *m_faces[i].mesh;
-      if (!mesh.mesh.crossings.empty() || stIsFolded(mesh)) status = kStatusSevere;
+      if (!m_faces[i].mesh->mesh.crossings.empty()) status = kStatusSevere;
     };
     if (!m_faces[i].mesh || !stSucceeds(output) || QvFailed(status)) result = kStatusSevere;
   }

@@ -45,10 +45,10 @@ class QvRefinementMeshI {
   /// Finds the places of these points on all faces.  A face that has none is left out, without
   /// failure.
   enum_QvStatus ComputeUV();
-  /// Adds a record for each face that has triangles, with its outline.  -1 when one has none, lies
-  /// in folds, is somewhere narrower than its outline is precise, or keeps a plain mesh, as an
-  /// import would make it, since it wanted more than 10,000 further vertices.  Only where a face is
-  /// that narrow, it may not meet its neighbours.
+  /// Adds a record for each face that has triangles, with its outline.  -1 when one has none, is
+  /// somewhere narrower than its outline is precise, or keeps a plain mesh, as an import would make
+  /// it, since it wanted more than 10,000 further vertices or came to lie in folds.  Only where a
+  /// face is that narrow, it may not meet its neighbours.
   enum_QvStatus ComputeDelaunayMesh(const QvPtr<QvArrayOfTessData>& array);
 
  private:

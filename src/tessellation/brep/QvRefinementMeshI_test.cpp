@@ -419,16 +419,20 @@ TEST(QvRefinementMeshI, TellsOfAFaceThatLiesWrong) {
   const struct {
     const char* what;
     unsigned int seed;
-    double height;
+    double height, angle;
   } cases[] = {
-      {"some triangles of a pipe turn over, and cover it twice there", 94, 0.01},
-      {"a plane has a place narrower than the height, where its outline crosses itself", 86, 0.002},
+      {"some triangles of a pipe turn over, and cover it twice there", 94, 0.01, 0},
+      {"so they do beside the tip of a cone whose rim is no circle", 361, 0.002, 20},
+      {"a plane has a place narrower than the height, where its outline crosses itself", 86, 0.002,
+       0},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
     const RandomPart part(c.seed);
     const ReadBodies read(part.file);
-    EXPECT_EQ(kStatusSevere, RefinedBody(read.bodies[0], {c.height * part.size, 0.0}).faces);
+    const RefinedBody refined(read.bodies[0], {c.height * part.size, c.angle});
+    EXPECT_EQ(kStatusSevere, refined.faces);
+    EXPECT_NEAR(part.truth.area, AreaOf(refined.All()), 0.05 * part.truth.area);
   }
 }
 
