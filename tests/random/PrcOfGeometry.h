@@ -36,6 +36,7 @@ struct StoredSurface {
   PrcExact::Ptr record;
   /// Where a place of the kernel's surface lies on it.
   std::function<gp_Pnt2d(const gp_Pnt2d&)> place;
+  bool isPlain = false;    // of the same kind as the kernel's
   bool keepsLines = true;  // `place` turns splines into splines of the same knots
   bool isTurned = false;   // its normals point the other way
   bool isBall = false;     // a rolling ball's, whose contacts have v = 0 and 1

@@ -92,10 +92,15 @@ class BodyMaker {
     const Handle(Geom_Curve) curve = BRep_Tool::Curve(edge, first, last);
     if (!curve && !BRep_Tool::Degenerated(edge))
       throw std::invalid_argument("an edge has no curve");
+    if (!curve && m_wording.hasLongPoles) {
+      const Ptr other = PrcExact::Vertex(PointOf(BRep_Tool::Pnt(end).XYZ()));
+      return known = PrcExact::Edge(nullptr, VertexOf(start), other);
+    }
     Ptr rare;
     if (curve && Maybe(m_wording.rareEdges)) {
       rare = m_rare.CurveOf(
-          edge, [this](const TopoDS_Face& face) -> const StoredSurface& { return StoredOf(face); });
+          edge, [this](const TopoDS_Face& face) -> const StoredSurface& { return StoredOf(face); },
+          m_wording.hasTouches);
     }
     if (rare) {
       known = PrcExact::Edge(rare, VertexOf(start), VertexOf(end), {}, BRep_Tool::Tolerance(edge));
@@ -150,12 +155,13 @@ class BodyMaker {
   }
 
   // The loops of a wire without seams and poles.  A tip becomes a loop of one point.
-  static std::vector<Uses> WithoutSeams(const Uses& wire, const TopoDS_Face& face) {
+  std::vector<Uses> WithoutSeams(const Uses& wire, const TopoDS_Face& face) const {
     const auto isSeam = [&](const TopoDS_Edge& edge) {
       return BRep_Tool::IsClosed(edge, face) &&
              std::count_if(wire.begin(), wire.end(),
                            [&](const TopoDS_Edge& other) { return other.IsSame(edge); }) == 2;
     };
+    if (m_wording.hasLongPoles && std::none_of(wire.begin(), wire.end(), isSeam)) return {wire};
     Uses others;
     std::vector<Uses> tips;
     const bool isCone =
@@ -197,7 +203,7 @@ class BodyMaker {
       }
       loops.insert(wire.IsSame(outer) ? loops.begin() : loops.end(), ofWire.begin(), ofWire.end());
     }
-    return PrcExact::Face(StoredOf(face).record, loops);
+    return PrcExact::Face(StoredOf(face).record, loops, /*outerLoop=*/0, ToldDomainOf(face));
   }
 
   const StoredSurface& StoredOf(const TopoDS_Face& turned) {
@@ -208,6 +214,7 @@ class BodyMaker {
       if (const auto rare = m_rare.SurfaceOf(face, BoundsOf(face))) return known->second = *rare;
     }
     const double startOfU = StartOfU(face);
+    known->second.isPlain = true;
     known->second.record = PlainSurfaceOf(face);
     known->second.place = [startOfU](const gp_Pnt2d& uv) {
       return gp_Pnt2d(uv.X() + startOfU, uv.Y());
@@ -228,14 +235,43 @@ class BodyMaker {
       if (isPlain && isEndless(all.u1)) b.u1 = -12345, b.u2 = 12345;
       if (isPlain && isEndless(all.v1)) b.v1 = -12345, b.v2 = 12345;
     }
+    if (m_wording.excessOfDomains > 0) {
+      const Bounds own = BoundsOf(face);
+      const double u = m_wording.excessOfDomains * (own.u2 - own.u1);
+      const double v = m_wording.excessOfDomains * (own.v2 - own.v1);
+      const bool isPlane = surface->IsKind(STANDARD_TYPE(Geom_Plane));
+      if (isPlane) b.u1 = own.u1 - u, b.u2 = own.u2 + u;
+      if (isPlane || surface->IsKind(STANDARD_TYPE(Geom_CylindricalSurface)) ||
+          surface->IsKind(STANDARD_TYPE(Geom_ConicalSurface))) {
+        b.v1 = own.v1 - v, b.v2 = own.v2 + v;
+      }
+    }
     return SurfaceOf(surface, b, StartOfU(face));
   }
 
+  static bool TurnsAboutAxis(const Geom_Surface& surface) {
+    return surface.IsUPeriodic() && (surface.IsKind(STANDARD_TYPE(Geom_SurfaceOfRevolution)) ||
+                                     surface.IsKind(STANDARD_TYPE(Geom_ElementarySurface)));
+  }
+
   double StartOfU(const TopoDS_Face& face) const {
+    return TurnsAboutAxis(*Basis(BRep_Tool::Surface(face))) ? m_wording.startOfU : 0;
+  }
+
+  // With UV curves a face could not begin elsewhere than these.
+  std::optional<std::array<double, 4>> ToldDomainOf(const TopoDS_Face& face) {
     const Handle(Geom_Surface) surface = Basis(BRep_Tool::Surface(face));
-    const bool turns = surface->IsKind(STANDARD_TYPE(Geom_SurfaceOfRevolution)) ||
-                       surface->IsKind(STANDARD_TYPE(Geom_ElementarySurface));
-    return turns && surface->IsUPeriodic() ? m_wording.startOfU : 0;
+    if (m_way != kBare || !m_wording.startOfTurns || !StoredOf(face).isPlain ||
+        !TurnsAboutAxis(*surface)) {
+      return {};
+    }
+    const Bounds b = BoundsOf(face);
+    const auto start = [&](double min, double max) {
+      return max - min > 0.9999 * PrcExact::kTurn ? *m_wording.startOfTurns : min;
+    };
+    const double u = start(b.u1, b.u2) + m_wording.startOfU;
+    const double v = surface->IsVPeriodic() ? start(b.v1, b.v2) : b.v1;
+    return std::array<double, 4>{u, v, u + b.u2 - b.u1, v + b.v2 - b.v1};
   }
 
   bool Maybe(int inHundred) { return inHundred > 0 && m_random.Whole(1, 100) <= inHundred; }
@@ -397,6 +433,14 @@ Wording::Wording(Random& random) {
   if (maybe(3)) missingVertices = random.Whole(10, 100);
   if (maybe(3)) partsOfCurves = random.Whole(10, 100);
   if (maybe(3)) startOfU = random(-10, 10);
+}
+
+void Wording::AddForeign(Random& random) {
+  const auto maybe = [&](int outOf) { return random.Whole(1, outOf) == 1; };
+  if (maybe(3)) startOfTurns = random(-10, 10);
+  hasLongPoles = maybe(2);
+  if (maybe(3)) excessOfDomains = random(1000, 10000);
+  hasTouches = maybe(2);
 }
 
 PrcExact::Ptr Body(const TopoDS_Shape& shape, Way way, double tolerance, const Wording& wording) {

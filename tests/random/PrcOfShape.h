@@ -1,6 +1,7 @@
 #pragma once
 
 #include <TopoDS_Shape.hxx>
+#include <optional>
 
 #include "tests/support/PrcGeometry.h"
 #include "tests/support/Random.h"
@@ -23,6 +24,8 @@ enum Way {
 struct Wording {
   Wording() = default;
   explicit Wording(Random& random);
+  /// Adds what only some systems say.
+  void AddForeign(Random& random);
 
   /// Where all loops of a face that goes round its surface must tell their senses.
   unsigned char behaviour = 0;
@@ -35,6 +38,16 @@ struct Wording {
   /// In 100: how many faces and edges are stored as rarer kinds, where one fits (see RareKinds.h).
   int rareFaces = 0, rareEdges = 0;
   unsigned seedOfRareKinds = 1;
+
+  // What only some systems say.
+  /// Bare faces tell their part of the surface.  Those that go all round begin there.
+  std::optional<double> startOfTurns;
+  /// Poles between two edges are edges without a curve, with a vertex at each end.
+  bool hasLongPoles = false;
+  /// How many times too long planes, cylinders and cones are.
+  double excessOfDomains = 0;
+  /// Rare edges are stored as crossings where surfaces only touch, too.
+  bool hasTouches = false;
 };
 
 /// One body with a piece for each solid.  Throws what a std::exception or a Standard_Failure is

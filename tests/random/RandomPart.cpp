@@ -512,6 +512,25 @@ const char* NameOf(const TopoDS_Face& face) {
   return names[BRepAdaptor_Surface(face).GetType()];
 }
 
+// The shortest edge, or the narrowest face.
+double SmallestLengthOf(const TopoDS_Shape& shape) {
+  double smallest = HUGE_VAL;
+  for (TopExp_Explorer at(shape, TopAbs_FACE); at.More(); at.Next()) {
+    double border = 0;
+    for (TopExp_Explorer edge(at.Current(), TopAbs_EDGE); edge.More(); edge.Next()) {
+      if (BRep_Tool::Degenerated(TopoDS::Edge(edge.Current()))) continue;
+      GProp_GProps length;
+      BRepGProp::LinearProperties(edge.Current(), length);
+      smallest = std::min(smallest, length.Mass());
+      border += length.Mass();
+    }
+    GProp_GProps area;
+    BRepGProp::SurfaceProperties(at.Current(), area);
+    smallest = std::min(smallest, 2 * area.Mass() / border);
+  }
+  return smallest;
+}
+
 double BentLengthOf(const TopoDS_Face& face) {
   double length = 0;
   for (TopExp_Explorer at(face, TopAbs_EDGE); at.More(); at.Next()) {
@@ -537,6 +556,8 @@ RandomPart::RandomPart(unsigned seed, unsigned telling) {
     Judge(random);
     if (telling & kOtherWords) ChooseWords(seed);
     if (telling & kRareKinds) ChooseRareKinds(seed);
+    tolerance = hasTolerance ? 1e-6 * size : 0;
+    if (telling & kForeign) ChooseForeignWords(seed);
     WriteFile(seed);
   } catch (const std::exception& error) {
     fault = error.what();
@@ -570,15 +591,33 @@ void RandomPart::ChooseRareKinds(unsigned seed) {
   wording.rareEdges = random.Whole(0, 2) * 50;
 }
 
+void RandomPart::ChooseForeignWords(unsigned seed) {
+  Random random(seed + 4);
+  wording.AddForeign(random);
+  const double units[] = {1, 1, 1, 1, 1, 1, 1000, 1000, 1e6};
+  const double chosen = units[random.Whole(0, 8)];
+  if (size / chosen > 1e-5) unit = chosen;  // nobody draws a screw in kilometres
+  const double part = random(50, 1000);
+  if (random.Whole(0, 1) == 0 || !hasTolerance) return;
+  // Far below all that the part has, and below the chord height.
+  tolerance = std::min(SmallestLengthOf(shape) / part, size / 1500);
+  fineness.chordHeightRatio = std::min(fineness.chordHeightRatio, 0.2 * size / tolerance);
+}
+
 // Every second one in the compact form, where that has the kinds.
 void RandomPart::WriteFile(unsigned seed) {
-  const double tolerance = 1e-6 * size;
+  TopoDS_Shape inUnits = shape;
+  if (unit != 1) {
+    gp_Trsf scale;
+    scale.SetScale(gp_Pnt(0, 0, 0), 1 / unit);
+    inUnits = BRepBuilderAPI_Transform(shape, scale, /*Copy=*/true).Shape();
+  }
   const auto write = [&] {
     PrcExact::Context context;
     context.behaviour = wording.behaviour;
-    context.granularity = context.tolerance = hasTolerance ? tolerance : 0;
-    context.bodies = {PrcOfShape::Body(shape, way, tolerance, wording)};
-    file = PrcExact::FileOf(context, 8137, fineness);
+    context.granularity = context.tolerance = tolerance / unit;
+    context.bodies = {PrcOfShape::Body(inUnits, way, 1e-6 * size / unit, wording)};
+    file = PrcExact::FileOf(context, 8137, fineness, unit);
   };
   if (seed % 2 == 0 && wording.rareFaces == 0) {
     const PrcOfShape::Way plain = way;
@@ -719,7 +758,7 @@ std::string RandomPart::Loss() const {
       std::array<QvgVector3d, 3> triangle;
       for (int corner = 0; corner < 3; ++corner) {
         const plain::POINT3D& p = mesh->vertices[mesh->faces[i].points[corner]];
-        triangle[corner] = points.Find((QvgVector3d(p.x, p.y, p.z) - middle) * factor);
+        triangle[corner] = points.Find((QvgVector3d(p.x, p.y, p.z) * unit - middle) * factor);
       }
       triangles.push_back(triangle);
     }

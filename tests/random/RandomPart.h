@@ -20,6 +20,7 @@ struct RandomPart {
   enum Telling : unsigned {
     kOtherWords = 1,  // it leaves out what files may leave out, and asks for any fineness
     kRareKinds = 2,   // faces and edges are stored as rarer kinds that have the same points
+    kForeign = 4,     // units, tolerances, domains and poles as only some systems state them
   };
   explicit RandomPart(unsigned seed, unsigned telling = 0);
   /// A part that somebody chose, for the same judge.
@@ -32,6 +33,8 @@ struct RandomPart {
   PrcOfShape::Wording wording;
   PrcExact::Fineness fineness;
   bool hasTolerance = true;
+  double tolerance = 0;  // of the context, which is its smallest length, too
+  double unit = 1;       // of the file in millimetres, in which all lengths here count
   TopoDS_Shape shape;
   double size = 0;  // the diagonal of its box
   double bentBorders = 0;  // the length of the plane faces' edges that are not straight
@@ -49,6 +52,7 @@ struct RandomPart {
  private:
   void ChooseWords(unsigned seed);
   void ChooseRareKinds(unsigned seed);
+  void ChooseForeignWords(unsigned seed);
   void WriteFile(unsigned seed);
   void Judge(class Random& random);
   void AddPoints(const class TopoDS_Face& face, int number, const std::string& name,

@@ -100,6 +100,24 @@ bool Refine(const Surface (&surfaces)[2], const gp_Vec& along, double precision,
   return false;
 }
 
+// The same where both surfaces touch, or almost do.  Nothing tells there how far to the side the
+// point belongs, so it stays between the edge's places on them.
+bool LieTogether(const Surface (&surfaces)[2], const gp_Vec& along, double precision,
+                 Crossing& at) {
+  gp_Pnt p[2];
+  gp_Vec n[2];
+  for (int i = 0; i < 2; ++i) {
+    gp_Vec u, v;
+    surfaces[i]->D1(at.uv[i].X(), at.uv[i].Y(), p[i], u, v);
+    n[i] = u.Crossed(v);
+    if (n[i].Magnitude() < 1e-12) return false;
+  }
+  at.point = gp_Pnt((p[0].XYZ() + p[1].XYZ()) / 2);
+  at.tangent = along.Normalized();
+  return p[0].Distance(p[1]) < precision &&
+         n[0].Normalized().Crossed(n[1].Normalized()).Magnitude() < 0.05;
+}
+
 // By whole periods to the place before it.
 gp_Pnt2d Unwrapped(const Geom_Surface& surface, gp_Pnt2d uv, const gp_Pnt2d& before) {
   const auto turn = [](double value, double period, double near) {
@@ -708,7 +726,7 @@ static bool BendsBetween(const Geom_Curve& curve, double first, double last, int
   return false;
 }
 
-Ptr RareKinds::CurveOf(const TopoDS_Edge& edge, const SurfaceOfFace& surfaceOf) {
+Ptr RareKinds::CurveOf(const TopoDS_Edge& edge, const SurfaceOfFace& surfaceOf, bool mayTouch) {
   struct Side {
     TopoDS_Face face;
     StoredSurface surface;
@@ -734,7 +752,8 @@ Ptr RareKinds::CurveOf(const TopoDS_Edge& edge, const SurfaceOfFace& surfaceOf) 
     curves[i] = BRep_Tool::CurveOnSurface(edge, sides[i].face, first2d, last2d);
     if (!curves[i]) return nullptr;
   }
-  bool crosses = true;
+  bool crosses = true, touches = mayTouch;
+  std::vector<Crossing> touched;
   for (int k = 0; k < count; ++k) {
     const double t = first + (last - first) * k / (count - 1);
     Crossing at;
@@ -745,6 +764,10 @@ Ptr RareKinds::CurveOf(const TopoDS_Edge& edge, const SurfaceOfFace& surfaceOf) 
       at.uv[i] = curves[i]->Value(t);
       places[i].push_back(sides[i].surface.place(at.uv[i]));
     }
+    if (touches) {
+      touched.push_back(at);
+      touches = LieTogether(surfaces, tangent, m_precision, touched.back());
+    }
     crosses = crosses && Refine(surfaces, tangent, 1e-5 * m_precision, at) &&
               (k == 0 || at.runsAgainst == chart[0].runsAgainst);
     chart.push_back(at);
@@ -753,7 +776,8 @@ Ptr RareKinds::CurveOf(const TopoDS_Edge& edge, const SurfaceOfFace& surfaceOf) 
     if (!sides[i].surface.isBall) continue;
     if (const Ptr side = SideOfBall(sides[i].surface, places[i], points)) return side;
   }
-  if (!crosses) return nullptr;
+  if (touches) chart = touched;
+  if (!crosses && !touches) return nullptr;
   if (TopExp::FirstVertex(edge).IsSame(TopExp::LastVertex(edge))) {
     chart.back().point = chart.front().point;
   }

@@ -25,14 +25,15 @@ const char kUsage[] =
     "--save FILE   the file of the one part\n"
     "--full        files that leave nothing out\n"
     "--common      no rare kinds of faces and edges\n"
-    "--plain       both, as most of RandomPart_test.cpp\n";
+    "--usual       units, tolerances, domains and poles as most systems state them\n"
+    "--plain       all three, as most of RandomPart_test.cpp\n";
 
 struct Options {
   unsigned first = 0, count = 0;
   int jobs = 2;
   unsigned seconds = 20;
   std::string file;
-  unsigned telling = RandomPart::kOtherWords | RandomPart::kRareKinds;
+  unsigned telling = RandomPart::kOtherWords | RandomPart::kRareKinds | RandomPart::kForeign;
 };
 
 const char* const kWays[] = {"seams", "rings", "bare", "compact"};
@@ -47,7 +48,9 @@ void Report(unsigned seed, unsigned telling, int out) {
   if (!part.fault.empty()) return print("- " + part.kind + ' ' + part.fault);
   print("+");
   const std::string loss = part.Loss();
-  if (!loss.empty()) print((part.kind + '/' + kWays[part.way] + ": " + loss).substr(0, 4000));
+  if (loss.empty()) return;
+  const char* const unit = part.unit == 1 ? "" : part.unit == 1000 ? " in m" : " in km";
+  print((part.kind + '/' + kWays[part.way] + unit + ": " + loss).substr(0, 4000));
 }
 
 // A part may hang, or take the whole process down: each has its own.
@@ -170,6 +173,11 @@ void TellWords(const RandomPart& part) {
               words.missingVertices, words.partsOfCurves, words.rareFaces, words.rareEdges,
               words.startOfU,
               part.fineness.chordHeightRatio, part.fineness.angleTolerance);
+  std::printf("%g mm are 1, tolerance %g", part.unit, part.tolerance / part.unit);
+  if (words.startOfTurns) std::printf(", faces begin turns at %g", *words.startOfTurns);
+  if (words.excessOfDomains > 0) std::printf(", domains %g times too long", words.excessOfDomains);
+  std::printf("%s%s\n", words.hasLongPoles ? ", two vertices at poles" : "",
+              words.hasTouches ? ", touches are stored as crossings" : "");
 }
 
 int TellAbout(unsigned seed, unsigned telling, const std::string& file) {
@@ -207,6 +215,8 @@ int main(int count, char** arguments) {
       options.telling &= ~RandomPart::kOtherWords;
     } else if (argument == "--common") {
       options.telling &= ~RandomPart::kRareKinds;
+    } else if (argument == "--usual") {
+      options.telling &= ~RandomPart::kForeign;
     } else {
       numbers.push_back(std::strtoul(argument.c_str(), nullptr, 10));
     }

@@ -507,8 +507,10 @@ void Store(PrcFileStructure& file, const std::vector<Context>& contexts) {
 }
 
 std::vector<unsigned char> FileOf(const Context& context, unsigned version,
-                                  const Fineness& fineness) {
+                                  const Fineness& fineness, double unit) {
   PrcModel model;
+  model.unitIsKnown = unit != 1;
+  model.unit = unit;
   model.File().chordHeightRatio = fineness.chordHeightRatio;
   model.File().angleTolerance = fineness.angleTolerance;
   PrcPart& part = model.AddPart("part");

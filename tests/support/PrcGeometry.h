@@ -247,9 +247,10 @@ struct Fineness {
   double angleTolerance = 40;  // degrees
 };
 
-/// A whole file: one part with an item for each body, all of them in one context.
+/// A whole file: one part with an item for each body, all of them in one context.  `unit` is the
+/// length of 1 in millimetres.
 std::vector<unsigned char> FileOf(const Context& context, unsigned version = 8137,
-                                  const Fineness& fineness = {});
+                                  const Fineness& fineness = {}, double unit = 1);
 std::vector<unsigned char> FileOf(const std::vector<Ptr>& bodies, unsigned version = 8137,
                                   double tolerance = 0.001);
 
