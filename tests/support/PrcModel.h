@@ -98,8 +98,7 @@ class PrcFileStructure {
   PrcFileStructure(const PrcFileStructure&) = delete;
   PrcFileStructure& operator=(const PrcFileStructure&) = delete;
 
-  /// Parts and occurrences are written in the order of adding.  An occurrence finds its sons and
-  /// its prototype only among those before it; the last one is the root.
+  /// Parts and occurrences are written in the order of adding.  The last occurrence is the root.
   PrcPart& AddPart(const PrcText& name = {});
   PrcOccurrence& AddOccurrence(const PrcText& name = {}, const PrcLink& part = {},
                                const std::vector<PrcLink>& sons = {});

@@ -48,8 +48,8 @@ static bool stLeadsTo(const QvPtr<QvProductOccurence>& from, const QvProductOccu
   return std::find(all.begin(), all.end(), to) != all.end();
 }
 
-// Files link an occurrence only to itself or to those read before it, which are complete.  As
-// nothing leads to it yet, their heights then tell all there is to know.
+// An import links an occurrence only to those that are complete.  As nothing leads to it yet, their
+// heights then tell all there is to know.
 bool QvProductOccurence::AcceptLink(const QvPtr<QvProductOccurence>& other, bool asFather) {
   ForgetSizes();
   if (!other) return true;

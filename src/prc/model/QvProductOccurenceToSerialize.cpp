@@ -1,5 +1,8 @@
 #include "prc/model/QvProductOccurenceToSerialize.h"
 
+#include <utility>
+#include <vector>
+
 #include "foundation/QvScopedValue.h"
 #include "prc/model/QvPartDefinition.h"
 #include "prc/model/QvProductOccurence.h"
@@ -48,50 +51,82 @@ int QvProductOccurenceToSerialize::ReadFileStructure(QvDeserialization* reader,
   return position.helper ? 1 : reader->Fail();
 }
 
-// The occurrence at a position: none when its list, or its entry, is yet to be read.
-int QvProductOccurenceToSerialize::GetFromInfo(QvDeserialization* reader, const Position& position,
-                                               QvPtr<QvProductOccurence>& occurence) {
-  occurence = nullptr;
-  if (position.index == -1) return 1;
-  const unsigned int index = position.index;
-  const unsigned int announced = position.helper->ProductOccurenceCount();
-  if (announced > 0 && index >= announced) return reader->Fail();
-  const auto& occurences = position.helper->ProductOccurences();
-  if (index < occurences.GetSize()) occurence = occurences[index].m_occurence;
-  return 1;
+// Null when the list, or the entry, is yet to be read.
+QvProductOccurenceToSerialize* QvProductOccurenceToSerialize::Find(const Position& position) {
+  if (!position.helper) return nullptr;
+  auto& occurences = position.helper->ProductOccurences();
+  const bool isRead = static_cast<unsigned int>(position.index) < occurences.GetSize();
+  return isRead ? &occurences[position.index] : nullptr;
 }
 
 int QvProductOccurenceToSerialize::DeserializeAllReferences2(QvDeserialization* reader) {
   QvDeserializationHelper& helper = *reader->Helper();
   unsigned int partNumber = 0;
-  Position prototypePosition;
-  Position externalPosition;
-  QvTArray<unsigned int> sons;
+  References references;
+  references.helper = &helper;
   if (!reader->Read(partNumber)) return 0;
-  if (!ReadPosition(reader, prototypePosition)) return 0;
-  if (!ReadPosition(reader, externalPosition)) return 0;
-  if (!reader->ReadValues(sons)) return 0;
+  if (!ReadPosition(reader, references.prototype)) return 0;
+  if (!ReadPosition(reader, references.external)) return 0;
+  if (!reader->ReadValues(references.sons)) return 0;
 
   if (partNumber > helper.PartDefinitions().GetSize()) return reader->Fail();
   if (partNumber > 0) {
     const auto& part = helper.PartDefinitions()[partNumber - 1].m_occurence;
     if (part) m_occurence->SetPart(part->Part());
   }
-  QvPtr<QvProductOccurence> prototype;
-  QvPtr<QvProductOccurence> external;
-  if (!GetFromInfo(reader, prototypePosition, prototype)) return 0;
-  if (!GetFromInfo(reader, externalPosition, external)) return 0;
-  m_occurence->SetProductPrototypeData(prototype);
-  m_occurence->SetExternal(external);
-
-  // A son that is yet to be read leaves its place empty.
-  for (unsigned int son : sons) {
-    if (son >= helper.ProductOccurenceCount()) return reader->Fail();
-    const auto& occurences = helper.ProductOccurences();
-    const bool isRead = son < occurences.GetSize();
-    m_occurence->AddProductOccurence(isRead ? occurences[son].m_occurence : nullptr);
+  bool mustWait = false;
+  for (int i = 0; i < references.GetSize(); ++i) {
+    const Position position = references[i];
+    if (!position.helper) continue;
+    const unsigned int index = position.index, announced = position.helper->ProductOccurenceCount();
+    if (announced > 0 && index >= announced) return reader->Fail();
+    const QvProductOccurenceToSerialize* const named = Find(position);
+    mustWait |= !named || named->m_waiting;
   }
+  if (mustWait) m_waiting = std::make_unique<References>(std::move(references));
+  else Link(references);
   return 1;
+}
+
+// Those that wait still, when it is the turn of this one, lead back to it.
+bool QvProductOccurenceToSerialize::Link(const References& references) {
+  bool isComplete = true;
+  const auto find = [&](const Position& position) -> QvPtr<QvProductOccurence> {
+    const QvProductOccurenceToSerialize* const named = Find(position);
+    if (named && !named->m_waiting) return named->m_occurence;
+    isComplete &= !position.helper;
+    return nullptr;
+  };
+  isComplete &= !QvFailed(m_occurence->SetProductPrototypeData(find(references.prototype)));
+  isComplete &= !QvFailed(m_occurence->SetExternal(find(references.external)));
+  // A son that is missing leaves its place empty.
+  for (int i = 2; i < references.GetSize(); ++i) {
+    isComplete &= m_occurence->AddProductOccurence(find(references[i])) >= 0;
+  }
+  return isComplete;
+}
+
+// An occurrence is linked to others that are complete, so that it can tell whether a link would
+// lead back.  Those that wait may be a million in a row: they are followed in a loop, each link
+// once.
+bool QvProductOccurenceToSerialize::LinkWaiting() {
+  bool isComplete = true;
+  std::vector<QvProductOccurenceToSerialize*> path;
+  if (m_waiting) path.push_back(this);
+  while (!path.empty()) {
+    QvProductOccurenceToSerialize& last = *path.back();
+    References& references = *last.m_waiting;
+    if (references.visited < references.GetSize()) {
+      QvProductOccurenceToSerialize* const next = Find(references[references.visited++]);
+      const bool isNew = next && next->m_waiting && next->m_waiting->visited == 0;
+      if (isNew) path.push_back(next);
+      continue;
+    }
+    isComplete &= last.Link(references);
+    last.m_waiting = nullptr;
+    path.pop_back();
+  }
+  return isComplete;
 }
 
 int QvProductOccurenceToSerialize::DeserializeRootReference2(QvDeserialization* reader) {
@@ -103,10 +138,8 @@ int QvProductOccurenceToSerialize::DeserializeRootReference2(QvDeserialization* 
 }
 
 QvPtr<QvProductOccurence> QvProductOccurenceToSerialize::GetRootFromInfo() const {
-  if (!m_root.helper) return nullptr;
-  const auto& occurences = m_root.helper->ProductOccurences();
-  const bool exists = static_cast<unsigned int>(m_root.index) < occurences.GetSize();
-  return exists ? occurences[m_root.index].m_occurence : nullptr;
+  const QvProductOccurenceToSerialize* const root = Find(m_root);
+  return root ? root->m_occurence : nullptr;
 }
 
 void QvProductOccurenceToSerialize::AnnounceTessellation() const {

@@ -105,20 +105,32 @@ struct PlainTree {
 
 constexpr int kSize = 1000;  // the first half in one file structure, the second half in another
 
-/// A tree for the test, and the file with the same one.
+/// A tree for the test, and the file with the same one.  Where it is shuffled, occurrences name
+/// others that come later.
 class RandomTree : public PlainTree {
  public:
-  explicit RandomTree(unsigned seed) : m_random(seed) {
+  RandomTree(unsigned seed, bool isShuffled) : m_random(seed) {
     file.AddFile();
+    for (int i = 0; i < kSize; ++i) places.push_back(i);
+    if (isShuffled) {
+      std::shuffle(places.begin(), places.begin() + kSize / 2, m_random);
+      std::shuffle(places.begin() + kSize / 2, places.end(), m_random);
+      std::rotate(places.begin(), places.begin() + kSize / 2, places.end());
+    }
     for (int i = 0; i < 20; ++i) {
       parts.push_back(SomeAttributes());
-      PrcPart& part = file.File(i % 2).AddPart(std::to_string(i));
+      PrcPart& part = file.File(FileOf(i % 2 * (kSize / 2))).AddPart(std::to_string(i));
       part.attributes = Written(parts.back());
       m_parts.push_back(part);
     }
-    for (int i = 0; i < kSize; ++i) Add(i);
+    std::vector<PrcOccurrence*> written;
+    for (int i = 0; i < kSize; ++i) written.push_back(&file.File(2 * i / kSize).AddOccurrence());
+    for (int i = 0; i < kSize; ++i) Add(i, *written[places[i]]);
   }
+  int FileOf(int i) const { return 2 * places[i] / kSize; }
+
   PrcModel file;
+  std::vector<int> places;  // of each occurrence in the file
 
  private:
   bool Chance(int percent) { return static_cast<int>(m_random() % 100) < percent; }
@@ -137,14 +149,13 @@ class RandomTree : public PlainTree {
     return written;
   }
 
-  void Add(int i) {
+  void Add(int i, PrcOccurrence& written) {
     Occurence plain;
-    const int inFile = i / (kSize / 2);
-    const int firstOfFile = inFile * (kSize / 2);
-    PrcOccurrence& written = file.File(inFile).AddOccurrence();
+    const int half = i / (kSize / 2);
+    const int firstOfFile = half * (kSize / 2);
     if (i > 0 && Chance(40)) written.prototype = m_links[plain.prototype = Below(i)];
     if (i > 0 && Chance(30)) written.external = m_links[plain.external = Below(i)];
-    if (Chance(20)) written.part = m_parts[plain.part = 2 * Below(10) + inFile];
+    if (Chance(20)) written.part = m_parts[plain.part = 2 * Below(10) + half];
     for (int count = Chance(50) ? 0 : Below(4); count > 0 && i > firstOfFile; --count) {
       plain.sons.push_back(firstOfFile + Below(i - firstOfFile));
       written.sons.push_back(m_links[plain.sons.back()]);
@@ -183,13 +194,13 @@ PlainTree::Attributes AttributesOf(const QvProductOccurence& occurence) {
 }  // namespace
 
 TEST(QvProductOccurence, ShowsWhatItsLinksLeadTo) {
-  for (unsigned seed = 0; seed < 5; ++seed) {
-    RandomTree tree(seed);
+  for (unsigned seed = 0; seed < 6; ++seed) {
+    RandomTree tree(seed, /*isShuffled=*/seed % 2 == 1);
     const ModelReader read(tree.file.Write());
     ASSERT_TRUE(read.isRead);
     std::map<const QvProductOccurence*, int> numbers;
     const auto occurence = [&](int i) -> const QvProductOccurence& {
-      return *read.Occurence(i / (kSize / 2), i % (kSize / 2));
+      return *read.Occurence(tree.FileOf(i), tree.places[i] % (kSize / 2));
     };
     for (int i = 0; i < kSize; ++i) numbers[&occurence(i)] = i;
 
@@ -213,7 +224,7 @@ TEST(QvProductOccurence, ShowsWhatItsLinksLeadTo) {
   }
 }
 
-TEST(QvProductOccurence, IsLinkedToWhatStandsBeforeIt) {
+TEST(QvProductOccurence, IsLinkedToWhatItNames) {
   PrcModel file;
   PrcOccurrence& first = file.AddOccurrence("first");
   PrcOccurrence& second = file.AddOccurrence("second");
@@ -232,11 +243,11 @@ TEST(QvProductOccurence, IsLinkedToWhatStandsBeforeIt) {
       {"the one before", second, first, kLinked, kLinked},
       {"itself", second, second, kUnlinked, kUnlinked},
       {"itself, the first", first, first, kUnlinked, kUnlinked},
-      {"a later one", first, second, kUnlinked, kUnlinked},
+      {"a later one", first, second, kLinked, kLinked},
       {"one more than there are", second, PrcLink(3), kRefused, kRefused},
       {"the same from the first", first, PrcLink(3), kRefused, kRefused},
       {"one of an earlier file structure", last, first, kLinked, kUnlinked},
-      {"one of a later file structure", first, last, kUnlinked, kUnlinked},
+      {"one of a later file structure", first, last, kLinked, kUnlinked},
       {"one of an unknown file structure", first, unknownFile, kRefused, kUnlinked},
   };
   for (const auto& c : cases) {
@@ -406,6 +417,34 @@ TEST(QvProductOccurence, RefusesJustTheLinksThatWouldLeadBack) {
         from = Make(L"another");
       }
     }
+  }
+}
+
+TEST(QvProductOccurence, IsReadWithoutTheLinksThatWouldLeadBack) {
+  constexpr int kCount = 8;
+  std::mt19937 random;
+  for (int round = 0; round < 200; ++round) {
+    SCOPED_TRACE(round);
+    PrcModel file;
+    std::vector<PrcOccurrence*> written;
+    for (int i = 0; i < kCount; ++i) written.push_back(&file.AddOccurrence());
+    int sons[kCount], prototypes[kCount];
+    for (int i = 0; i < kCount; ++i) {
+      written[i]->sons = {*written[sons[i] = random() % kCount]};
+      written[i]->prototype = *written[prototypes[i] = random() % kCount];
+    }
+    const ModelReader read(file.Write());
+    ASSERT_TRUE(read.isRead);
+    for (int i = 0; i < kCount; ++i) {
+      const auto& from = read.Occurence(0, i);
+      const auto check = [&](const QvPtr<QvProductOccurence>& linked, int named) {
+        const auto& to = read.Occurence(0, named);
+        EXPECT_EQ(LeadsTo(to, from) ? nullptr : to.Value(), linked.Value()) << i << " to " << named;
+      };
+      check(from->ProductOccurencesData()[0], sons[i]);
+      check(from->ProductPrototype(), prototypes[i]);
+    }
+    EXPECT_EQ(kReaderCorruptFile, read.info.ReaderError()) << "each leads somewhere";
   }
 }
 

@@ -123,6 +123,7 @@ class QvDeserializationHelper {
   friend class QvDeserialization;
   int DeserializeFile(QvDeserialization& file, QvModelFile* modelFile);
   int DeserializeFileStructure(QvDeserialization* parent);
+  bool LinkWaitingOccurences();
   int DeserializeSections(QvDeserialization& reader);
   int ReadGeometry(QvDeserialization& reader);
   bool NeedsGeometry(const QvInfoLoadFile* info) const;

@@ -112,12 +112,30 @@ int QvDeserializationHelper::DeserializeFile(QvDeserialization& file, QvModelFil
     progress.Progress();
   }
   for (const auto& structure : m_fileStructures) structure->m_contexts.ResolveReferencesToBodies();
+  if (!LinkWaitingOccurences()) {
+    file.Fail();
+    file.PrintLastError();
+  }
 
   file.SetBlockSizesAndOffset(m_information.StartOffsets()[0], m_information.SizesForUncompress());
   if (file.FileVersion() > 7093 && !m_schemaMap.Deserialize2(&file)) return 0;
   if (!file.DeserializeModelFileData(modelFile)) return 0;
   file.Flush();
   return 1;
+}
+
+// From the last one on, which is the root in most files.  Where links lead back, this one is shown
+// with all that stands below.
+bool QvDeserializationHelper::LinkWaitingOccurences() {
+  bool isComplete = true;
+  for (auto structure = m_fileStructures.rbegin(); structure != m_fileStructures.rend();
+       ++structure) {
+    auto& occurences = (*structure)->m_productOccurences;
+    for (unsigned int i = occurences.GetSize(); i > 0; --i) {
+      isComplete &= occurences[i - 1].LinkWaiting();
+    }
+  }
+  return isComplete;
 }
 
 // One compressed block: a type code, and the section when the code is the expected one.
