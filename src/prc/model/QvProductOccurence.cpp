@@ -218,13 +218,16 @@ const QvSArray<QvPtr<QvProductOccurence>>& QvProductOccurence::ProductOccurences
   return shown->m_sons;
 }
 
-// Who has sons itself shows none of its prototype's, and not its prototype's external data, either.
+// Sons replace those of the prototype, and where external data is all that the prototype shows, that
+// as well.  Beside sons the external data stays.
 const QvPtr<QvProductOccurence>& QvProductOccurence::External() const {
   const QvProductOccurence* shown = this;
-  while (!shown->m_external && shown->m_sons.GetSize() == 0 && shown->m_prototype) {
-    shown = shown->m_prototype;
+  bool hasSons = false;
+  for (; !shown->m_external && shown->m_prototype; shown = shown->m_prototype) {
+    hasSons |= shown->m_sons.GetSize() > 0;
   }
-  return shown->m_external;
+  const bool isReplaced = hasSons && shown->ProductOccurences().GetSize() == 0;
+  return isReplaced ? m_external : shown->m_external;
 }
 
 void QvProductOccurence::Sons(QvSArray<QvPtr<QvProductOccurence>>& sons) const {
@@ -258,7 +261,7 @@ const QvPtr<QvPartDefinition>& QvProductOccurence::Part() const {
       if (p->m_part) return p->m_part;
     }
     const QvPtr<QvProductOccurence>& external = shown->External();
-    if (shown->m_sons.GetSize() > 0 || !external) return shown->m_part;
+    if (!external || shown->ProductOccurences().GetSize() > 0) return shown->m_part;
     shown = external;
   }
 }

@@ -45,9 +45,11 @@ struct PlainTree {
   }
   int External(int i) const {
     const Occurence& o = all[i];
-    const bool asks = o.external < 0 && o.sons.empty() && o.prototype >= 0;
-    return asks ? External(o.prototype) : o.external;
+    if (o.external >= 0 || o.prototype < 0) return o.external;
+    const bool isReplaced = !o.sons.empty() && OwnOrPrototypesSons(o.prototype).empty();
+    return isReplaced ? -1 : External(o.prototype);
   }
+  bool IsShell(int i) const { return External(i) >= 0 && OwnOrPrototypesSons(i).empty(); }
   std::vector<int> Sons(int i) const {
     std::vector<int> sons = OwnOrPrototypesSons(i);
     const int external = External(i);
@@ -60,14 +62,13 @@ struct PlainTree {
     for (int p = i; p >= 0; p = all[p].prototype) {
       if (all[p].part >= 0) return all[p].part;
     }
-    return all[i].sons.empty() && External(i) >= 0 ? Part(External(i)) : -1;
+    return IsShell(i) ? Part(External(i)) : -1;
   }
   // An external occurrence that stands at its own origin, or beside other sons, moves nobody.
   int Location(int i) {
     const auto known = m_locations.find(i);
     if (known != m_locations.end()) return known->second;
-    const bool isShell = External(i) >= 0 && OwnOrPrototypesSons(i).empty();
-    int location = isShell ? Location(External(i)) : -1;
+    int location = IsShell(i) ? Location(External(i)) : -1;
     if (location <= 0) location = all[i].place;
     if (location < 0 && all[i].prototype >= 0) location = Location(all[i].prototype);
     return m_locations[i] = location;
