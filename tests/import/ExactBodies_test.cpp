@@ -234,6 +234,39 @@ TEST(ExactBodies, EndWhereTheirDomainsDo) {
   EXPECT_NEAR(24 - half, AreaOfSheet({plate}), 0.02);
 }
 
+// Faces whose sides or seams lie within a hundred tolerances of each other.
+TEST(ExactBodies, AreWholeAtLargeTolerances) {
+  using namespace PrcExact;
+  // Each side leads from one corner to the next, straight where no curve is given.
+  const auto outline = [](const std::array<PrcPoint, 4>& corners, std::array<Ptr, 4> sides) {
+    std::array<Ptr, 4> vertices;
+    std::vector<Neighbours> loop;
+    for (int i = 0; i < 4; ++i) vertices[i] = Vertex(corners[i]);
+    for (int i = 0; i < 4; ++i) {
+      const int next = (i + 1) % 4;
+      if (!sides[i]) sides[i] = Polyline({corners[i], corners[next]});
+      loop.push_back(CoEdge(Edge(sides[i], vertices[i], vertices[next])));
+    }
+    return Loop(loop);
+  };
+  const std::vector<PrcPoint> corners = {{0, 0, 0}, {0, 0.05, 0}, {0.1, 0, 0}, {0.1, 0.05, 0}};
+  const auto patch = [&](double end) {
+    const Ptr border = outline({corners[0], corners[2], corners[3], corners[1]}, {});
+    return Face(SplineSurface(1, 1, 2, corners, {0, 0, end, end}, {0, 0, end, end}), {border});
+  };
+
+  const struct {
+    const char* what;
+    Ptr face;
+    double area;
+  } cases[] = {
+      {"a flat spline", patch(1), 0.005},
+  };
+  for (const auto& c : cases) {
+    EXPECT_NEAR(c.area, AreaOfSheet({c.face}), 0.01 * c.area) << c.what;
+  }
+}
+
 // The tip of a cone needs no loop: where one rim is all, the face reaches it.
 TEST(ExactBodies, HaveTheTipsOfTheirCones) {
   using namespace PrcExact;

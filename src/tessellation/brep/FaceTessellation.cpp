@@ -445,7 +445,10 @@ TessState PrecisionOf(QvBrepData& body, const QvGraphicParameters& settings) {
   const double thickness = ToleranceOrUsual(context.GetSmallestFaceThicknessNoUnit(), settings);
   double granularity = context.GetGranularityNoUnit();
   if (!(granularity > 0.0)) granularity = thickness / 100.0;  // as files have it that tell only one
-  return TessState(thickness, granularity, body.FromPrc());
+  // Contexts that state no thickness have 100 times their smallest length, and that may be a whole
+  // side of a face.  Points are one within the tolerance, or where nobody could tell them apart.
+  const double same = std::max(context.GetTolerance(), ToleranceOrUsual(0.0, settings));
+  return TessState(std::min(thickness, same), granularity, body.FromPrc());
 }
 
 int TessellateFaces(QvBrepData& body, const QvGraphicParameters& settings, QvArrayOfTessData& out) {
