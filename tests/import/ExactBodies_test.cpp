@@ -261,6 +261,7 @@ TEST(ExactBodies, AreWholeAtLargeTolerances) {
     double area;
   } cases[] = {
       {"a flat spline", patch(1), 0.005},
+      {"one whose parameters run fast", patch(1000), 0.005},
   };
   for (const auto& c : cases) {
     EXPECT_NEAR(c.area, AreaOfSheet({c.face}), 0.01 * c.area) << c.what;

@@ -61,16 +61,7 @@ enum_QvStatus QvgAnalyticSurface::IsSingularity(const QvgVector2d& uv, const dou
   singular = false;
   if (!m_surface) return QvReported(kStatusNullPointer);
   if (!QvFailed(m_surface->AnalyticIsSingularity(uv, tol, direction, singular))) return kStatusOk;
-
-  QvgVector3d d[QvgDerivatives::Count(1, 1)];
-  QV_RETURN_IF_FAILED(Evaluate(uv, /*order=*/1, 1e-12, /*onExtension=*/false, d));
-  for (const bool isU : {false, true}) {
-    if (!(d[QvgDerivatives::Index(isU, !isU, /*vOrder=*/1)].length() < tol)) continue;
-    direction = isU;
-    singular = true;
-    break;
-  }
-  return kStatusOk;
+  return QvgSurface::IsSingularity(uv, tol, direction, singular);
 }
 
 enum_QvStatus QvgAnalyticSurface::GetAOBox(const QvgDomain& domain, QvgOrientedBox& box) const {

@@ -158,9 +158,12 @@ enum_QvStatus QvgSurface::IsSingularity(const QvgVector2d& uv, const double& tol
   QvgVector3d d[QvgDerivatives::Count(1, 1)];
   QV_RETURN_IF_FAILED(Evaluate(uv, /*order=*/1, std::min(QvgMath::TolEvalPt(), tol),
                                /*onExtension=*/false, d));
+  // The length of the line that would shrink: a derivative alone is small, too, where a parameter
+  // runs fast, as one that counts degrees.
+  const QvgVector2d size = GetDomain().Diagonal();
   for (const bool isU : {false, true}) {
-    const QvgVector3d& derivative = d[QvgDerivatives::Index(isU, !isU, /*vOrder=*/1)];
-    if (!(derivative.lengthSqr() < tol * tol)) continue;
+    const double speed = d[QvgDerivatives::Index(isU, !isU, /*vOrder=*/1)].length();
+    if (!(speed * (isU ? size.x : size.y) < tol)) continue;
     direction = isU;
     singular = true;
     break;
