@@ -237,6 +237,10 @@ TEST(ExactBodies, EndWhereTheirDomainsDo) {
 // Faces whose sides or seams lie within a hundred tolerances of each other.
 TEST(ExactBodies, AreWholeAtLargeTolerances) {
   using namespace PrcExact;
+  const auto lifted = [](Ptr circle, double z) {
+    circle->placement = PrcPlacement::At({0, 0, z});
+    return circle;
+  };
   // Each side leads from one corner to the next, straight where no curve is given.
   const auto outline = [](const std::array<PrcPoint, 4>& corners, std::array<Ptr, 4> sides) {
     std::array<Ptr, 4> vertices;
@@ -249,6 +253,11 @@ TEST(ExactBodies, AreWholeAtLargeTolerances) {
     }
     return Loop(loop);
   };
+  const double x = 0.3 * std::cos(6), y = 0.3 * std::sin(6);
+  const Ptr rounding = outline({{{0.3, 0, 0}, {0.3, 0, 1}, {x, y, 1}, {x, y, 0}}},
+                               {nullptr, lifted(Circle(0.3, {0, kTurn - 6, -1, kTurn}), 1),
+                                nullptr, Circle(0.3, {6, kTurn})});
+
   const std::vector<PrcPoint> corners = {{0, 0, 0}, {0, 0.05, 0}, {0.1, 0, 0}, {0.1, 0.05, 0}};
   const auto patch = [&](double end) {
     const Ptr border = outline({corners[0], corners[2], corners[3], corners[1]}, {});
@@ -260,6 +269,10 @@ TEST(ExactBodies, AreWholeAtLargeTolerances) {
     Ptr face;
     double area;
   } cases[] = {
+      {"a rounding at a seam",
+       Face(Cylinder(0.3, {{0, 0}, {kTurn, 1}}), {rounding}, 0,
+            std::array<double, 4>{6, 0, kTurn, 1}),
+       0.3 * (kTurn - 6)},
       {"a flat spline", patch(1), 0.005},
       {"one whose parameters run fast", patch(1000), 0.005},
   };

@@ -3,6 +3,7 @@
 #include "brep/QvLoop.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "tessellation/brep/StripeJoiner.h"
+#include "tessellation/brep/TessProjectPoint.h"
 #include "tessellation/brep/TessState.h"
 #include "tessellation/brep/TessellateCurve.h"
 #include "tessellation/data/QvEdgeTessellationMap.h"
@@ -24,6 +25,7 @@ STess3dClosedLoop::STess3dClosedLoop(const CoEdgeCutting& how, QvPoolOfPoints& p
       m_seams(*how.loop.Surface(), how.closedU, how.closedV),
       m_tolerance(ToleranceOrUsual(TessFromPrc() ? how.tolerance : TessCurrentPrecision3d(),
                                    how.settings)),
+      m_usualAtStart(100.0 * how.tolerance),
       m_pool(pool) {}
 
 enum_QvStatus STess3dClosedLoop::GetTessellation(QvArrayOfStripes& stripes) {
@@ -39,7 +41,9 @@ enum_QvStatus STess3dClosedLoop::FirstPassMakeTmpStripes() {
   for (unsigned int i = 0; i < m_coEdges.GetSize(); ++i) {
     QV_RETURN_IF_FAILED(CutCoEdge(*m_coEdges[i], m_tmpStripes[i]));
     if (m_tmpStripes[i].points.GetSize() < 2) return QvReported(kStatusSevere);
+    m_usualAtStart = stToleranceForPoints(m_tmpStripes[i].points, m_usualAtStart);
   }
+  m_usualAtStart = std::max(m_usualAtStart, m_how.tolerance);
   return kStatusOk;
 }
 
@@ -87,8 +91,8 @@ double STess3dClosedLoop::ToleranceAtStart(const QvCoEdge& coEdge) const {
   const QvPtr<QvVertex> vertex = sense == QvSense::kSame       ? coEdge.Start()
                                  : sense == QvSense::kOpposite ? coEdge.End()
                                                                : nullptr;
-  return vertex ? VertexToleranceForTessellation(*vertex, m_how.tolerance)
-                : CoEdgeToleranceForTessellation(coEdge, m_how.tolerance);
+  const double own = vertex ? vertex->GetTolerance() : coEdge.GetTolerance();
+  return own > m_how.tolerance ? own : m_usualAtStart;
 }
 
 void STess3dClosedLoop::CalculateStartEdge() {

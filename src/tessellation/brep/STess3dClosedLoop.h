@@ -27,7 +27,8 @@ class STess3dClosedLoop {
   const CoEdgeCutting& m_how;
   const QvSArray<QvPtr<QvCoEdge>> m_coEdges;  // all that have a length, or a curve that tells
   SurfaceSeams m_seams;
-  double m_tolerance;  // for projections
+  double m_tolerance;     // for projections
+  double m_usualAtStart;  // how near to a seam a coedge begins on it, where none tells that itself
   QvPoolOfPoints& m_pool;
   QvSArray<STmpStripe> m_tmpStripes;  // one for each coedge
   unsigned int m_startEdge = 0;       // where the search for places begins
