@@ -264,6 +264,23 @@ TEST(ExactBodies, AreWholeAtLargeTolerances) {
     return Face(SplineSurface(1, 1, 2, corners, {0, 0, end, end}, {0, 0, end, end}), {border});
   };
 
+  // Nine poles on a square round the circle, of which the last misses the first.
+  std::vector<PrcPoint> poles;
+  std::vector<double> weights;
+  const double square[] = {1, 1, 0, -1, -1, -1, 0, 1, 1};
+  for (int i = 0; i < 9; ++i) {
+    for (const double z : {0, 1}) {
+      poles.push_back({square[i] + (i == 8 ? 0.003 : 0), square[(i + 6) % 8], z});
+      weights.push_back(i % 2 ? std::sqrt(0.5) : 1);
+    }
+  }
+  const Ptr tube = SplineSurface(2, 1, 2, poles, {0, 0, 0, 1, 1, 2, 2, 3, 3, 4, 4, 4},
+                                 {0, 0, 1, 1}, weights);
+  const auto ring = [&](double z) {
+    const Ptr start = Vertex({std::cos(3), std::sin(3), z});
+    return Loop({CoEdge(Edge(lifted(Circle(1, {3, 3 + kTurn}), z), start, start), {}, z == 0)});
+  };
+
   const struct {
     const char* what;
     Ptr face;
@@ -275,6 +292,7 @@ TEST(ExactBodies, AreWholeAtLargeTolerances) {
        0.3 * (kTurn - 6)},
       {"a flat spline", patch(1), 0.005},
       {"one whose parameters run fast", patch(1000), 0.005},
+      {"a tube that hardly closes", Face(tube, {ring(0), ring(1)}), kTurn},
   };
   for (const auto& c : cases) {
     EXPECT_NEAR(c.area, AreaOfSheet({c.face}), 0.01 * c.area) << c.what;

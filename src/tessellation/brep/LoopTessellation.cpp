@@ -198,8 +198,10 @@ enum_QvStatus TessellateLoops(QvFace& face, const QvTopoContext& context,
                               const QvGraphicParameters& settings,
                               QvPtr<QvSolidFaceTessData>& record) {
   const QvgSurface& surface = *face.Surface();
-  // A seam may be no more precise than its ends are.
-  const double tolerance = MaxVertexTolerance(face, context.GetTolerance());
+  // A seam may be no more precise than its ends are.  Where these don't tell, as in all compact
+  // bodies, some surfaces close a few tolerances apart.
+  const double ofEnds = MaxVertexTolerance(face, 0.0);
+  const double tolerance = std::max(ofEnds, (ofEnds > 0.0 ? 1.0 : 4.0) * context.GetTolerance());
   const bool closed[] = {TessClosedSurface(surface, face.GetUVDomain(), true, tolerance),
                          TessClosedSurface(surface, face.GetUVDomain(), false, tolerance)};
   if ((closed[0] || closed[1]) && stMayGoRound(face, context)) {
