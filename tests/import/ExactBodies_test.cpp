@@ -104,8 +104,9 @@ struct Measure {
 
 // Files in metres state tolerances that are large beside their smallest parts, and others none.
 TEST(ExactBodies, AreWholeAtAnySize) {
-  for (const double radius : {1e-3, 1.0, 1e5}) {
+  for (const double radius : {1e-5, 1e-3, 1.0, 1e5}) {
     for (const double tolerance : {0.0, 1e-8, 1e-5}) {
+      if (tolerance >= radius) continue;
       SCOPED_TRACE(testing::Message() << "radius " << radius << ", tolerance " << tolerance);
       PrcModel model;
       PrcPart& part = model.AddPart("cylinder");

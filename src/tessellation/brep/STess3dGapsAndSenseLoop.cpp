@@ -221,7 +221,7 @@ void STess3dGapsAndSenseLoop::JoinPlaces(const QvgVector2d& known,
 void STess3dGapsAndSenseLoop::SecondPassMakeStripe(Points& points, bool isLast, QvStripe& full,
                                                    QvStripe& unique) {
   const auto isSame = [](const QvTessellatedPoint& a, const QvTessellatedPoint& b) {
-    return a.Point3d().SquareDistance(b.Point3d()) < QvgMath::ZeroTol();
+    return a.Point3d().Distance(b.Point3d()) < TessNearest();
   };
   const unsigned int end = points.GetSize() - 1;
   const bool isFirst = m_lastIndex < 0;
@@ -229,7 +229,8 @@ void STess3dGapsAndSenseLoop::SecondPassMakeStripe(Points& points, bool isLast, 
   int known = -1;
   for (unsigned int i = 0; i <= end; ++i) {
     QvTessellatedPoint& point = points[i];
-    const bool isRepeated = i > 0 && point.Repeats(points[i - 1], known, /*isVertex=*/i == end);
+    const bool isRepeated =
+        i > 0 && point.Repeats(points[i - 1], known, TessNearest(), /*isVertex=*/i == end);
     known = point.IndexInPool();
     if (i == 0 && !isFirst) JoinPlaces(m_end, point);
     if (i == end && isLast && i > 0) JoinPlaces(m_first.Point2dTess(), point);

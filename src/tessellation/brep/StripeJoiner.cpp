@@ -76,7 +76,8 @@ enum_QvStatus StripeJoiner::Add(QvTStructArray<QvTessellatedPoint>& points, bool
   int index = first.IndexInPool();
   for (unsigned int i = 1; i <= end; ++i) {
     QvTessellatedPoint& point = points[i];
-    const bool isRepeated = point.Repeats(points[i - 1], known, /*isVertex=*/i == end);
+    const bool isRepeated =
+        point.Repeats(points[i - 1], known, TessNearest(), /*isVertex=*/i == end);
     known = point.IndexInPool();
     if (i == end && isLast) {
       if (IsSamePlace(point.Point2dTess(), m_start.uv, vertexTolerance)) {

@@ -119,12 +119,12 @@ enum_QvStatus TessProjectPoint(const QvgSurface& surface, const QvgVector3d& poi
 }
 
 double stToleranceForPoints(const QvTStructArray<QvTessellatedPoint>& points, double tolerance) {
-  double step = HUGE_VAL;  // the shortest, squared
+  double step = HUGE_VAL;  // the shortest
   for (unsigned int i = 1; i < points.GetSize(); ++i) {
-    const double length = points[i].Point3d().SquareDistance(points[i - 1].Point3d());
-    if (length > QvgMath::ZeroTol()) step = std::min(step, length);
+    const double length = points[i].Point3d().Distance(points[i - 1].Point3d());
+    if (length > TessNearest()) step = std::min(step, length);
   }
-  return std::min(tolerance, 0.01 * std::sqrt(step));
+  return std::min(tolerance, 0.01 * step);
 }
 
 void stLeavePole(const QvgSurface& surface, double tolerance, unsigned int i,

@@ -32,6 +32,12 @@ extern TessState theTessState;
 inline bool TessFromPrc() { return theTessState.fromPrc; }
 inline double TessCurrentPrecision3d() { return theTessState.precision3d; }
 inline double TessCurrentGranularity() { return theTessState.granularity; }
+/// Points of an edge that are nearer are one: a millionth, or less where the body tells of smaller
+/// lengths, as in files in metres.
+inline double TessNearest() {
+  const double smallest = TessCurrentGranularity(), usual = QvgMath::ZeroTolSqrt();
+  return smallest > 0.0 && smallest < usual ? smallest : usual;
+}
 inline void TessBoundingBoxAddPoint(const QvgVector3d& point) {
   theTessState.box.Set(point, /*extend=*/true);
 }

@@ -222,7 +222,7 @@ class Subdivision {
   }
 
   static bool AreSame(const QvTessellatedPoint& a, const QvTessellatedPoint& b) {
-    return a.Point3d().SquareDistance(b.Point3d()) < QvgMath::ZeroTol();
+    return a.Point3d().Distance(b.Point3d()) < TessNearest();
   }
 
   // Puts a point into the last piece.  One that can't be evaluated is left out.  False when the new

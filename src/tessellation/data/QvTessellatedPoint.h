@@ -45,10 +45,11 @@ class QvTessellatedPoint {
   /// Whether the point is almost the one before it on its edge, which then stands for both.  The
   /// face that gives an edge its indexes decides; `indexBefore` is what the one before had by then.
   /// A vertex keeps its own place: its other edges begin exactly there.
-  bool Repeats(const QvTessellatedPoint& before, int indexBefore, bool isVertex) const {
-    return m_indexInPool >= 0 ? m_indexInPool == indexBefore
-                              : !(m_point3d.SquareDistance(before.m_point3d) >
-                                  (isVertex ? 0.0 : QvgMath::ZeroTol()));
+  bool Repeats(const QvTessellatedPoint& before, int indexBefore, double nearest,
+               bool isVertex) const {
+    return m_indexInPool >= 0
+               ? m_indexInPool == indexBefore
+               : !(m_point3d.Distance(before.m_point3d) > (isVertex ? 0.0 : nearest));
   }
 
   /// Appends the point to a stripe, and to the pool unless it is there; answers its index.
