@@ -27,7 +27,8 @@ const char kUsage[] =
     "\n"
     "--plugin FILE.so        loads another plug-in than the one built here\n"
     "\n"
-    "The exit code is 1 when the scene stays empty, and after any error.\n";
+    "The exit code is 1 when the scene stays empty, when two scenes differ, and when the command\n"
+    "itself fails.  A scene that lacks what was damaged in the file gives 0.\n";
 
 struct Options {
   std::string program;  // as it was called
