@@ -66,5 +66,5 @@ TEST(QvGraphics, HidingHandsItselfDown) {
   EXPECT_NE(graphics, marked);
   marked.SetRemoved(true);
   EXPECT_FALSE(graphics.SerializationGraphicsIsEqual(marked));
-  EXPECT_EQ(0x000C, QvGraphics(0, 0, /*show=*/false, /*colourHeritage=*/true).Behaviour());
+  EXPECT_EQ(0x000C, QvGraphics(0, 0, /*show=*/false, /*colorHeritage=*/true).Behaviour());
 }

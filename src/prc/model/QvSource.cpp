@@ -5,7 +5,7 @@
 
 QvSource::QvSource(unsigned int nonPersistentId, const QvString& name, unsigned short layer,
                    unsigned short lineAttribute)
-    : m_graphics(layer, lineAttribute, /*show=*/true, /*colourHeritage=*/false),
+    : m_graphics(layer, lineAttribute, /*show=*/true, /*colorHeritage=*/false),
       m_name(name),
       m_modellerData(nonPersistentId, 0, 0) {}
 

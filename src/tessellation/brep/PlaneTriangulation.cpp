@@ -92,7 +92,7 @@ class PlaneTriangulation {
       point.uv = point.uv * (1.0 / size);
       all.Set(point.uv, /*extend=*/true);
     }
-    m_mesh.SetDomain(all, /*isClosedU=*/false, /*isClosedV=*/false);
+    m_mesh.SetDomain(all, /*closedU=*/false, /*closedV=*/false);
     // The pool has single precision: a segment may end so little beyond the outline.
     const double rounding = farthest * 0x1p-22;
     m_mesh.vertexTolerance = std::max(m_tolerance, rounding);
