@@ -176,15 +176,19 @@ enum_QvStatus QvCoEdge::EvaluateEndsC3d(QvgVector3d& start, QvgVector3d& end) co
   return curve->EvaluatePoint(interval.Max(), tol, /*onExtension=*/false, end);
 }
 
-bool QvCoEdge::IsPoint() const {
+bool QvCoEdge::IsPoint(double within) const {
   const QvPtr<QvVertex> vertex = Start();
   const QvPtr<QvgCurve> curve = Curve3d();
   const QvgSurface* surface = m_loop ? m_loop->Surface() : nullptr;
-  // The curves tell, where there are any: a circle also comes back to its vertex.
-  if (!curve && !(m_curveUV && surface)) return vertex && vertex == End();
-
   const double tolerance =
-      std::max(QvgMath::ZeroTolSqrt(), vertex ? vertex->GetTolerance() : GetTolerance());
+      std::max({within, QvgMath::ZeroTolSqrt(), vertex ? vertex->GetTolerance() : GetTolerance()});
+  // The curves tell, where there are any: a circle also comes back to its vertex.
+  if (!curve && !(m_curveUV && surface)) {
+    // Some files give each end a vertex of its own.
+    const QvPtr<QvVertex> end = End();
+    return vertex && end &&
+           vertex->Point3d().Distance(end->Point3d()) <= std::max(tolerance, end->GetTolerance());
+  }
   const QvgInterval interval = curve ? m_edge->GetInterval() : m_curveUV->GetInterval();
   const QvgCurve* evaluated = curve;
   if (!evaluated) evaluated = m_curveUV;

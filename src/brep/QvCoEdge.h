@@ -103,8 +103,9 @@ class QvCoEdge : public QvKind<QvCoEdge, QvTopoItem, kTypeCoEdge, kPrcCoEdge> {
 
   /// Where the UV curve has the edge's start or end, whichever way the loop runs.
   enum_QvStatus EvaluateUVAtEdgeEnd(bool atEnd, QvgVector2d& uv) const;
-  /// Whether the edge is a single point, as at the pole of a sphere.
-  bool IsPoint() const;
+  /// Whether the edge is a single point, as at the pole of a sphere: to `within` at least, or else
+  /// to what its vertices allow.
+  bool IsPoint(double within = 0.0) const;
 
   /// Gives the edge's start or end a vertex, when it has none, and adds the position to it.  It is
   /// the vertex of the other edges that meet there, if one of them has any.

@@ -84,7 +84,7 @@ bool QvLoop::HasAllUVCurve() const {
 bool QvLoop::IsSingleVertexLoop() const {
   if (m_coEdges.GetSize() != 1) return false;
   const QvCoEdge& only = *m_coEdges[0];
-  return only.Start() == only.End() && !only.CurveUV() && !only.Curve3d();
+  return !only.CurveUV() && !only.Curve3d() && (only.Start() == only.End() || only.IsPoint());
 }
 
 enum_QvStatus QvLoop::FindOwningElement(unsigned int kind, const QvTopoItem& item,

@@ -35,7 +35,8 @@ class QvLoop : public QvKind<QvLoop, QvTopoItem, kTypeLoop, kPrcLoop> {
   void CalculateCoEdgesOrientations();
 
   bool HasAllUVCurve() const;
-  /// One coedge without any curve, from a vertex to itself: a tip or a pole.
+  /// One coedge without any curve, from a vertex to itself or to one at the same place: a tip or a
+  /// pole.
   bool IsSingleVertexLoop() const;
   /// Whether the UV curves lead back to where they began.  Give a period where the surface is
   /// closed in that direction: the chain may then cross the seam, but a loop that winds once round

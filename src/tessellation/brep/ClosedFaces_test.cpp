@@ -61,6 +61,53 @@ QvPtr<QvgCurve> HalfCircle(double radius) {
   return QvPtr<QvgCurve>(circle);
 }
 
+/// A face between lines of constant u and of constant v, its edges without UV curves.  A side that
+/// is a pole has no curve at all, and a vertex at each end.  Two that are one seam share an edge, or
+/// are left out: then each of the others is a loop.
+QvPtr<QvBrepData> MakePatch(const QvgSurface& surface, const QvgDomain& part, bool hasSeams) {
+  const QvPtr<QvFace> face = new QvFace(&surface, -1, part, 0.0);
+  face->AddLoop(new QvLoop(QvSense::kSame));
+  const auto isRound = [&](int axis) {
+    return surface.IsClosed(/*inU=*/axis == 0) &&
+           part.Range(axis).Length() > surface.GetDomain().Range(axis).Length() - 1e-9;
+  };
+  for (int side = 0; side < 4; ++side) {  // below, right, above and left
+    const int axis = side % 2;            // along which it runs
+    const QvPtr<QvLoop> loop = face->Loops()[face->Loops().GetSize() - 1];
+    const QvPtr<QvCoEdge> coEdge = new QvCoEdge;
+    coEdge->SetOrientationWithLoop(side < 2 ? QvSense::kSame : QvSense::kOpposite);
+    if (isRound(1 - axis) && !hasSeams) continue;
+    if (isRound(1 - axis) && side >= 2) {
+      loop->CoEdges()[side - 2]->AddNeigh(coEdge);
+      loop->AddCoEdge(coEdge);
+      continue;
+    }
+    QvgVector2d start = part.Min(), end = part.Max();
+    start[1 - axis] = end[1 - axis] = side == 1 || side == 2 ? end[1 - axis] : start[1 - axis];
+    bool isAlongU = false, isPole = false;
+    surface.IsSingularity((start + end) / 2.0, 1e-9, isAlongU, isPole);
+    QvPtr<QvgCurve> curve;
+    if (!isPole || isAlongU != (axis == 0)) {
+      EXPECT_EQ(kStatusOk, surface.CreateIso(start[1 - axis], 1e-9, axis == 1, QvOut(curve)));
+    }
+    const auto vertexAt = [&](const QvgVector2d& uv) -> QvPtr<QvVertex> {
+      QvgVector3d point;
+      surface.Evaluate(uv, 0, 1e-9, /*onExtension=*/true, &point);
+      return new QvUniqueVertex(point, 1e-7);
+    };
+    const QvPtr<QvVertex> first = vertexAt(start);
+    coEdge->SetEdge(new QvEdge(first, curve && isRound(axis) ? first : vertexAt(end), curve,
+                               part.Range(axis), 0.0));
+    if (!hasSeams && isRound(axis) && loop->CoEdges().GetSize() > 0) {
+      face->AddLoop(new QvLoop(QvSense::kSame));
+    }
+    face->Loops()[face->Loops().GetSize() - 1]->AddCoEdge(coEdge);
+  }
+  QvPtr<QvBrepData> body;
+  EXPECT_EQ(kStatusOk, QvBrepData::CreateFromFace(face, QvSense::kSame, nullptr, 0, QvOut(body)));
+  return body;
+}
+
 double AreaOf(const MeshedBody& mesh, int face) {
   double area = 0.0;
   const QvSolidFaceTessData& record = *(*mesh.records)[face];
@@ -472,6 +519,30 @@ TEST(ClosedFaces, EdgesLeaveAPoleAlongTheirOwnLines) {
           EXPECT_NEAR(1.5, uv.u, 0.5 + 1e-6) << "at v = " << uv.v;
         }
       }
+    }
+  }
+}
+
+// Faces tell which part of their surface they are.
+TEST(ClosedFaces, PartsOfSurfacesMayBeginAnywhere) {
+  constexpr double kQuarter = kPi / 2.0;
+  QvPtr<QvgSphere> ball;
+  ASSERT_EQ(kStatusOk, QvgSphere::CreateRad(QvgAxis2Placement(), 5.0, QvOut(ball)));
+  const struct {
+    const char* what;
+    const QvgSurface& surface;
+    QvgVector2d start, size;
+    double area;
+  } cases[] = {
+      {"an eighth of a ball", *ball, {1, 0}, {kQuarter, kQuarter}, 12.5 * kPi},
+  };
+  for (const auto& c : cases) {
+    for (const bool hasSeams : {false, true}) {
+      SCOPED_TRACE(std::string(c.what) + (hasSeams ? " with seams" : ""));
+      const MeshedBody mesh(*MakePatch(c.surface, {c.start, c.start + c.size}, hasSeams),
+                            MeshSettings(0.01));
+      EXPECT_EQ(0, mesh.failures);
+      EXPECT_NEAR(c.area, mesh.Area(), 0.01 * c.area);
     }
   }
 }
