@@ -523,11 +523,13 @@ TEST(ClosedFaces, EdgesLeaveAPoleAlongTheirOwnLines) {
   }
 }
 
-// Faces tell which part of their surface they are.
+// Faces tell which part of their surface they are.  A whole turn may begin anywhere in it.
 TEST(ClosedFaces, PartsOfSurfacesMayBeginAnywhere) {
   constexpr double kQuarter = kPi / 2.0;
   QvPtr<QvgSphere> ball;
   ASSERT_EQ(kStatusOk, QvgSphere::CreateRad(QvgAxis2Placement(), 5.0, QvOut(ball)));
+  QvPtr<QvgTorus> ring;
+  ASSERT_EQ(kStatusOk, QvgTorus::CreateRad(QvgAxis2Placement(), 5.0, 1.0, QvOut(ring)));
   const struct {
     const char* what;
     const QvgSurface& surface;
@@ -535,6 +537,9 @@ TEST(ClosedFaces, PartsOfSurfacesMayBeginAnywhere) {
     double area;
   } cases[] = {
       {"an eighth of a ball", *ball, {1, 0}, {kQuarter, kQuarter}, 12.5 * kPi},
+      {"half a ball", *ball, {1, -kQuarter}, {2.0 * kPi, kQuarter}, 50.0 * kPi},
+      {"an elbow", *ring, {0, kQuarter}, {kQuarter, 2.0 * kPi}, 5.0 * kPi * kPi},
+      {"the outside of a ring", *ring, {5, -kQuarter}, {2.0 * kPi, kPi}, (10.0 * kPi + 4.0) * kPi},
   };
   for (const auto& c : cases) {
     for (const bool hasSeams : {false, true}) {

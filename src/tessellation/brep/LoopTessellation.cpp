@@ -134,7 +134,7 @@ static enum_QvStatus stTessellateLoopsGapsAndSense(QvFace& face, const QvTopoCon
                                                    const bool closed[2],
                                                    QvPtr<QvSolidFaceTessData>& record) {
   const QvgSurface& surface = *face.Surface();
-  const QvgDomain domain = face.GetUVDomain();
+  const QvgDomain domain = TessDomainOf(face, closed);
   const QvPtr<QvPoolOfPoints> pool = record->PoolOfPoints();
   QvSArray<QvArrayOfStripes> cut, unique;
   QvTArray<bool> orientations, crossed;

@@ -8,6 +8,7 @@
 #include "geometry/shape/QvgSurface.h"
 #include "tessellation/brep/LoopsInUV.h"
 #include "tessellation/brep/StripeJoiner.h"
+#include "tessellation/brep/TessClosedSurface.h"
 #include "tessellation/brep/TessellateCurve.h"
 #include "tessellation/data/QvSolidFaceTessData.h"
 
@@ -76,7 +77,7 @@ class SeamJoiner {
         m_pool(*record.PoolOfPoints()),
         m_crossed(crossed),
         m_closed{closed[0], closed[1]} {
-    const QvgDomain domain = face.GetUVDomain();
+    const QvgDomain domain = TessDomainOf(face, closed);
     m_min = QvPoint2dTess(domain.Min());
     m_max = QvPoint2dTess(domain.Max());
   }

@@ -1,12 +1,23 @@
 #include "tessellation/brep/TessClosedSurface.h"
 
+#include "brep/QvFace.h"
 #include "geometry/shape/QvgSurface.h"
 
 bool TessClosedSurface(const QvgSurface& surface, const QvgDomain& domain, bool alongU,
                        double tolerance) {
   const int axis = alongU ? 0 : 1;
-  const QvgInterval covered = domain.Range(axis), whole = surface.GetDomain().Range(axis);
-  return std::fabs(covered.Min() - whole.Min()) <= QvgMath::ZeroTol() &&
-         std::fabs(covered.Max() - whole.Max()) <= QvgMath::ZeroTol() &&
-         surface.IsClosed(alongU, &tolerance);
+  const double whole = surface.GetDomain().Range(axis).Length();
+  const double rounding = QvgMath::ZeroTolSqrt() * whole;  // of bounds in files
+  return domain.Range(axis).Length() >= whole - rounding && surface.IsClosed(alongU, &tolerance);
+}
+
+QvgDomain TessDomainOf(const QvFace& face, const bool closed[2]) {
+  const QvgDomain used = face.GetUVDomain(), whole = face.Surface()->GetDomain();
+  QvgVector2d min = used.Min(), max = used.Max();
+  for (int axis = 0; axis < 2; ++axis) {
+    if (!closed[axis]) continue;
+    min[axis] = whole.Min()[axis];
+    max[axis] = whole.Max()[axis];
+  }
+  return {min, max};
 }
