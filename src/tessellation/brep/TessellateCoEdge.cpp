@@ -183,11 +183,10 @@ enum_QvStatus CoEdgeCutter::AssignUV(const QvgCurve* curveUV, bool sameSurface) 
                                                                          : kStatusOk;
 }
 
-// Whether it was the same surface on which the known points got their places: this is a seam.
+// Whether it was the same surface on which the known points got their places: this is a seam, also
+// where the file names no neighbours.
 bool CoEdgeCutter::IsKnownHere() const {
-  const QvCoEdge* const neighbour = m_coEdge.GetNeigh();
-  return m_coEdge.GetOwningLoop() && neighbour && neighbour->GetOwningLoop() &&
-         m_how.loop.Surface() == m_known->surface.Value();
+  return m_how.loop.Surface() == m_known->surface.Value();
 }
 
 // Whether the UV curve ends elsewhere than the edge, by more than vertices and chords allow.
