@@ -123,6 +123,10 @@ class QvCoEdge : public QvKind<QvCoEdge, QvTopoItem, kTypeCoEdge, kPrcCoEdge> {
                                  bool firstOnly, QvSArray<QvPtr<QvCoEdge>>& neighbours,
                                  QvTArray<QvFace*>* faces = nullptr) const;
 
+  /// The neighbour in `shell` if there is just one.  `hasSeveral` tells of more, as where a solid
+  /// touches itself: then nothing tells which of them belong together.
+  const QvCoEdge* FindOnlyNeighInShell(const QvShell& shell, const QvMapPtrToPtr* faceOfCoEdge,
+                                       bool& hasSeveral) const;
   /// What a neighbour in the same shell tells about their two faces, given the senses of coedges
   /// and loops: whether their surfaces have the same sense in the shell, or opposite ones.  Both
   /// need their loops.

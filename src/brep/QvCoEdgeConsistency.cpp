@@ -30,14 +30,16 @@ static QvSense stSenseOfFace(const QvCoEdge& coEdge, const QvShell& shell,
   return face ? shell.OrientationSurfaceWithShell()[int(path[0])] : QvSense::kUnknown;
 }
 
-// The neighbour in the shell, if there is just one.  Where hundreds of faces meet at an edge, there
-// is no surface that could be turned right, and nobody waits until all are looked up.
-static const QvCoEdge* stOnlyNeighbour(const QvCoEdge& coEdge, const QvShell& shell,
-                                       const QvMapPtrToPtr* faceOfCoEdge, bool& hasSeveral) {
+// Where hundreds of faces meet at an edge, there is no surface that could be turned right, and
+// nobody waits until all are looked up.
+const QvCoEdge* QvCoEdge::FindOnlyNeighInShell(const QvShell& shell,
+                                               const QvMapPtrToPtr* faceOfCoEdge,
+                                               bool& hasSeveral) const {
   constexpr int kMostNeighbours = 200;
   const QvCoEdge* only = nullptr;
   int count = 0;
-  for (const QvCoEdge* next = coEdge.GetNeigh(); next && next != &coEdge; next = next->GetNeigh()) {
+  hasSeveral = false;
+  for (const QvCoEdge* next = m_next; next && next != this; next = next->m_next) {
     void* index = nullptr;
     QvTopoItem* face = nullptr;
     const bool isInShell = faceOfCoEdge
@@ -161,7 +163,7 @@ enum_QvStatus QvCoEdge::CheckConsistency(const QvTopoContext& context, const QvS
   if (!m_loop) return kStatusSevere;
   bool hasSeveral = false;
   const QvCoEdge* neighbour =
-      shell ? stOnlyNeighbour(*this, *shell, faceOfCoEdge, hasSeveral) : nullptr;
+      shell ? FindOnlyNeighInShell(*shell, faceOfCoEdge, hasSeveral) : nullptr;
   const bool isDirectionChecked = (flags & kCheckDirection) && !hasSeveral;
   if (!m_edge) {
     found(kStatusSevere);

@@ -94,9 +94,8 @@ enum_QvStatus QvShell::FindOwningElement(unsigned int kind, const QvTopoItem& it
 
 // ---- Senses ------------------------------------------------------------------------------------
 
-// The face beyond a coedge of face `here`; -1 for none in the shell.
-static int stFaceBeyond(const QvMapPtrToPtr& faceOfCoEdge, const QvCoEdge& coEdge, int here) {
-  const QvCoEdge* other = coEdge.GetNeigh();
+// The face of a neighbour of face `here`; -1 for none in the shell.
+static int stFaceBeyond(const QvMapPtrToPtr& faceOfCoEdge, const QvCoEdge* other, int here) {
   void* face = nullptr;
   if (!other || !other->GetOwningLoop() || !faceOfCoEdge.Lookup(other, face)) return -1;
   const int beyond = static_cast<int>(reinterpret_cast<std::intptr_t>(face));
@@ -112,7 +111,7 @@ static bool stDoSensesFit(const QvShell& shell, const QvTopoContext& context,
   for (unsigned int here = 0; here < shell.Faces().GetSize(); ++here) {
     for (const QvPtr<QvLoop>& loop : shell.Faces()[here]->Loops()) {
       for (const QvPtr<QvCoEdge>& coEdge : loop->CoEdges()) {
-        if (stFaceBeyond(faceOfCoEdge, *coEdge, here) < 0) continue;
+        if (stFaceBeyond(faceOfCoEdge, coEdge->GetNeigh(), here) < 0) continue;
         const bool isOpen = coEdge->Start() != coEdge->End();
         const enum_QvStatus status =
             coEdge->CheckConsistency(context, &shell, &faceOfCoEdge, flags);
@@ -128,47 +127,52 @@ static bool stDoSensesFit(const QvShell& shell, const QvTopoContext& context,
   return true;
 }
 
-enum_QvStatus QvShell::CalculateFacesOrientations(const QvTopoContext& context) {
+enum_QvStatus QvShell::CalculateFacesOrientations(
+    const QvTopoContext& context, std::vector<std::vector<unsigned int>>* guessed) {
   QvMapPtrToPtr faceOfCoEdge;
   BuildCoEdgeFaceMap(*this, faceOfCoEdge);
 
   // The first known sense is trusted, and all others follow from it, from face to face.  A part
-  // that no neighbour reaches begins with its own first face.
+  // that no neighbour reaches begins with one of its own.
   const QvTArray<QvSense> before = m_senses;
-  const int count = static_cast<int>(m_faces.GetSize());
-  std::vector<int> toVisit;
-  const auto begin = [&](int face) {
-    m_senses[face] = before[face] == QvSense::kUnknown ? QvSense::kSame : before[face];
-    toVisit.push_back(face);
-  };
   std::fill(m_senses.begin(), m_senses.end(), QvSense::kUnknown);
   bool isAllTold = true;
-  int trusted = 0;
-  while (trusted < count && before[trusted] == QvSense::kUnknown) ++trusted;
-  if (trusted < count) begin(trusted);
-  for (int next = 0; next < count || !toVisit.empty();) {
-    if (toVisit.empty()) {
-      if (m_senses[next] == QvSense::kUnknown) begin(next);
-      ++next;
-      continue;
-    }
-    const int here = toVisit.back();
-    toVisit.pop_back();
-    for (const QvPtr<QvLoop>& loop : m_faces[here]->Loops()) {
-      for (const QvPtr<QvCoEdge>& coEdge : loop->CoEdges()) {
-        const int beyond = stFaceBeyond(faceOfCoEdge, *coEdge, here);
-        if (beyond < 0 || m_senses[beyond] != QvSense::kUnknown) continue;
-        const QvCoEdge& other = *coEdge->GetNeigh();
-        if (coEdge->OrientationWithLoop() == QvSense::kUnknown ||
-            other.OrientationWithLoop() == QvSense::kUnknown ||
-            loop->OrientationWithSurface() == QvSense::kUnknown ||
-            other.GetOwningLoop()->OrientationWithSurface() == QvSense::kUnknown) {
-          isAllTold = false;  // another neighbour may tell it
-          continue;
+  const auto orientPart = [&](unsigned int first) {
+    const bool isGuess = before[first] == QvSense::kUnknown;
+    m_senses[first] = isGuess ? QvSense::kSame : before[first];
+    bool touchesOthers = false;
+    std::vector<unsigned int> part = {first}, toVisit = {first};
+    while (!toVisit.empty()) {
+      const unsigned int here = toVisit.back();
+      toVisit.pop_back();
+      for (const QvPtr<QvLoop>& loop : m_faces[here]->Loops()) {
+        for (const QvPtr<QvCoEdge>& coEdge : loop->CoEdges()) {
+          bool hasSeveral = false;
+          const QvCoEdge* const other =
+              coEdge->FindOnlyNeighInShell(*this, &faceOfCoEdge, hasSeveral);
+          touchesOthers |= hasSeveral;
+          const int beyond = stFaceBeyond(faceOfCoEdge, other, here);
+          if (beyond < 0 || m_senses[beyond] != QvSense::kUnknown) continue;
+          if (coEdge->OrientationWithLoop() == QvSense::kUnknown ||
+              other->OrientationWithLoop() == QvSense::kUnknown ||
+              loop->OrientationWithSurface() == QvSense::kUnknown ||
+              other->GetOwningLoop()->OrientationWithSurface() == QvSense::kUnknown) {
+            isAllTold = false;  // another neighbour may tell it
+            continue;
+          }
+          m_senses[beyond] =
+              coEdge->MustFacesHaveSameSense(*other) ? m_senses[here] : Opposite(m_senses[here]);
+          part.push_back(beyond);
+          toVisit.push_back(beyond);
         }
-        m_senses[beyond] =
-            coEdge->MustFacesHaveSameSense(other) ? m_senses[here] : Opposite(m_senses[here]);
-        toVisit.push_back(beyond);
+      }
+    }
+    if (guessed && isGuess && touchesOthers) guessed->push_back(part);
+  };
+  for (const bool isKnown : {true, false}) {
+    for (unsigned int i = 0; i < m_faces.GetSize(); ++i) {
+      if (m_senses[i] == QvSense::kUnknown && (before[i] != QvSense::kUnknown) == isKnown) {
+        orientPart(i);
       }
     }
   }

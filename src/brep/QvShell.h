@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 #include "brep/QvFace.h"
 #include "foundation/QvMapPtrToPtr.h"
 
@@ -38,7 +40,12 @@ class QvShell : public QvKind<QvShell, QvTopoItem, kTypeShell, kPrcShell> {
   /// Gives every face the sense that fits its neighbours, beginning with the first one whose sense
   /// is known.  -1 when they fit nowhere, as on a strip that is twisted once and closed, or when a
   /// coedge or a loop has no sense.
-  enum_QvStatus CalculateFacesOrientations(const QvTopoContext& context);
+  ///
+  /// More than two faces at an edge, as where a solid touches itself, tell nothing of each other.
+  /// `guessed`, if given, receives the faces of each part that has no other edges in common with
+  /// the rest, and no face whose sense was known: all of them may be inside out.
+  enum_QvStatus CalculateFacesOrientations(
+      const QvTopoContext& context, std::vector<std::vector<unsigned int>>* guessed = nullptr);
   /// The same for the loops of one face.
   enum_QvStatus ComputeLoopsOrientationWithNeightFace(unsigned int index);
   /// Makes the vertices that edges lack, where the ends of their curves meet.  2 when the sense of

@@ -1,6 +1,7 @@
 #include "tessellation/brep/FaceSenses.h"
 
 #include <algorithm>
+#include <numeric>
 #include <optional>
 #include <unordered_set>
 
@@ -9,24 +10,30 @@
 #include "tessellation/data/QvSolidFaceTessData.h"
 
 FaceSenses::FaceSenses(QvBrepData& body, QvArrayOfTessData& records) : m_records(records) {
-  bool isAllKnown = true;
+  QvSArray<QvPtr<QvFace>> faces;
+  QvTArray<QvSense> senses;
+  body.GetFaces(faces, &senses);
+  if (senses.FindElement(QvSense::kUnknown) < 0) return;
+
   unsigned int firstFace = 0;
   for (const QvPtr<QvConnex>& connex : body.Connexes()) {
     for (const QvPtr<QvShell>& shell : connex->Shells()) {
-      const QvTArray<QvSense>& senses = shell->OrientationSurfaceWithShell();
-      const unsigned int unknown = std::count(senses.begin(), senses.end(), QvSense::kUnknown);
-      isAllKnown = isAllKnown && unknown == 0;
-      if (unknown == senses.GetSize() && shell->IsClosed()) {
-        m_untold.push_back({shell, firstFace, shell != connex->Shells()[0]});
+      const QvTArray<QvSense>& told = shell->OrientationSurfaceWithShell();
+      const unsigned int count = told.GetSize();
+      const bool isUntold = std::count(told.begin(), told.end(), QvSense::kUnknown) == count;
+      std::vector<std::vector<unsigned int>> guessed;
+      shell->CalculateFacesOrientations(*body.TopoContext(), &guessed);
+      if (guessed.empty() && isUntold) {
+        guessed.emplace_back(count);
+        std::iota(guessed[0].begin(), guessed[0].end(), 0);
       }
-      firstFace += senses.GetSize();
+      for (const std::vector<unsigned int>& part : guessed) {
+        if (!shell->IsClosed()) break;
+        m_untold.push_back({shell, firstFace, shell != connex->Shells()[0], part});
+      }
+      firstFace += count;
     }
   }
-  if (isAllKnown) return;
-
-  body.CalculateFacesOrientations();
-  QvSArray<QvPtr<QvFace>> faces;
-  QvTArray<QvSense> senses;
   body.GetFaces(faces, &senses);
   for (unsigned int i = 0; i < records.GetNumberOfTessData(); ++i) {
     if (records[i]) records[i]->SetSense(senses[i] != QvSense::kOpposite);
@@ -34,19 +41,19 @@ FaceSenses::FaceSenses(QvBrepData& body, QvArrayOfTessData& records) : m_records
 }
 
 void FaceSenses::TurnOutwards() {
-  for (const Shell& shell : m_untold) {
-    const double volume = VolumeOf(shell);
-    if (shell.isHollow ? volume > 0.0 : volume < 0.0) Turn(shell);
+  for (const Part& part : m_untold) {
+    const double volume = VolumeOf(part);
+    if (part.isHollow ? volume > 0.0 : volume < 0.0) Turn(part);
   }
 }
 
-// Six times the volume, of the pyramids from one point of the shell to all triangles.
-double FaceSenses::VolumeOf(const Shell& shell) const {
+// Six times the volume, of the pyramids from one point of the part to all triangles.
+double FaceSenses::VolumeOf(const Part& part) const {
   const QvPoolOfPoints& pool = *m_records.PoolOfPoints();
   std::optional<QvgVector3d> apex;
   double volume = 0.0;
-  for (unsigned int i = 0; i < shell.shell->Faces().GetSize(); ++i) {
-    const QvPtr<QvSolidFaceTessData>& record = m_records[shell.firstFace + i];
+  for (const unsigned int i : part.faces) {
+    const QvPtr<QvSolidFaceTessData>& record = m_records[part.firstFace + i];
     if (!record) continue;
     for (const QvTriangle& triangle : record->SingleTriangles()) {
       QvgVector3d corners[3];
@@ -58,13 +65,13 @@ double FaceSenses::VolumeOf(const Shell& shell) const {
   return volume;
 }
 
-void FaceSenses::Turn(const Shell& shell) {
+void FaceSenses::Turn(const Part& part) {
   auto* const pool = QvCast<QvNormalizedPoolOfPoints>(m_records.PoolOfPoints().Value());
-  for (unsigned int i = 0; i < shell.shell->Faces().GetSize(); ++i) {
-    const QvSense sense = shell.shell->OrientationSurfaceWithShell()[i];
-    const QvPtr<QvFace> face = shell.shell->Faces()[i];
-    shell.shell->SetFaceAt(i, face, Opposite(sense));
-    const QvPtr<QvSolidFaceTessData>& record = m_records[shell.firstFace + i];
+  for (const unsigned int i : part.faces) {
+    const QvSense sense = part.shell->OrientationSurfaceWithShell()[i];
+    const QvPtr<QvFace> face = part.shell->Faces()[i];
+    part.shell->SetFaceAt(i, face, Opposite(sense));
+    const QvPtr<QvSolidFaceTessData>& record = m_records[part.firstFace + i];
     if (!record) continue;
     record->SetSense(!record->Sense());
     record->ReverseTriangles();

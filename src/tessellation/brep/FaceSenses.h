@@ -17,20 +17,22 @@ class FaceSenses {
   /// Faces fit their neighbours, and those whose senses the file tells.
   FaceSenses(QvBrepData& body, QvArrayOfTessData& records);
 
-  /// A closed shell that told nothing may be inside out: the sign of its volume decides.  The first
-  /// shell of a connex is its outside, the others are hollows.
+  /// A closed shell that told nothing may be inside out, and so may a part of it that only touches
+  /// the rest along edges: the sign of its volume decides.  The first shell of a connex is its
+  /// outside, the others are hollows.
   void TurnOutwards();
 
  private:
-  struct Shell {
+  struct Part {
     QvShell* shell;
-    unsigned int firstFace;  // in the records
+    unsigned int firstFace;  // of the shell, in the records
     bool isHollow;
+    std::vector<unsigned int> faces;  // in the shell
   };
 
-  double VolumeOf(const Shell& shell) const;
-  void Turn(const Shell& shell);
+  double VolumeOf(const Part& part) const;
+  void Turn(const Part& part);
 
   QvArrayOfTessData& m_records;
-  std::vector<Shell> m_untold;
+  std::vector<Part> m_untold;
 };
