@@ -53,7 +53,7 @@ class BodyBox {
     for (const QvPtr<QvFace>& face : m_faces) {
       const QvgSurface* const surface = face->Surface();
       QvgBoundingBox box;
-      if (!surface || surface->IsInfinite() || surface->IsKindOf(kTypeGeomPlane) ||
+      if (!surface || surface->IsInfinite() || surface->GoesOnForEver() ||
           QvFailed(surface->GetAABox(face->GetUVDomain(), box)) ||
           !(box.Diagonal().length() > kFarLarger * size)) {
         continue;

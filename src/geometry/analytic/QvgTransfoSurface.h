@@ -32,6 +32,7 @@ class QvgTransfoSurface
 
   // See QvgGeometry and QvgSurface.
   bool CanBeExtended() const override { return m_base && m_base->CanBeExtended(); }
+  bool GoesOnForEver() const override { return m_base && m_base->GoesOnForEver(); }
   enum_QvStatus GetSubGeometry(QvTArray<const QvgGeometry*>& parts) const override;
   bool DoIterativeLocalPointSolve() const override { return true; }
   enum_QvStatus AnalyticEvaluatePoint(const QvgVector2d& auv, double tol, bool onExtension,

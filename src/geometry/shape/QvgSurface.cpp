@@ -59,6 +59,12 @@ enum_QvStatus QvgSurface::FindDependantLengthParameters(bool& u, bool& v) const 
   return kStatusOk;
 }
 
+// Only straight lines, parabolas and hyperbolas have lengths for parameters.
+bool QvgSurface::GoesOnForEver() const {
+  bool u = false, v = false;
+  return !QvFailed(FindDependantLengthParameters(u, v)) && (u || v);
+}
+
 // ---- Evaluation ------------------------------------------------------------------------------
 
 enum_QvStatus QvgSurface::EvaluatePoint(const QvgVector2d& uv, QvgVector3d& point) const {

@@ -108,6 +108,9 @@ class QvgSurface : public QvKind<QvgSurface, QvgGeometry, kTypeGeomSurface> {
   virtual bool IsInfinite() const;
   /// Which user parameters are lengths, so that they change when the surface is scaled.
   virtual enum_QvStatus FindDependantLengthParameters(bool& u, bool& v) const;
+  /// Whether the shape itself goes on for ever, as planes, cylinders and cones do: then it is the
+  /// file alone that ends it, and often far beyond the part.
+  virtual bool GoesOnForEver() const;
 
   // ---- Changes -------------------------------------------------------------------------------
 

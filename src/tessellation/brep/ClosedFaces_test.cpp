@@ -8,12 +8,16 @@
 #include "geometry/analytic/QvgCircle.h"
 #include "geometry/analytic/QvgCone.h"
 #include "geometry/analytic/QvgCylinder.h"
+#include "geometry/analytic/QvgCylindricalSurface.h"
 #include "geometry/analytic/QvgEllipse.h"
 #include "geometry/analytic/QvgLine.h"
 #include "geometry/analytic/QvgPlane.h"
 #include "geometry/analytic/QvgSphere.h"
+#include "geometry/analytic/QvgSurfOfExtrusion.h"
 #include "geometry/analytic/QvgTorus.h"
+#include "geometry/analytic/QvgTransfoSurface.h"
 #include "geometry/core/QvgAngleParam1d.h"
+#include "geometry/core/QvgMathFunction3d.h"
 #include "geometry/nurbs/QvgApproxParameters.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "geometry/nurbs/QvgBSplineSurface.h"
@@ -303,6 +307,21 @@ TEST(ClosedFaces, HolesLieAnywhere) {
   QvPtr<QvgSurfOfRevolution> turned;
   ASSERT_EQ(kStatusOk, QvgSurfOfRevolution::CreateRad(HalfCircle(5.0), {0, 0, 0}, {0, 0, 1}, 1e-9,
                                                       QvOut(turned)));
+  // The same ball as a map of one twice as large, and as radius, angle and height.
+  const double half[3][3] = {{0.5, 0, 0}, {0, 0.5, 0}, {0, 0, 0.5}}, nowhere[3] = {};
+  QvPtr<QvgSphere> large;
+  QvPtr<QvgSurface> mapped;
+  ASSERT_EQ(kStatusOk, QvgSphere::CreateRad(QvgAxis2Placement(), 10.0, QvOut(large)));
+  ASSERT_EQ(kStatusOk,
+            QvgTransfoSurface::Create(QvCstPtr<QvgSurface>(large),
+                                      new QvgLinearTransfo3d(half, nowhere), QvOut(mapped)));
+  QvPtr<QvgSurfOfExtrusion> bowed;
+  QvPtr<QvgCylindricalSurface> wound;
+  ASSERT_EQ(kStatusOk, QvgSurfOfExtrusion::Create(HalfCircle(5.0), {0, -1, 0}, QvOut(bowed)));
+  ASSERT_EQ(kStatusOk, bowed->Trim({{-kPi / 2.0, 0}, {kPi / 2.0, 2.0 * kPi}}));
+  ASSERT_EQ(kStatusOk,
+            QvgCylindricalSurface::Create(QvgAxis2Placement(), QvCstPtr<QvgSurface>(bowed), 1e-6,
+                                          QvOut(wound)));
   QvPtr<QvgCylinder> cylinder;
   ASSERT_EQ(kStatusOk, QvgCylinder::CreateRad(QvgAxis2Placement(), 5.0, QvOut(cylinder)));
   const BodyTruth tube = Solid(130.0 * kPi, 200.0 * kPi, {0, 0, 4});
@@ -331,6 +350,9 @@ TEST(ClosedFaces, HolesLieAnywhere) {
       {"a ball: inside", ball, sphere, {{3, 0.2}}},
       {"a ball: over the seam", ball, sphere, {{0, 0.2}}},
       {"a turned half circle: inside", ball, turned, {{3, 0.2}}},
+      {"a mapped ball: inside", ball, mapped, {{3, 0.2}}},
+      {"a mapped ball, pierced", ball, mapped, {{1, 0.2}, {1 + kPi, -0.2}}},
+      {"a ball in cylindrical coordinates, pierced", ball, wound, {{0.2, 1}, {-0.2, 1 + kPi}}},
       {"a tube: over the seam", tube, cylinder, {{0, 3}}},
       {"a tube: two over the seam", tube, cylinder, {{0.1, 2}, {-0.2, 5}}},
       {"a tube: hardly over the seam", tube, cylinder, {{0.29, 3}}},
@@ -429,6 +451,18 @@ TEST(ClosedFaces, TheBoxHoldsABallWithADimple) {
     body.Make()->CalculateBoundingBox(box, /*edgesSuffice=*/true);
     EXPECT_NEAR(isBall ? 10.0 * std::sqrt(3.0) : 0.28, box.Diagonal().length(), 0.1);
   }
+}
+
+// How long a cylinder is said to be tells nothing about the part.
+TEST(ClosedFaces, TheBoxHoldsNoEndlessSurface) {
+  QvPtr<QvgCylinder> pipe;
+  ASSERT_EQ(kStatusOk, QvgCylinder::CreateRad(QvgAxis2Placement(), 1.0, QvOut(pipe)));
+  ASSERT_EQ(kStatusOk, pipe->Trim({{0, -2500}, {2.0 * kPi, 2500}}));
+  const QvPtr<QvBrepData> body = MakePatch(*pipe, {{0, 0}, {5, 4}}, /*hasSeams=*/false);
+  body->GetFace(0)->SetUVDomain(QvgDomain());
+  QvgBoundingBox box;
+  body->CalculateBoundingBox(box, /*edgesSuffice=*/true);
+  EXPECT_NEAR(std::sqrt(24.0), box.Diagonal().length(), 0.1);
 }
 
 // Between two lines of a cone that meet at its tip, and an arc of more than half a turn.

@@ -4,7 +4,6 @@
 
 #include "brep/QvFace.h"
 #include "brep/QvTopoContext.h"
-#include "geometry/blends/QvgOffsetSurface.h"
 #include "geometry/shape/QvgSurface.h"
 #include "tessellation/brep/LoopsInUV.h"
 #include "tessellation/brep/STess3dClosedLoop.h"
@@ -94,16 +93,6 @@ static bool stIsLoopOrientedAsHole(const QvArrayOfStripes& loop, bool orientatio
   return (area < 0.0) == orientation;
 }
 
-// Whether a face may have nothing but holes, and otherwise cover its whole surface.
-static bool stMayBeWhole(const QvgSurface& given) {
-  const auto* const offset = QvCast<QvgOffsetSurface>(&given);
-  const QvgSurface& surface = offset ? *offset->GetFastBasisSurface() : given;
-  return surface.IsKindOf(kTypeGeomBSplineSurface) || surface.IsKindOf(kTypeGeomBlendProeNeu) ||
-         surface.IsKindOf(kTypeGeomBlendXtLineairV) ||
-         (surface.IsKindOf(kTypeGeomSurfOfRevolution) && !surface.IsKindOf(kTypeGeomCylinder) &&
-          !surface.IsKindOf(kTypeGeomCone));
-}
-
 // Whether the loop leads along edges and back, and over points.
 static bool stLeadsBack(const QvLoop& loop) {
   QvTArray<const QvEdge*> edges;
@@ -138,7 +127,8 @@ static enum_QvStatus stTessellateLoopsGapsAndSense(QvFace& face, const QvTopoCon
   const QvPtr<QvPoolOfPoints> pool = record->PoolOfPoints();
   QvSArray<QvArrayOfStripes> cut, unique;
   QvTArray<bool> orientations, crossed;
-  bool onlyHoles = stMayBeWhole(surface);
+  // A face may have nothing but holes, and otherwise cover its whole surface, if that has an end.
+  bool onlyHoles = !surface.GoesOnForEver();
   for (const QvPtr<QvLoop>& loop : face.Loops()) {
     if (loop->CoEdges().GetSize() == 0 || BoundsNothing(surface, *loop)) continue;
     // The senses of faces are found from it, too.
