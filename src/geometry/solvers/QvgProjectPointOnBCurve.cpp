@@ -43,11 +43,15 @@ bool stSolveOnPiece(const Geom_BezierCurve& piece, const QvgVector3d& point, dou
       result.derivatives[2] = bend;
       return true;
     }
-    const double slope = tangent.lengthSqr() - way.dot(bend);
+    double slope = tangent.lengthSqr() - way.dot(bend);
+    if (slope <= 0.0) {
+      // Near a largest distance, or far behind on a way that gains speed; the speed does not count
+      // in how the curve bends.
+      const QvgVector3d turn = bend - bend.dot(unit) * unit;
+      slope = tangent.lengthSqr() - (onlyNearest ? 0.0 : way.dot(turn));
+    }
     if (slope == 0.0) return false;
-    const bool nearLargest = slope < 0.0;
-    const double step =
-        way.dot(tangent) / (nearLargest && onlyNearest ? tangent.lengthSqr() : slope);
+    const double step = way.dot(tangent) / slope;
     const double next = std::clamp(t + step, 0.0, 1.0);
     // Written so that a step that is no number ends the search too.
     if (!(next != t)) return false;
