@@ -135,8 +135,10 @@ enum_QvStatus QvgBBoundary::FindStarts(const QvgVector3d& point, double tol,
                                               /*onExtension=*/false, place));
     distance[i] = place.SquareDistance(point);
   }
-  for (int i = 1; i < kPieces; ++i) {
-    const double before = distance[i] - distance[i - 1], after = distance[i + 1] - distance[i];
+  // An end counts where the distance grows from there: it may turn before the next place.
+  for (int i = 0; i <= kPieces; ++i) {
+    const double before = i > 0 ? distance[i] - distance[i - 1] : -1.0;
+    const double after = i < kPieces ? distance[i + 1] - distance[i] : 1.0;
     if (before * after <= 0.0) starts.Add(at(i));
   }
   return kStatusOk;
