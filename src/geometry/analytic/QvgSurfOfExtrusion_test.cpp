@@ -5,6 +5,7 @@
 #include <Geom_SurfaceOfLinearExtrusion.hxx>
 
 #include "geometry/analytic/QvgEllipse.h"
+#include "geometry/analytic/QvgHelix.h"
 #include "geometry/analytic/QvgLine.h"
 #include "geometry/core/QvgBoundingBox.h"
 #include "geometry/core/QvgOcc.h"
@@ -155,6 +156,16 @@ TEST(QvgSurfOfExtrusion, LeavesSharedProfilesAlone) {
   EXPECT_NE(profile.Value(), changed->GetGenCurve());
   EXPECT_EQ(profile.Value(), other->GetGenCurve());
   EXPECT_EQ(1, profile->GetInterval().Max());
+}
+
+TEST(QvgSurfOfExtrusion, GrowsNoFartherThanItsProfile) {
+  QvPtr<QvgHelix> helix;
+  ASSERT_EQ(kStatusOk, QvgHelix::CreateCstPitch(/*orientation=*/true, {2, 0, 0}, {0, 0, 0},
+                                                {0, 0, 1}, 1, /*growth=*/0, QvOut(helix)));
+  ASSERT_EQ(kStatusOk, helix->Trim({0, 1}));
+  const QvPtr<QvgSurfOfExtrusion> surface = Extrude(QvPtr<QvgCurve>(helix), {1, 0, 0});
+  EXPECT_EQ(kStatusSevere, surface->ExtendTo({{0, 0}, {2, 1}}));
+  EXPECT_EQ(1, surface->GetDomain().Max().x);
 }
 
 TEST(QvgSurfOfExtrusion, BadInputGetsAStatus) {

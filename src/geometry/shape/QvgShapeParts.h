@@ -55,12 +55,14 @@ enum_QvStatus QvgScalePart(QvPtr<const Shape>& part, double factor) {
 enum_QvStatus QvgScalePartAndParameter(QvPtr<const QvgCurve>& part, double factor);
 
 /// Makes the part reach over `range` too, in the way that `shape`, which is made of it, goes on.
+/// Answers -1 for a part that can't: 22 would say that the shape has nothing to extend.
 template <class Shape, class Range>
 enum_QvStatus QvgExtendPart(QvPtr<const Shape>& part, const Range& range,
                             const QvgGeometry& shape) {
   const EQvgExtendType type = shape.GetExtendType();
   return QvgChangePart(part, [&](Shape& own) {
-    return own.ExtendTo(range, type == kExtendNone ? nullptr : &type);
+    const enum_QvStatus status = own.ExtendTo(range, type == kExtendNone ? nullptr : &type);
+    return status == kStatusUndefinedFunction ? kStatusSevere : status;
   });
 }
 
