@@ -41,11 +41,19 @@ enum_QvStatus QvgSurface::TransformPlaneToAnalyticSpace(const QvgPlane& plane,
   QvPtr<QvgSurface> seen;
   QV_RETURN_IF_FAILED(plane.Copy(QvOut(seen)));
   if (m_transform) {
-    QvgAxis2Placement back;
-    QV_RETURN_IF_FAILED(m_transform->Inverted(back));
-    QV_RETURN_IF_FAILED(seen->Transform(back, nullptr));
-    const QvgVector3d s = m_transform->GetScale(), factors(1 / s.x, 1 / s.y, 1 / s.z);
-    QV_RETURN_IF_FAILED(seen->Transform(QvgAxis2Placement(), &factors));
+    // A normal does not follow uneven factors, while points do.
+    QvgVector3d at[3] = {{0, 0, 0}, {1, 0, 0}, {0, 1, 0}};
+    for (QvgVector3d& point : at) {
+      plane.GetTransform().TransformAnalyticPoint(point, point);
+      m_transform->InvTransformAnalyticPoint(point, point);
+    }
+    QvgVector3d x = at[1] - at[0], y = at[2] - at[0];
+    const QvgVector3d factors(x.length(), y.length(), x.length());
+    QV_RETURN_IF_FAILED(x.normalize());
+    QV_RETURN_IF_FAILED(y.normalize());
+    QvgAxis2Placement frame;
+    QV_RETURN_IF_FAILED(frame.Init(at[0], x, y, /*fromZ=*/false));
+    QV_RETURN_IF_FAILED(seen->SetTransform(QvgTransform(frame, &factors)));
   }
   out = QvCast<QvgPlane>(seen.Release());
   return kStatusOk;

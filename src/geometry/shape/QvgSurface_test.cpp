@@ -163,6 +163,27 @@ TEST(QvgSurface, NormalsStandOnTheSurfaceUnderEveryScale) {
   }
 }
 
+TEST(QvgSurface, SeesPlanesFromItsSimpleFrame) {
+  Random random;
+  for (int round = 0; round < 100; ++round) {
+    SCOPED_TRACE(round);
+    const QvgVector3d scale = random.Vector();
+    Cylinder surface;
+    surface.SetTransform(QvgTransform(random.Placement(), &scale));
+    QvPtr<QvgPlane> plane, seen;
+    ASSERT_EQ(kStatusOk, QvgPlane::Create(random.Placement(), QvOut(plane)));
+    ASSERT_EQ(kStatusOk, surface.TransformPlaneToAnalyticSpace(*plane, QvOut(seen)));
+    const QvgAxis2Placement& frame = seen->GetTransform();
+    for (int i = 0; i < 5; ++i) {
+      QvgVector3d point;
+      ASSERT_EQ(kStatusOk, plane->EvaluatePoint({random(), random()}, point));
+      surface.GetTransform().InvTransformAnalyticPoint(point, point);
+      const QvgVector3d way = point - frame.GetLocation();
+      EXPECT_NEAR(0, way.dot(frame.GetZDirection()), 1e-10 * (1 + way.length()));
+    }
+  }
+}
+
 TEST(QvgSurface, BoxesHoldEveryPointAlsoAcrossTheSeam) {
   Random random;
   for (int round = 0; round < 100; ++round) {
