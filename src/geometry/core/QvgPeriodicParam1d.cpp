@@ -60,7 +60,9 @@ double QvgPeriodicParam1d::AnalyticClampValue(double s, bool fromPeriodStart) co
   const double from = fromPeriodStart ? m_start : m_trimStart;
   const double distance = s - from;
   if (QvgMath::IsZero(distance) || QvgMath::IsZero(distance - m_period)) return from;
-  return s - std::floor(distance / m_period) * m_period;
+  const double clamped = s - std::floor(distance / m_period) * m_period;
+  // Rounding below the start of any turn.
+  return QvgMath::IsZero(clamped - from - m_period) ? from : clamped;
 }
 
 double QvgPeriodicParam1d::ConvParamToAnalyticParam(double t) const {
