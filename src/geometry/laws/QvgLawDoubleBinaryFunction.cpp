@@ -125,9 +125,26 @@ enum_QvStatus QvgLawDoubleBinaryFunction::ComputeDerivativeLaw(const QvPtr<QvgLa
 }
 
 enum_QvStatus QvgLawDoubleBinaryFunction::ComputeSimplifiedLaw(QvPtr<QvgLaw>& out) const {
-  Laws inputs;
+  QV_RETURN_IF_FAILED(Shorten(out));
+  if (out && HasFactors()) out = st_SimplifyMultDiv(QvCast<QvgLawDouble>(out.Value()));
+  return kStatusOk;
+}
+
+enum_QvStatus QvgLawDoubleBinaryFunction::Shorten(QvPtr<QvgLaw>& out) const {
+  Laws inputs = m_laws;
   bool found = false;
-  QV_RETURN_IF_FAILED(SimplifyInputs(inputs, found));
+  for (Scalar* const input : {&std::get<0>(inputs), &std::get<1>(inputs)}) {
+    if (!*input) continue;
+    // Of a chain of products only the whole is put in order: each part anew would take long.
+    const auto* const part = QvCast<QvgLawDoubleBinaryFunction>(input->Value());
+    const bool isInChain = HasFactors() && part && part->HasFactors();
+    QvPtr<QvgLaw> simpler;
+    QV_RETURN_IF_FAILED(isInChain ? part->Shorten(simpler)
+                                  : (*input)->ComputeSimplifiedLaw(simpler));
+    if (!simpler) continue;
+    *input = QvCast<QvgLawDouble>(simpler.Value());
+    found = true;
+  }
   const auto& [first, second] = inputs;
   const auto* a = QvCast<QvgLawDoubleConstant>(first.Value());
   const auto* b = QvCast<QvgLawDoubleConstant>(second.Value());
@@ -138,7 +155,6 @@ enum_QvStatus QvgLawDoubleBinaryFunction::ComputeSimplifiedLaw(QvPtr<QvgLaw>& ou
     simpler = With(inputs);
   }
   if (const QvPtr<QvgLaw> reduced = Reduce(first, second)) simpler = reduced;
-  if (simpler && HasFactors()) simpler = st_SimplifyMultDiv(QvCast<QvgLawDouble>(simpler.Value()));
   out = simpler;
   return kStatusOk;
 }
@@ -182,7 +198,13 @@ QvPtr<QvgLaw> QvgLawDoubleMult::Reduce(const Scalar& a, const Scalar& b) const {
   return stIs(a, 1.0) ? b : stIs(b, 1.0) ? a : stIs(a, 0.0) ? a : stIs(b, 0.0) ? b : nullptr;
 }
 
+// A second derivative would have the fourth power below, and a third the eighth, which leaves the
+// range of numbers early.  So what stands over a power already becomes  (a' - (a / b) b') / b.
 QvPtr<QvgLaw> QvgLawDoubleDiv::Derive(const Scalar& da, const Scalar& db) const {
+  if (Law2()->IsKindOf(kTypeLawDoublePow)) {
+    const Scalar same = new QvgLawDoubleDiv(Law1(), Law2());
+    return new QvgLawDoubleDiv(new QvgLawDoubleSubst(da, stProduct(same, db)), Law2());
+  }
   const Scalar above = new QvgLawDoubleSubst(stProduct(da, Law2()), stProduct(Law1(), db));
   const Scalar below = new QvgLawDoublePow(Law2(), stConstant(2.0));
   return new QvgLawDoubleDiv(above, below);

@@ -29,6 +29,10 @@ class QvgLawDoubleBinaryFunction
                                const QvPtr<QvgLawDouble>& b) const = 0;
   /// Whether the result is a product or quotient, whose factors can be put in order.
   virtual bool HasFactors() const { return false; }
+
+ private:
+  /// The simpler law, but for the order of its own factors.
+  enum_QvStatus Shorten(QvPtr<QvgLaw>& out) const;
 };
 
 /// The sum.
