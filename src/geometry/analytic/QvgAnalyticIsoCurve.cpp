@@ -3,6 +3,7 @@
 #include "geometry/nurbs/QvgApproxParameters.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "geometry/shape/QvgDerivatives.h"
+#include "geometry/shape/QvgSurfaceBreaks.h"
 
 QvgAnalyticIsoCurve::QvgAnalyticIsoCurve(const QvCstPtr<QvgSurface>& surface, bool isConstantU,
                                          const double& value, const double& tolerance)
@@ -55,6 +56,16 @@ enum_QvStatus QvgAnalyticIsoCurve::Evaluate(double t, unsigned int order, double
 QvgInterval QvgAnalyticIsoCurve::GetInterval() const {
   return m_surface ? m_surface->AnalyticGetMaxUVDomain().Range(m_isConstantU ? 1 : 0)
                    : QvgInterval();
+}
+
+enum_QvStatus QvgAnalyticIsoCurve::GetBreaks(const QvgInterval& interval, bool kinksOnly,
+                                             QvTArray<double>& breaks) const {
+  breaks.ReSet();
+  QV_RETURN_IF_FAILED(CheckUsable());
+  QvgBreaks found;
+  QvgFindAnalyticBreaks(*m_surface, m_isConstantU ? 1 : 0, interval, found);
+  breaks = kinksOnly ? found.kinks : found.all;
+  return kStatusOk;
 }
 
 enum_QvStatus QvgAnalyticIsoCurve::MakeQvNurb(const QvgInterval* interval,

@@ -42,6 +42,8 @@ class QvgAnalyticIsoCurve
   enum_QvStatus MakeQvNurb(const QvgInterval* interval, const QvgApproxParameters& settings,
                            double& error, QvgBSplineCurve*& out) const override;
   QvgInterval GetInterval() const override;
+  enum_QvStatus GetBreaks(const QvgInterval& interval, bool kinksOnly,
+                          QvTArray<double>& breaks) const override;
   /// Both projections are exact to the curve's tolerance: they ask a B-spline, made once.
   enum_QvStatus ProjectPointWithGuess(const QvgInterval& interval, const QvgVector3d& point,
                                       double guess, bool closestOnly, double tol, bool onExtension,

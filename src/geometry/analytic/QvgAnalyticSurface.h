@@ -26,6 +26,8 @@ class QvgAnalyticSurface : public QvgSurface {
                                    const QvTArray<double>* vBreaks, QvgBSplineSurface*& out,
                                    double& deviation);
 
+  const QvgSurface* GetSurface() const { return m_surface; }
+
   // See QvgSurface.
   enum_QvStatus Copy(QvgSurface*& out) const override;
   enum_QvStatus EvaluatePoint(const QvgVector2d& uv, QvgVector3d& point) const override;

@@ -6,6 +6,7 @@
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "geometry/shape/QvgDerivatives.h"
 #include "geometry/shape/QvgSurface.h"
+#include "geometry/shape/QvgSurfaceBreaks.h"
 
 // ---- Creation ----------------------------------------------------------------------------------
 
@@ -153,5 +154,10 @@ enum_QvStatus QvgSatCrvOnSurf::AnalyticEvaluate(double s, unsigned int order, bo
 
 enum_QvStatus QvgSatCrvOnSurf::AnalyticGetBreaks(const QvgInterval& interval, bool kinksOnly,
                                                  QvTArray<double>& breaks) const {
-  return AddBreaksOf(m_curve2d.Value(), interval, kinksOnly, breaks);
+  QV_RETURN_IF_FAILED(AddBreaksOf(m_curve2d.Value(), interval, kinksOnly, breaks));
+  if (!Support() || UseApprox()) return kStatusOk;
+  QvgBreaks ofSurface;
+  QvgFindBreaksAlong(*Support(), *m_curve2d, interval, ofSurface);
+  breaks.Append(kinksOnly ? ofSurface.kinks : ofSurface.all);
+  return kStatusOk;
 }

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <climits>
 #include <vector>
 
 #include "foundation/QvBudget.h"
@@ -9,10 +10,12 @@
 #include "geometry/nurbs/QvgBSplineSurface.h"
 #include "geometry/shape/QvgDerivatives.h"
 #include "geometry/shape/QvgSurface.h"
+#include "geometry/shape/QvgSurfaceBreaks.h"
 
 // The domain is a grid of cells, and each cell has a bicubic patch that the surface's corners fix:
-// their points, tangents and twists.  Where a patch strays, its cell is halved.  The knots belong
-// to the whole grid, so that in the end the patches of all its cells make up one B-spline surface.
+// their points, tangents and twists.  Where a patch strays, its cell is halved; where it only
+// strays from a few of the surface's own pieces, it is cut beside these.  The knots belong to the
+// whole grid, so that in the end the patches of all its cells make up one B-spline surface.
 
 namespace {
 
@@ -89,7 +92,9 @@ class SurfaceApproximation {
         m_guide(guide),
         m_tolerance(tolerance),
         m_budget(budget),
-        m_knots{{domain.Range(0), uBreaks}, {domain.Range(1), vBreaks}} {}
+        m_knots{{domain.Range(0), uBreaks}, {domain.Range(1), vBreaks}} {
+    for (const int axis : {0, 1}) FindBreaks(axis, domain.Range(axis));
+  }
 
   enum_QvStatus Refine() {
     std::vector<QvgDomain> cells;
@@ -106,8 +111,10 @@ class SurfaceApproximation {
       next.insert(next.end(), cells.begin() + done, cells.end());
       isFirst = false;
       cells = CutAtKnots(next);
+      if (cells.empty()) cells = ReopenCutCells();
     }
-    return MeasureRest(cells);
+    QV_RETURN_IF_FAILED(MeasureRest(cells));
+    return MeasureRest(ReopenCutCells());
   }
 
   enum_QvStatus MakeSurface(QvgBSplineSurface*& result) const {
@@ -143,6 +150,12 @@ class SurfaceApproximation {
   struct Corner {
     QvgVector3d point, su, sv, suv;
   };
+  struct Cut {
+    int axis = 0;
+    double at = 0.0;
+    bool isFound = false;
+  };
+  using Places = std::vector<double>;
 
   QvgDomain GridCell(int i, int j) const {
     return {{m_knots[0][i], m_knots[1][j]}, {m_knots[0][i + 1], m_knots[1][j + 1]}};
@@ -156,19 +169,32 @@ class SurfaceApproximation {
     const std::size_t nu = m_knots[0].Count(), nv = m_knots[1].Count();
     return (3 * nu - 2) * (3 * nv - 2) >= m_budget;
   }
-  // The last knots of other cells may run through these.
+  // Whether knots of other cells run through this one.
+  bool IsCut(const QvgDomain& cell) const {
+    return m_knots[0].Find(cell.Max().x) - m_knots[0].Find(cell.Min().x) > 1 ||
+           m_knots[1].Find(cell.Max().y) - m_knots[1].Find(cell.Min().y) > 1;
+  }
   std::vector<QvgDomain> CutAtKnots(const std::vector<QvgDomain>& cells) const {
     std::vector<QvgDomain> cut;
     for (const QvgDomain& cell : cells) {
+      if (!IsCut(cell)) {
+        cut.push_back(cell);
+        continue;
+      }
       const int u0 = m_knots[0].Find(cell.Min().x), u1 = m_knots[0].Find(cell.Max().x);
       const int v0 = m_knots[1].Find(cell.Min().y), v1 = m_knots[1].Find(cell.Max().y);
-      if (u1 - u0 > 1 || v1 - v0 > 1) {
-        AddGridCells(u0, std::max(u1, u0 + 1), v0, std::max(v1, v0 + 1), cut);
-      } else {
-        cut.push_back(cell);
-      }
+      AddGridCells(u0, std::max(u1, u0 + 1), v0, std::max(v1, v0 + 1), cut);
     }
     return cut;
+  }
+  // The parts of cells that were done before they were cut.  Each has a patch of its own, which may
+  // stray where that of the whole did not: a short slope at its corner leads far away.
+  std::vector<QvgDomain> ReopenCutCells() {
+    const auto cut = std::partition(m_done.begin(), m_done.end(),
+                                    [&](const QvgDomain& cell) { return !IsCut(cell); });
+    const std::vector<QvgDomain> cells(cut, m_done.end());
+    m_done.erase(cut, m_done.end());
+    return CutAtKnots(cells);
   }
 
   static enum_QvStatus Evaluate(const QvgSurface& surface, const QvgVector2d& uv, int order,
@@ -176,9 +202,36 @@ class SurfaceApproximation {
     return surface.Evaluate(uv, order, QvgMath::TolEvalPt(), /*onExtension=*/true, out, uSide,
                             vSide);
   }
-  // The derivatives are taken from inside the cell.  What the surface lacks comes from the guide,
-  // or is zero.
+  // One at an end of the range counts too, unless the surface ends there.
+  void FindBreaks(int axis, const QvgInterval& range) {
+    m_hair[axis] = 1e-9 * range.Length();
+    const QvgInterval whole = m_surface.GetDomain().Range(axis);
+    QvgFindBreaks(m_surface, axis,
+                  {std::max(range.Min() - m_hair[axis], std::min(range.Min(), whole.Min())),
+                   std::min(range.Max() + m_hair[axis], std::max(range.Max(), whole.Max()))},
+                  m_breaks[axis]);
+  }
+
+  // The derivatives are taken from inside the cell.  At a kink kinds differ in which they tell, so
+  // that there it is a hair inside.
   enum_QvStatus FindCorner(const QvgVector2d& uv, bool uSide, bool vSide, Corner& corner) const {
+    QvgVector2d inside = uv;
+    for (const int axis : {0, 1}) {
+      const QvTArray<double>& kinks = m_breaks[axis].kinks;
+      const double hair = m_hair[axis];
+      const double* const kink = std::lower_bound(kinks.begin(), kinks.end(), uv[axis] - hair);
+      const bool fromBelow = axis == 0 ? uSide : vSide;
+      if (kink != kinks.end() && *kink <= uv[axis] + hair) {
+        inside[axis] = fromBelow ? *kink - hair : *kink + hair;
+      }
+    }
+    QV_RETURN_IF_FAILED(EvaluateCorner(inside, uSide, vSide, corner));
+    return inside == uv ? kStatusOk : m_surface.EvaluatePoint(uv, corner.point);
+  }
+
+  // What the surface lacks comes from the guide, or is zero.
+  enum_QvStatus EvaluateCorner(const QvgVector2d& uv, bool uSide, bool vSide,
+                               Corner& corner) const {
     QvgVector3d d[QvgDerivatives::Count(2, 2)];
     const auto at = [](QvgVector3d* list, int i, int j, int order) {
       return list[QvgDerivatives::Index(i, j, order)];
@@ -239,23 +292,75 @@ class SurfaceApproximation {
     return kStatusOk;
   }
 
+  // The ends and middles of the surface's own pieces within a cell, by turns.
+  Places PlacesOfPieces(const QvgDomain& cell, int axis) const {
+    const QvgInterval range = cell.Range(axis);
+    const QvTArray<double>& breaks = m_breaks[axis].all;
+    Places places{range.Min()};
+    const auto add = [&](double end) {
+      places.push_back((places.back() + end) / 2.0);
+      places.push_back(end);
+    };
+    const double* next = std::upper_bound(breaks.begin(), breaks.end(), range.Min());
+    for (; next != breaks.end() && *next < range.Max(); ++next) add(*next);
+    add(range.Max());
+    return places;
+  }
+
+  // Looks at each piece of a cell that has several: a detail may lie between all sample places.
+  // Where some stray, `cut` stands beside them, unless they are everywhere.
+  enum_QvStatus MeasurePieces(const QvgDomain& cell, double& deviation, Cut& cut) const {
+    const Places places[2] = {PlacesOfPieces(cell, 0), PlacesOfPieces(cell, 1)};
+    const unsigned long long count = 1ULL * places[0].size() * places[1].size();
+    // Where an import can't afford them, the sample places have to do.
+    if (count == 9 || !theSearchEffort.Take(2 * count)) return kStatusOk;
+    Patch patch;
+    QV_RETURN_IF_FAILED(MakePatch(cell, patch));
+    const QvgVector2d size = cell.Diagonal();
+    int first[2] = {INT_MAX, INT_MAX}, last[2] = {-1, -1};  // of the places that stray
+    for (int i = 0; i < static_cast<int>(places[0].size()); ++i) {
+      for (int j = 0; j < static_cast<int>(places[1].size()); ++j) {
+        const QvgVector2d uv(places[0][i], places[1][j]), way = uv - cell.Min();
+        QvgVector3d exact;
+        QV_RETURN_IF_FAILED(m_surface.EvaluatePoint(uv, exact));
+        const double distance = exact.Distance(patch.At(way.x / size.x, way.y / size.y));
+        deviation = std::max(deviation, distance);
+        if (distance <= kMargin * m_tolerance) continue;
+        first[0] = std::min(first[0], i), last[0] = std::max(last[0], i);
+        first[1] = std::min(first[1], j), last[1] = std::max(last[1], j);
+      }
+    }
+    double widest = 0.0;
+    for (int axis = 0; axis < 2 && last[0] >= 0; ++axis) {
+      const Places& all = places[axis];
+      // A piece strays with either of its ends.
+      const int before = (first[axis] - 1) & ~1, after = (last[axis] + 2) & ~1;
+      const auto consider = [&](int end, double left) {
+        if (m_knots[axis].Has(all[end]) || left / size[axis] <= widest) return;
+        widest = left / size[axis];
+        cut = {axis, all[end], true};
+      };
+      if (before > 0) consider(before, all[before] - all.front());
+      if (after + 1 < static_cast<int>(all.size())) consider(after, all.back() - all[after]);
+    }
+    return kStatusOk;
+  }
+
   enum_QvStatus RefineCell(const QvgDomain& cell, std::vector<QvgDomain>& halves) {
     double deviation = 0.0;
+    Cut cut;
+    const auto strays = [&] { return deviation > kMargin * m_tolerance; };
     QV_RETURN_IF_FAILED(Measure(cell, deviation));
-    int axis = 0;
-    double at = 0.0;
-    bool isLeft = deviation <= kMargin * m_tolerance;
-    if (!isLeft) {
-      QV_RETURN_IF_FAILED(PreferAxis(cell, deviation, axis));
-      isLeft = !ChooseSplit(cell, axis, at);
-    }
-    if (isLeft) {
+    if (!strays()) QV_RETURN_IF_FAILED(MeasurePieces(cell, deviation, cut));
+    if (strays() && !cut.isFound) QV_RETURN_IF_FAILED(PreferAxis(cell, deviation, cut.axis));
+    if (!strays() || !ChooseCut(cell, cut)) {
       m_deviation = std::max(m_deviation, deviation);
+      m_done.push_back(cell);
       return kStatusOk;
     }
-    m_knots[axis].Insert(at);
+    m_knots[cut.axis].Insert(cut.at);
     QvgVector2d end = cell.Max(), start = cell.Min();
-    end[axis] = start[axis] = at;
+    end[cut.axis] = start[cut.axis] = cut.at;
     halves.push_back({cell.Min(), end});
     halves.push_back({start, cell.Max()});
     return kStatusOk;
@@ -281,25 +386,38 @@ class SurfaceApproximation {
     return kStatusOk;
   }
 
-  // Knots that other cells put inside this one come first.  False when the cell is too narrow:
-  // where the surface jumps, halving would never end.
-  bool ChooseSplit(const QvgDomain& cell, int& axis, double& at) const {
-    for (const int a : {axis, 1 - axis}) {
+  // Knots that other cells put inside this one come first.  No patch follows a kink, so that these
+  // are next.  False when the cell is too narrow: where the surface jumps, halving would never end.
+  bool ChooseCut(const QvgDomain& cell, Cut& cut) const {
+    for (const int a : {cut.axis, 1 - cut.axis}) {
       const int from = m_knots[a].Find(cell.Min()[a]), to = m_knots[a].Find(cell.Max()[a]);
       if (to - from <= 1) continue;
-      axis = a;
-      at = m_knots[a][(from + to) / 2];
+      cut = {a, m_knots[a][(from + to) / 2], true};
       return true;
     }
-    at = cell.Range(axis).Mid();
-    return !m_knots[axis].Has(at);
+    if (cut.isFound) return true;
+    const QvgInterval range = cell.Range(cut.axis);
+    cut.at = range.Mid();
+    const QvTArray<double>& kinks = m_breaks[cut.axis].kinks;
+    const double* const behind = std::lower_bound(kinks.begin(), kinks.end(), range.Mid());
+    double nearest = range.Length() / 2.0;
+    for (const double* kink : {behind - 1, behind}) {
+      if (kink < kinks.begin() || kink >= kinks.end() || m_knots[cut.axis].Has(*kink)) continue;
+      const double distance = std::fabs(*kink - range.Mid());
+      if (!(distance < nearest)) continue;
+      nearest = distance;
+      cut.at = *kink;
+    }
+    return !m_knots[cut.axis].Has(cut.at);
   }
 
   // What the budget has left undone still belongs to the result.
   enum_QvStatus MeasureRest(const std::vector<QvgDomain>& cells) {
     for (const QvgDomain& cell : cells) {
       double deviation = 0.0;
+      Cut cut;
       QV_RETURN_IF_FAILED(Measure(cell, deviation));
+      QV_RETURN_IF_FAILED(MeasurePieces(cell, deviation, cut));
       m_deviation = std::max(m_deviation, deviation);
     }
     return kStatusOk;
@@ -310,6 +428,9 @@ class SurfaceApproximation {
   const double m_tolerance;
   const std::size_t m_budget;
   Knots m_knots[2];
+  QvgBreaks m_breaks[2];  // of the surface
+  double m_hair[2] = {0.0, 0.0};  // what is next to nothing along u and v
+  std::vector<QvgDomain> m_done;
   double m_deviation = 0.0;
 };
 

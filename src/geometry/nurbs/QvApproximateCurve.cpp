@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <cfloat>
 #include <vector>
 
@@ -59,6 +60,7 @@ class CurveApproximation {
     QvTArray<double> joints;
     m_curve.GetBreaks(interval, /*kinksOnly=*/false, joints);  // several turns have none to tell
     if (joints.GetSize() > kMaxSpans) return QvReported(kStatusSevere);
+    FindKinks(interval);
     joints.Add(interval.Max());
     std::vector<Place> ahead(joints.GetSize());  // the last one first
     for (unsigned int i = 0; i < joints.GetSize(); ++i) {
@@ -111,14 +113,26 @@ class CurveApproximation {
     return kStatusOk;
   }
 
+  // Also at both ends, where the curve may go on with another tangent.
+  void FindKinks(const QvgInterval& interval) {
+    const double hair = 1e-9 * interval.Length();
+    const double from = interval.Min(), to = interval.Max();
+    for (const QvgInterval& part : {QvgInterval(from - hair, from + hair), interval,
+                                    QvgInterval(to - hair, to + hair)}) {
+      QvTArray<double> kinks;
+      m_curve.GetBreaks(part, /*kinksOnly=*/true, kinks);
+      m_kinks.insert(m_kinks.end(), kinks.begin(), kinks.end());
+    }
+    std::sort(m_kinks.begin(), m_kinks.end());
+  }
+
   // Where one span ends and the next begins.  On a kink each has a tangent of its own, and kinds
   // differ in which they tell: both are taken a hair beside it.
   enum_QvStatus FindJoint(double t, const QvgInterval& interval, Place& place) const {
     QV_RETURN_IF_FAILED(Evaluate(t, m_tolerance, place));
     const double hair = 1e-9 * interval.Length();
-    QvTArray<double> kinks;
-    m_curve.GetBreaks({t - hair, t + hair}, /*kinksOnly=*/true, kinks);
-    if (kinks.GetSize() == 0) return kStatusOk;
+    const auto kink = std::lower_bound(m_kinks.begin(), m_kinks.end(), t - hair);
+    if (kink == m_kinks.end() || *kink > t + hair) return kStatusOk;
     Place before = place, after = place;
     if (t > interval.Min()) QV_RETURN_IF_FAILED(Evaluate(t - hair, m_tolerance, before));
     if (t < interval.Max()) QV_RETURN_IF_FAILED(Evaluate(t + hair, m_tolerance, after));
@@ -197,6 +211,7 @@ class CurveApproximation {
 
   const QvgCurve& m_curve;
   const double m_tolerance;
+  std::vector<double> m_kinks;
   std::vector<Place> m_places;
 };
 

@@ -3,8 +3,11 @@
 #include <gtest/gtest.h>
 
 #include "geometry/analytic/QvgCylinder.h"
+#include "geometry/analytic/QvgCylindricalSurface.h"
 #include "geometry/analytic/QvgPolyLine.h"
+#include "geometry/analytic/QvgSurfOfRevolution.h"
 #include "geometry/analytic/QvgTorus.h"
+#include "geometry/blends/QvgOffsetSurface.h"
 #include "geometry/nurbs/QvgApproxParameters.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "geometry/nurbs/QvgBSplineSurface.h"
@@ -33,6 +36,28 @@ FormulaSurface* Cloth(double uWaves, double vWaves, double height) {
                      SineDerivative(l * uv.y, j + 1);
     return QvgVector3d(j > 0 ? 0 : i == 0 ? uv.x : i == 1, i > 0 ? 0 : j == 0 ? uv.y : j == 1, z);
   });
+}
+
+// A flat spline of 41 x 41 poles, of which one is raised.
+QvPtr<QvgSurface> Dented(unsigned int degree, int i, int j, const QvgVector3d& origin = {}) {
+  constexpr int kPoles = 41;
+  QvTStructArray<QvgVector3d> poles;
+  for (int u = 0; u < kPoles; ++u) {
+    for (int v = 0; v < kPoles; ++v) {
+      poles.Add(origin + QvgVector3d(u / 40.0, v / 40.0, u == i && v == j ? 0.05 : 0));
+    }
+  }
+  QvTArray<double> knots;
+  QvTArray<unsigned int> mults;
+  const unsigned int spans = kPoles - degree;
+  for (unsigned int k = 0; k <= spans; ++k) {
+    knots.Add(double(k) / spans);
+    mults.Add(k == 0 || k == spans ? degree + 1 : 1);
+  }
+  QvPtr<QvgBSplineSurface> surface;
+  EXPECT_EQ(kStatusOk, QvgBSplineSurface::Create(poles, nullptr, knots, knots, mults, mults, degree,
+                                                 degree, nullptr, nullptr, QvOut(surface)));
+  return surface;
 }
 
 double FarthestApart(const QvgCurve& a, const QvgCurve& b) {
@@ -184,6 +209,44 @@ TEST(QvApproximateSurface, KeepsItsToleranceOrFails) {
         std::pair(-1.0, kStatusInvalidInput), std::pair(std::nan(""), kStatusInvalidInput)}) {
     EXPECT_EQ(status, QvApproximateSurface(*fine, fine->GetDomain(), tolerance, QvOut(spline)));
     EXPECT_FALSE(spline);
+  }
+}
+
+// Most places at which approximations look first lie beside the dent.
+TEST(QvApproximateSurface, FindsADentThatSurfacesFollow) {
+  const double tolerance = 1e-3;
+  QvgApproxParameters settings;
+  settings.Tolerance = tolerance;
+  for (const unsigned int degree : {1u, 3u}) {
+    for (int i = 1; i < 40; i += 6) {
+      SCOPED_TRACE(std::to_string(degree) + " " + std::to_string(i));
+      const int j = (i * 7 + 3) % 39 + 1;
+      const QvPtr<QvgSurface> dented = Dented(degree, i, j);
+      QvPtr<QvgBSplineSurface> spline;
+      ASSERT_EQ(kStatusOk,
+                QvApproximateSurface(*dented, dented->GetDomain(), tolerance, QvOut(spline)));
+      EXPECT_LE(FarthestApart(*dented, *spline, dented->GetDomain()), tolerance);
+      EXPECT_LT(spline->NbCtrlPt(true) * spline->NbCtrlPt(false), 3000u);
+
+      QvPtr<QvgCylindricalSurface> bent;
+      QvPtr<QvgSurfOfRevolution> turned;
+      QvPtr<QvgOffsetSurface> beside;
+      QvPtr<QvgCurve> profile;
+      ASSERT_EQ(kStatusOk, QvgCylindricalSurface::Create(QvgAxis2Placement(),
+                                                         Dented(degree, i, j, {1, 0, 0}), tolerance,
+                                                         QvOut(bent)));
+      ASSERT_EQ(kStatusOk, dented->CreateIso(j / 40.0, tolerance, /*isU=*/false, QvOut(profile)));
+      ASSERT_EQ(kStatusOk, QvgSurfOfRevolution::Create(profile, {0, 0, 1}, {1, 0, 0}, tolerance,
+                                                       QvOut(turned)));
+      ASSERT_EQ(kStatusOk, QvgOffsetSurface::Create(0.01, dented, QvOut(beside)));
+      for (const QvgSurface* surface : std::initializer_list<const QvgSurface*>{
+               bent, turned, degree > 1 ? beside.Value() : nullptr}) {  // steps at each kink
+        if (!surface) continue;
+        SCOPED_TRACE(surface->GetType());
+        ASSERT_EQ(kStatusOk, surface->MakeQvNurb(nullptr, settings, QvOut(spline)));
+        EXPECT_LE(FarthestApart(*surface, *spline, surface->GetDomain()), tolerance);
+      }
+    }
   }
 }
 

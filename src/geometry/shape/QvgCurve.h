@@ -91,8 +91,8 @@ class QvgCurve : public QvKind<QvgCurve, QvgGeometry, kTypeGeomCurve> {
   /// of splines, the corners of polylines, the joints of chains, and wherever the curve does that
   /// this one follows.  Between two such places it is smooth.  `kinksOnly` leaves out the knots at
   /// which its direction stays, and only its curvature may jump.  Answers 20 for more than a turn.
-  enum_QvStatus GetBreaks(const QvgInterval& interval, bool kinksOnly,
-                          QvTArray<double>& breaks) const;
+  virtual enum_QvStatus GetBreaks(const QvgInterval& interval, bool kinksOnly,
+                                  QvTArray<double>& breaks) const;
   /// Whether 11 points along the curve lie on the plane.
   virtual enum_QvStatus IsOnPlane(const QvgVector3d& planePoint, const QvgVector3d& planeNormal,
                                   double tol, bool& isOnPlane) const;

@@ -1,9 +1,13 @@
 #include "geometry/shape/QvgSurfaceBreaks.h"
 
 #include <algorithm>
+#include <vector>
 
+#include "foundation/QvBudget.h"
+#include "geometry/analytic/QvgAnalyticSurface.h"
 #include "geometry/analytic/QvgBlendProeNeu.h"
 #include "geometry/analytic/QvgCylindricalSurface.h"
+#include "geometry/analytic/QvgLine.h"
 #include "geometry/analytic/QvgPlane.h"
 #include "geometry/analytic/QvgSurfOfExtrusion.h"
 #include "geometry/analytic/QvgSurfOfRevolution.h"
@@ -35,6 +39,7 @@ struct Followed {
       axisOfPath = 1;
     }
   }
+  bool Exists() const { return base || path; }
   // By its own parameters, which are the surface's analytic ones.
   void FindBreaks(int analyticAxis, QvgBreaks& breaks) const {
     if (base) {
@@ -110,8 +115,14 @@ void QvgFindBreaks(const QvgSurface& surface, int axis, const QvgInterval& inter
     stFindBreaksOfProfile(*profile, *mapping, interval, breaks);
     return;
   }
+  if (const auto* const simple = dynamic_cast<const QvgAnalyticSurface*>(&surface)) {
+    if (simple->GetSurface() && Followed(*simple->GetSurface()).Exists()) {
+      QvgFindAnalyticBreaks(*simple->GetSurface(), axis, interval, breaks);
+      return;
+    }
+  }
   const Followed followed(surface);
-  if (followed.base || followed.path) {
+  if (followed.Exists()) {
     QvgBreaks own;
     followed.FindBreaks(analyticAxis, own);
     const double middle = interval.Mid();  // where parameters repeat, those near it count
@@ -129,4 +140,76 @@ void QvgFindBreaks(const QvgSurface& surface, int axis, const QvgInterval& inter
   }
   line->GetBreaks(interval, /*kinksOnly=*/false, breaks.all);
   line->GetBreaks(interval, /*kinksOnly=*/true, breaks.kinks);
+}
+
+void QvgFindAnalyticBreaks(const QvgSurface& surface, int analyticAxis, const QvgInterval& range,
+                           QvgBreaks& breaks) {
+  const Followed followed(surface);
+  if (!followed.Exists()) return;
+  QvgBreaks all;
+  followed.FindBreaks(analyticAxis, all);
+  const auto add = [&](const QvTArray<double>& found, QvTArray<double>& list) {
+    for (const double s : found) {
+      if (range.IsPointIn(s, /*strict=*/true)) list.Add(s);
+    }
+  };
+  add(all.all, breaks.all);
+  add(all.kinks, breaks.kinks);
+}
+
+// Where u (`axis` 0) or v of a curve in the parameter plane passes `place`, between two t on its
+// two sides.
+static double stFindPassage(const QvgCurve& curve, int axis, double place, double before,
+                            double after, bool grows) {
+  for (int i = 0; i < 50; ++i) {
+    const double middle = (before + after) / 2.0;
+    QvgVector3d uv;
+    if (QvFailed(curve.EvaluatePoint(middle, 0.0, /*onExtension=*/false, uv))) break;
+    ((uv[axis] < place) == grows ? before : after) = middle;
+  }
+  return (before + after) / 2.0;
+}
+
+void QvgFindBreaksAlong(const QvgSurface& surface, const QvgCurve& curve, const QvgInterval& range,
+                        QvgBreaks& breaks) {
+  // Between two of these u and v grow or shrink all the way, or nearly so.
+  constexpr int kPartsOfPiece = 8;
+  const bool isLine = QvCast<QvgLine>(&curve);
+  QvTArray<double> ends;
+  curve.GetBreaks(range, /*kinksOnly=*/false, ends);
+  ends.Add(range.Max());
+  std::vector<double> t{range.Min()};
+  for (const double end : ends) {
+    const QvgInterval piece(t.back(), end);
+    for (int i = isLine ? kPartsOfPiece : 1; i <= kPartsOfPiece; ++i) {
+      t.push_back(piece.ParameterAt(double(i) / kPartsOfPiece));
+    }
+  }
+  std::vector<QvgVector3d> uv(t.size());
+  for (std::size_t i = 0; i < t.size(); ++i) {
+    if (QvFailed(curve.EvaluatePoint(t[i], 0.0, /*onExtension=*/false, uv[i]))) return;
+  }
+
+  for (const int axis : {0, 1}) {
+    const auto [least, most] = std::minmax_element(
+        uv.begin(), uv.end(),
+        [=](const QvgVector3d& a, const QvgVector3d& b) { return a[axis] < b[axis]; });
+    QvgBreaks passed;
+    QvgFindBreaks(surface, axis, {(*least)[axis], (*most)[axis]}, passed);
+    const auto add = [&](const QvTArray<double>& places, QvTArray<double>& out) {
+      for (std::size_t i = 1; i < t.size(); ++i) {
+        const double from = uv[i - 1][axis], to = uv[i][axis];
+        const double* place = std::upper_bound(places.begin(), places.end(), std::min(from, to));
+        for (; place != places.end() && *place <= std::max(from, to); ++place) {
+          if (!theSearchEffort.Take(50)) return;
+          out.Add(isLine ? t[0] + (t[1] - t[0]) * (*place - from) / (to - from)
+                         : stFindPassage(curve, axis, *place, t[i - 1], t[i], from < to));
+        }
+      }
+    };
+    add(passed.all, breaks.all);
+    add(passed.kinks, breaks.kinks);
+  }
+  std::sort(breaks.all.begin(), breaks.all.end());
+  std::sort(breaks.kinks.begin(), breaks.kinks.end());
 }

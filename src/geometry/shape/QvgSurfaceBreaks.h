@@ -2,6 +2,7 @@
 
 #include "foundation/QvArrays.h"
 
+class QvgCurve;
 class QvgInterval;
 class QvgSurface;
 
@@ -20,3 +21,12 @@ struct QvgBreaks {
 ///     QvgFindBreaks(surface, 0, surface.GetDomain().Range(0), breaks);
 void QvgFindBreaks(const QvgSurface& surface, int axis, const QvgInterval& range,
                    QvgBreaks& breaks);
+
+/// The same by the surface's analytic parameters, for a kind that has no formula for its lines, and
+/// so can't ask them: an offset, for example.  Others tell none.
+void QvgFindAnalyticBreaks(const QvgSurface& surface, int analyticAxis, const QvgInterval& range,
+                           QvgBreaks& breaks);
+
+/// Adds the places where a curve in the parameter plane passes those of the surface.
+void QvgFindBreaksAlong(const QvgSurface& surface, const QvgCurve& curve, const QvgInterval& range,
+                        QvgBreaks& breaks);
