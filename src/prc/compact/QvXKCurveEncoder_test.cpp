@@ -181,6 +181,12 @@ TEST(QvXKCurve, ComesBackWithinTheTolerance) {
          if (random.Whole(0, 1)) chain->Reverse();
          return chain;
        }},
+      {"straight splines with one bump", 100, [](Random& random) {
+         std::vector<QvgVector3d> points;
+         for (int i = 0; i <= 200; ++i) points.push_back({double(i), 0, 0});
+         points[random.Whole(2, 198)].y = std::pow(10.0, random(-2, 1));
+         return EvenSpline(points, random.Whole(1, 3));
+       }},
       {"cusps", 100, [](Random& random) {
          const QvgVector3d start = random.Vector(), end = random.Vector();
          return EvenSpline({start, start, random.Vector(), random.Vector(), end, end});

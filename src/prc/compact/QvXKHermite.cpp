@@ -8,6 +8,7 @@
 #include "geometry/shape/QvgSurface.h"
 #include "geometry/solvers/QvgLocalPointSolve.h"
 #include "prc/compact/QvXKCurveKinds.h"
+#include "prc/compact/XKGeomUtils.h"
 
 // A record has 15 bits for the number of its points.
 static constexpr std::size_t kMostPoints = 32767;
@@ -78,21 +79,24 @@ class Halving {
   // Adds the nodes behind `a` up to `b`.
   Outcome Add(double ta, const Node& a, double tb, const Node& b) {
     if (m_nodes.size() >= kMostPoints) return Outcome::kTooLong;
-    Node quarters[3];
+    const double middle = (ta + tb) / 2.0;
+    Node halfWay;
     bool isNear = tb - ta < QvgMath::ZeroTol();
     if (!isNear) {
-      for (int i = 0; i < 3; ++i) {
-        if (!Evaluate(ta + (tb - ta) * (i + 1) / 4.0, quarters[i])) return Outcome::kFailed;
+      // One place alone says too little: a whole wave crosses its chord in the middle.
+      const std::vector<double> quarters = {(ta + middle) / 2.0, middle, (middle + tb) / 2.0};
+      if (!Evaluate(middle, halfWay) || !IsNear(ta, a, tb, b, quarters, isNear) ||
+          (isNear && !IsNear(ta, a, tb, b,
+                             XKGeomUtils::FindPlacesOfPieces(m_curve, {ta, tb}), isNear))) {
+        return Outcome::kFailed;
       }
-      isNear = Follows(a, quarters, b) || StaysAtEnds(a, quarters, b);
     }
     if (isNear) {
       m_nodes.push_back(b);
       return Outcome::kOk;
     }
-    const double middle = (ta + tb) / 2.0;
-    const Outcome first = Add(ta, a, middle, quarters[1]);
-    return first == Outcome::kOk ? Add(middle, quarters[1], tb, b) : first;
+    const Outcome first = Add(ta, a, middle, halfWay);
+    return first == Outcome::kOk ? Add(middle, halfWay, tb, b) : first;
   }
 
   bool Evaluate(double t, Node& node) const {
@@ -105,20 +109,23 @@ class Halving {
   }
 
  private:
-  // One place alone says too little: a whole wave crosses its chord in the middle.
-  bool Follows(const Node& a, const Node (&quarters)[3], const Node& b) const {
+  // Whether the piece between two nodes follows the curve at all these places, or the curve stays
+  // at its ends: at a cusp the directions never fit, however short the piece.  False when one can't
+  // be evaluated.
+  bool IsNear(double ta, const Node& a, double tb, const Node& b, const std::vector<double>& places,
+              bool& isNear) const {
     const Piece piece(a, b);
-    for (int i = 0; i < 3; ++i) {
-      const QvgVector3d* const direction = m_isWinding ? &quarters[i].tangent : nullptr;
-      if (!piece.Passes(quarters[i].point, (i + 1) / 4.0, m_tol, direction)) return false;
+    bool follows = true, stays = true;
+    for (const double t : places) {
+      Node node;
+      if (!Evaluate(t, node)) return false;
+      const QvgVector3d* const direction = m_isWinding ? &node.tangent : nullptr;
+      follows = follows && piece.Passes(node.point, (t - ta) / (tb - ta), m_tol, direction);
+      stays = stays && std::min(node.point.Distance(a.point), node.point.Distance(b.point)) < m_tol;
+      if (!follows && !stays) break;
     }
+    isNear = follows || stays;
     return true;
-  }
-  // At a cusp the directions never fit, however short the piece.
-  bool StaysAtEnds(const Node& a, const Node (&quarters)[3], const Node& b) const {
-    return std::all_of(quarters, quarters + 3, [&](const Node& node) {
-      return std::min(node.point.Distance(a.point), node.point.Distance(b.point)) < m_tol;
-    });
   }
 
   const QvgCurve& m_curve;

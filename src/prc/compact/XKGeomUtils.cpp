@@ -8,7 +8,6 @@
 #include "geometry/analytic/QvgRegressionTools.h"
 #include "geometry/shape/QvgGeom.h"
 
-static constexpr double kLargestTurnOfLine = 10.0 * M_PI / 180.0;
 // A value whose neighbours are farther away than this part of the whole range is an outlier.
 static constexpr double kGapOfOutlier = 0.342;
 static constexpr std::size_t kFewestSamples = 4;
@@ -19,26 +18,50 @@ static double stDistanceFromLine(const QvgVector3d& origin, const QvgVector3d& d
   return (way - way.dot(direction) * direction).length();
 }
 
+std::vector<double> XKGeomUtils::FindPlacesOfPieces(const QvgCurve& curve,
+                                                    const QvgInterval& range) {
+  QvTArray<double> ends;
+  curve.GetBreaks(range, /*kinksOnly=*/false, ends);
+  if (ends.GetSize() == 0) return {};
+  ends.Add(range.Max());
+  std::vector<double> places;
+  double start = range.Min();
+  for (const double end : ends) {
+    for (const double part : {0.25, 0.5, 0.75, 1.0}) places.push_back(start + part * (end - start));
+    start = end;
+  }
+  places.pop_back();
+  return places;
+}
+
+// The last one is the end.
+static std::vector<double> stFindPlaces(const QvgCurve& curve, unsigned int steps) {
+  const QvgInterval range = curve.GetInterval();
+  std::vector<double> places = XKGeomUtils::FindPlacesOfPieces(curve, range);
+  for (unsigned int i = 0; i <= steps; ++i) places.push_back(range.ParameterAt(i / double(steps)));
+  return places;
+}
+
 // ---- Lines -------------------------------------------------------------------------------------
 
 bool XKGeomUtils::IsLine(const QvgCurve& curve, double tol, unsigned int count, bool fromPrc,
                          QvgVector3d& origin, QvgVector3d& direction) {
   if (fromPrc && !QvCast<QvgLine>(&curve)) return false;
-  const QvgInterval range = curve.GetInterval();
-  std::vector<QvgVector3d> points(count);
-  for (unsigned int i = 0; i < count; ++i) {
-    const double t = range.ParameterAt(i / (count - 1.0));
-    if (QvFailed(curve.EvaluatePoint(t, tol / 100, /*onExtension=*/false, points[i]))) return false;
+  std::vector<QvgVector3d> points;
+  for (const double t : stFindPlaces(curve, count - 1)) {
+    points.emplace_back();
+    if (QvFailed(curve.EvaluatePoint(t, tol / 100, /*onExtension=*/false, points.back()))) {
+      return false;
+    }
   }
-  origin = points.front();
+  origin = points[points.size() - count];
   direction = points.back() - origin;
   const double length = direction.length();
   if (QvFailed(direction.normalize())) return false;
-  return std::all_of(points.begin() + 1, points.end(), [&](const QvgVector3d& point) {
-    double angle = 0.0;  // stays so for a point that is the origin
-    (point - origin).Angle(direction, angle);
-    return stDistanceFromLine(origin, direction, point) <= tol && angle <= kLargestTurnOfLine &&
-           (point - origin).dot(direction) <= length + tol;
+  return std::all_of(points.begin(), points.end(), [&](const QvgVector3d& point) {
+    const double along = (point - origin).dot(direction);
+    return stDistanceFromLine(origin, direction, point) <= tol && along >= -tol &&
+           along <= length + tol;
   });
 }
 
@@ -149,10 +172,8 @@ bool XKGeomUtils::CompareTwoCurves(unsigned int count, bool firstDerivatives,
                                    bool secondDerivatives, double tol, const QvgCurve& a,
                                    const QvgCurve& b) {
   const unsigned int order = secondDerivatives ? 2 : firstDerivatives ? 1 : 0;
-  const QvgInterval range = a.GetInterval();
-  for (unsigned int i = 0; i <= count; ++i) {
+  for (const double t : stFindPlaces(a, count)) {
     QvgVector3d onA[3], onB[3];
-    const double t = range.ParameterAt(i / static_cast<double>(count));
     QvTStructArray<QvgProjPtOnCrv> feet;
     if (QvFailed(a.Evaluate(t, order, tol / 100, /*onExtension=*/false, onA)) ||
         QvFailed(b.ProjectPoint(b.GetInterval(), onA[0], /*closestOnly=*/true, nullptr, tol / 100,

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 #include "foundation/QvArrays.h"
 #include "geometry/core/QvgAxis2Placement.h"
 #include "geometry/shape/QvgCurve.h"
@@ -13,8 +15,11 @@
 /// curve that cannot be evaluated is neither.
 class XKGeomUtils {
  public:
-  /// Whether `count` points along the curve lie within `tol` of the segment from its start to its
-  /// end.
+  /// The places where the curve may bend sharply, and some between each two of them: a detail can
+  /// hide from even steps, but not from these.  None for a smooth curve.
+  static std::vector<double> FindPlacesOfPieces(const QvgCurve& curve, const QvgInterval& range);
+  /// Whether `count` points along the curve, and all its pieces, lie within `tol` of the segment
+  /// from its start to its end.
   static bool IsLine(const QvgCurve& curve, double tol, unsigned int count, bool fromPrc,
                      QvgVector3d& origin, QvgVector3d& direction);
   /// Whether the curve lies within `tol` of the circle that its centres of curvature suggest.  The
@@ -24,8 +29,8 @@ class XKGeomUtils {
   /// `filterOutliers` leaves out points whose curvature is unlike that of all others.
   static bool IsCircle(const QvgCurve& curve, double tol, unsigned int count, bool fromPrc,
                        QvgAxis2Placement& placement, double& radius, bool filterOutliers);
-  /// Whether count + 1 points of `a`, its ends among them, lie within `tol` of `b`, and the
-  /// directions there differ by no more, where they are asked for.
+  /// Whether count + 1 points of `a`, its ends among them, and all its pieces lie within `tol` of
+  /// `b`, and the directions there differ by no more, where they are asked for.
   static bool CompareTwoCurves(unsigned int count, bool firstDerivatives, bool secondDerivatives,
                                double tol, const QvgCurve& a, const QvgCurve& b);
   /// The line through the points, from the first one towards the last.  Where they tell none, it
