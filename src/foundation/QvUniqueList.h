@@ -21,6 +21,7 @@ class QvUniqueList {
     return true;
   }
 
+  bool Has(const T& object) const { return m_known.count(&object) > 0; }
   unsigned int GetSize() const { return m_objects.GetSize(); }
   const QvPtr<T>& operator[](int i) const { return m_objects[i]; }
   const QvPtr<T>* begin() const { return m_objects.begin(); }

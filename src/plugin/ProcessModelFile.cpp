@@ -129,7 +129,8 @@ void ProcessProductOccurence(e3_NODE* parent, QvProductOccurence& occurence,
     node.SetMatrix(MatrixToE3Matrix(matrix));
   }
 
-  QvMarkupRoots roots(QvNuvoCascadedAttributes::stm_psPMITessellationBuilder->NoteCount());
+  QvMarkupRoots roots(occurence,
+                      QvNuvoCascadedAttributes::stm_psPMITessellationBuilder->NoteCount());
   if (occurence.Part()) ProcessPartDefinition(node, *occurence.Part(), attributes);
   QvSArray<QvPtr<QvProductOccurence>> sons;
   occurence.Sons(sons);

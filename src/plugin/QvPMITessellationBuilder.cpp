@@ -11,6 +11,7 @@
 #include "plugin/SceneNodes.h"
 #include "prc/graphics/QvView.h"
 #include "prc/model/QvPartDefinition.h"
+#include "prc/model/QvProductOccurence.h"
 
 // A part with a thousand notes may show in a hundred thousand places.  Whatever is listed there is
 // paid for before it is walked; false when there is too much of it.
@@ -135,9 +136,9 @@ void QvPMITessellationBuilder::BuildView(QvView& view, const QvNuvoCascadedAttri
       *gCreateSignedChildWithUniqueID(group, view, attributes, kNodeOfMarkup | kind);
   gWriteNodeRef(&node, view);
   Boxes boxes;
-  Boxes* framed = view.AnnotationView() ? &boxes : nullptr;
+  const InView inView = {hide || !attributes.IsVisible(), view.AnnotationView() ? &boxes : nullptr};
   for (const QvPtr<QvAnnotationEntity>& entity : view.AnnotationChildren()) {
-    if (entity) BuildAnnotationEntity(*entity, attributes, roots, framed, hide);
+    if (entity) BuildAnnotationEntity(*entity, attributes, roots, inView, hide);
   }
   if (view.AnnotationView()) {
     if (e3_MESH* frame = CreateMeshForViewWithBox(view, boxes)) {
@@ -151,7 +152,7 @@ void QvPMITessellationBuilder::BuildView(QvView& view, const QvNuvoCascadedAttri
 
 void QvPMITessellationBuilder::BuildAnnotationEntity(QvAnnotationEntity& entity,
                                                      const QvNuvoCascadedAttributes& above,
-                                                     QvMarkupRoots& roots, Boxes* boxes,
+                                                     QvMarkupRoots& roots, const InView& view,
                                                      bool hide) {
   QvNuvoCascadedAttributes attributes;
   attributes.Push(entity, above);
@@ -160,12 +161,19 @@ void QvPMITessellationBuilder::BuildAnnotationEntity(QvAnnotationEntity& entity,
   if (const auto* set = QvCast<QvAnnotationSet>(&entity)) {
     if (!stTakeNodes(set->Entities().GetSize())) return;
     for (const QvPtr<QvAnnotationEntity>& each : set->Entities()) {
-      if (each) BuildAnnotationEntity(*each, attributes, roots, boxes, /*hide=*/false);
+      if (each) BuildAnnotationEntity(*each, attributes, roots, view, /*hide=*/false);
     }
   } else if (const auto* item = QvCast<QvAnnotationItem>(&entity)) {
     if (!item->Markup()) return;
-    stTry([&] { BuildMarkup(*item->Markup(), attributes, roots, boxes); });
+    stTry([&] { BuildMarkup(*item->Markup(), attributes, roots, &view); });
   }
+}
+
+// What one set hides another may show, but not what a hidden view keeps to itself.
+static bool stIsSettled(const QvMarkupRoots& roots, const QvMarkup& markup) {
+  const auto built = roots.notes.find(&markup);
+  if (built == roots.notes.end() || !built->second.node) return false;
+  return built->second.isOfHiddenView || !(built->second.node->style & kStyleHidden);
 }
 
 void QvPMITessellationBuilder::BuildAnnotationEntityNoView(
@@ -182,8 +190,8 @@ void QvPMITessellationBuilder::BuildAnnotationEntityNoView(
     }
   } else if (const auto* item = QvCast<QvAnnotationItem>(&entity)) {
     const QvPtr<QvMarkup>& markup = item->Markup();
-    if (!markup || roots.notes.count(markup)) return;
-    stTry([&] { BuildMarkup(*markup, attributes, roots, /*boxes=*/nullptr); });
+    if (!markup || stIsSettled(roots, *markup)) return;
+    stTry([&] { BuildMarkup(*markup, attributes, roots, /*view=*/nullptr); });
   }
 }
 
@@ -219,15 +227,29 @@ static void stShow(e3_NODE& note, bool isVisible) {
   for (e3_NODE* part = note.firstChild; part; part = part->nextSibling) part->Show(isVisible);
 }
 
+bool QvPMITessellationBuilder::ListsItself(const QvProductOccurence& occurence,
+                                           const QvMarkup& markup) {
+  const QvAnnotatedStep* const owners[] = {&occurence, occurence.Part()};
+  return std::any_of(std::begin(owners), std::end(owners), [&](const QvAnnotatedStep* owner) {
+    if (!owner) return false;
+    const auto [known, isNew] = m_listed.try_emplace(&owner->AnnotationEntities());
+    if (isNew) owner->GetMarkups(known->second);
+    return known->second.Has(markup);
+  });
+}
+
 void QvPMITessellationBuilder::BuildMarkup(QvMarkup& markup, const QvNuvoCascadedAttributes& above,
-                                           QvMarkupRoots& roots, Boxes* boxes) {
+                                           QvMarkupRoots& roots, const InView* view) {
   QvNuvoCascadedAttributes attributes;
   attributes.Push(markup, above);
   if (attributes.Removed()) return;
-  e3_NODE*& node = roots.notes[&markup];
+  QvMarkupRoots::Note& note = roots.notes[&markup];
+  if (view) note.isOfHiddenView |= view->isHidden;
+  e3_NODE*& node = note.node;
   unsigned int& last = m_lastNotes[&markup];
-  if (!node && last > roots.notesBefore) {
-    // A view may list the notes of an assembly below, which stand there already.
+  if (!node && view && last > roots.notesBefore && !ListsItself(roots.occurence, markup)) {
+    // A view may list the notes of an assembly below, which stand there already.  A part that is
+    // used within itself has its own in each place.
     node = gReadNodeRefs(markup).back();
   }
   if (!node) {
@@ -243,9 +265,9 @@ void QvPMITessellationBuilder::BuildMarkup(QvMarkup& markup, const QvNuvoCascade
   } else if (attributes.IsVisible()) {
     stShow(*node, true);  // what one view hides another may show
   }
-  if (!boxes) return;
+  if (!view || !view->boxes) return;
   const std::optional<MATRIX3D> place = stPlaceBelow(*node, *roots.markups->GetParent());
   if (!place) return;
   const Boxes drawn = BoxesOf(markup, *place);
-  boxes->insert(boxes->end(), drawn.begin(), drawn.end());
+  view->boxes->insert(view->boxes->end(), drawn.begin(), drawn.end());
 }

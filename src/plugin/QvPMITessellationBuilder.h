@@ -5,6 +5,7 @@
 #include <unordered_set>
 #include <vector>
 
+#include "foundation/QvUniqueList.h"
 #include "geometry/core/QvgBoundingBox.h"
 #include "host/interface/e3_SCENE.h"
 #include "host/scene/POINT3D.h"
@@ -26,21 +27,27 @@ class ViewedOccurence;
 /// What stands below the node of an occurrence for its notes and views, and for those of its part.
 /// Each group is made when something is to stand in it.
 struct QvMarkupRoots {
-  explicit QvMarkupRoots(unsigned int noteCount) : notesBefore(noteCount) {}
+  QvMarkupRoots(const QvProductOccurence& shown, unsigned int noteCount)
+      : occurence(shown), notesBefore(noteCount) {}
 
+  const QvProductOccurence& occurence;
   const unsigned int notesBefore;  // what was built since stands here or below
   e3_NODE* markups = nullptr;          // "3D PMI"
   e3_NODE* views = nullptr;            // "PRODUCT VIEWS"
   e3_NODE* annotationViews = nullptr;  // "ANNOTATIONS VIEWS", below the views
 
-  /// The node of each note that was built here: a note in two views has one.
-  std::unordered_map<const QvMarkup*, e3_NODE*> notes;
+  /// Those that were built here: a note in two views has one node.
+  struct Note {
+    e3_NODE* node = nullptr;
+    bool isOfHiddenView = false;
+  };
+  std::unordered_map<const QvMarkup*, Note> notes;
 };
 
 /// Shows the notes, dimensions and saved views of a model.  It works in two passes.  During the
 /// walk over the model each occurrence gets the nodes of its notes and views:
 ///
-///     QvMarkupRoots roots(builder.NoteCount());
+///     QvMarkupRoots roots(occurence, builder.NoteCount());
 ///     ...  // all that stands below the occurrence
 ///     builder.BuildMarkupAndViews(node, views, annotations, attributes, roots);
 ///     if (part) builder.BuildMarkupAndViewsPartDefinition(node, *part, attributes, roots);
@@ -87,18 +94,26 @@ class QvPMITessellationBuilder {
     HostPtr<e3_MESH> mesh;
   };
 
+  /// What the notes of a view need to know of it.
+  struct InView {
+    bool isHidden;
+    Boxes* boxes;  // theirs are added; null for a view without a frame
+  };
+
   // --- Nodes of notes and views
   void BuildView(QvView& view, const QvNuvoCascadedAttributes& attributes, QvMarkupRoots& roots,
                  bool hide);
-  /// The notes that belong to a view.  Their boxes are added to `boxes`, if there are any.
+  /// The notes that belong to a view.
   void BuildAnnotationEntity(QvAnnotationEntity& entity, const QvNuvoCascadedAttributes& above,
-                             QvMarkupRoots& roots, Boxes* boxes, bool hide);
-  /// The notes that no view has built.  Those of the annotations in `hidden` start hidden.
+                             QvMarkupRoots& roots, const InView& view, bool hide);
+  /// The notes that no view shows or hides.  Those of the annotations in `hidden` start hidden.
   void BuildAnnotationEntityNoView(QvAnnotationEntity& entity,
                                    const QvNuvoCascadedAttributes& above, QvMarkupRoots& roots,
                                    const std::unordered_set<const QvAnnotationEntity*>& hidden);
+  /// `view` is null for a note that the occurrence or its part lists.
   void BuildMarkup(QvMarkup& markup, const QvNuvoCascadedAttributes& above, QvMarkupRoots& roots,
-                   Boxes* boxes);
+                   const InView* view);
+  bool ListsItself(const QvProductOccurence& occurence, const QvMarkup& markup);
 
   // --- Drawings
   /// With the leaders.  It is made when a markup is first asked for, and all nodes of the markup
@@ -132,6 +147,7 @@ class QvPMITessellationBuilder {
   std::unordered_map<const QvView*, Frame> m_frames;  // the last one of each view
   unsigned int m_noteCount = 0;  // of their nodes
   std::unordered_map<const QvMarkup*, unsigned int> m_lastNotes;  // of each markup, counted from 1
+  std::unordered_map<const void*, QvUniqueList<QvMarkup>> m_listed;  // by the list of annotations
   double m_scale = 1;  // of the whole scene
   // The template from which those of the views start: all notes are hidden.
   static constexpr unsigned char kNoTemplate = 255;

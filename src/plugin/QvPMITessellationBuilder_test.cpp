@@ -11,6 +11,7 @@
 #include "plugin/QvNuvoGlobalHelper.h"
 #include "plugin/SceneNodes.h"
 #include "prc/model/QvModelFile.h"
+#include "prc/model/QvProductOccurence.h"
 #include "tests/support/ImportedScene.h"
 #include "tests/support/PrcModel.h"
 #include "tests/support/TestSession.h"
@@ -79,6 +80,63 @@ TEST(QvPMITessellationBuilder, NotesOfAnOccurrenceAndItsPartShareOneGroup) {
               "last\n"
               "of part\n",
               Tree(scene.Scene()));
+  }
+}
+
+TEST(QvPMITessellationBuilder, APartThatIsUsedWithinItselfHasItsNotesInBothPlaces) {
+  for (const bool isFiltered : {false, true}) {
+    PrcModel model;
+    PrcPart& part = model.AddPart();
+    AddView(part.views, "view", {AddAnnotation(part.markups, "note")});
+    AddAnnotation(part.markups, "free");
+    const PrcOccurrence& inner = model.AddOccurrence("inner", part);
+    PrcOccurrence& outer = model.AddOccurrence("outer", part, {inner});
+    if (isFiltered) outer.entityFilter.emplace().entities.Add<PrcEntityReference>().target = inner;
+    const std::string mark = isFiltered ? "!" : "";
+    EXPECT_EQ("outer\n"
+              "  inner\n"
+              "    inner.3D PMI\n"
+              "      note" + mark + "\n"
+              "      free" + mark + "\n"
+              "    inner.PRODUCT VIEWS\n"
+              "      view" + mark + "\n"
+              "  outer.3D PMI\n"
+              "    note\n"
+              "    free\n"
+              "  outer.PRODUCT VIEWS\n"
+              "    view\n"
+              "view\n"  // the cameras
+              "view\n",
+              Tree(ImportedScene(model.Write()).Scene()));
+  }
+}
+
+TEST(QvPMITessellationBuilder, ANoteShowsWithAnyOfItsSets) {
+  constexpr unsigned kHidden = 0x4;  // with all below
+  const struct {
+    const char* what;
+    bool isInHiddenView, showsFirst, showsSecond;
+    const char* note;
+  } cases[] = {{"none", false, false, false, "note!"},
+               {"the first", false, true, false, "note\n"},
+               {"the second", false, false, true, "note\n"},
+               {"both, but a hidden view has the note", true, true, true, "note!"}};
+  for (const auto& c : cases) {
+    PrcModel model;
+    PrcOccurrence& root = model.AddOccurrence("root");
+    const PrcMarkup& note = AddNote(root.markups, "note");
+    for (const bool isShown : {c.showsFirst, c.showsSecond}) {
+      PrcAnnotationSet set;
+      set.graphics.behaviour = isShown ? 1 : kHidden;
+      set.entities.Add(PrcAnnotationItem(note));
+      root.markups.annotations.Add(set);
+    }
+    if (c.isInHiddenView) {
+      const PrcAnnotationItem& item = root.markups.annotations.Add(PrcAnnotationItem(note));
+      AddView(root.views, "view", {item}).graphics.behaviour = kHidden;
+    }
+    const std::string tree = Tree(ImportedScene(model.Write()).Scene());
+    EXPECT_NE(std::string::npos, tree.find(c.note)) << c.what << "\n" << tree;
   }
 }
 
@@ -182,7 +240,8 @@ TEST(QvPMITessellationBuilder, NotesBeyondTheLimitAreLeftOut) {
   const QvModelFile model;
   QvPMITessellationBuilder builder(model);
   for (int place = 0; place < 4; ++place) {
-    QvMarkupRoots roots(builder.NoteCount());
+    const QvPtr<QvProductOccurence> occurence = new QvProductOccurence;
+    QvMarkupRoots roots(*occurence, builder.NoteCount());
     builder.BuildMarkupAndViews(*scene.CreateNode(0, 0, nullptr), {}, annotations, {}, roots);
     EXPECT_EQ(place < 2 ? 3u : 0u, roots.notes.size());
     EXPECT_EQ(place < 2, roots.markups != nullptr);
