@@ -57,7 +57,7 @@ OccurenceLook::OccurenceLook(const QvProductOccurence& occurence,
   const QvPtr<QvFilter>& filter = occurence.EntityFilter();
   if (filter && filter->EntityFilterItem().EntityReferences().GetSize() > 0) {
     const auto known = helper.entityFilters.try_emplace(filter, occurence, *filter).first;
-    m_filters = {&known->second, attributes.EntityFilters()};
-    attributes.SetEntityFilters(&m_filters);
+    attributes.AddEntityFilter(known->second);
+    attributes.PassEntityFilters(occurence);
   }
 }

@@ -35,6 +35,5 @@ struct OccurenceLook {
   QvNuvoCascadedAttributes attributes;  // of a removed occurrence, nothing else counts
 
  private:
-  std::vector<QvEntityReferences> m_references;  // the attributes refer to these two
-  QvEntityFilters m_filters;
+  std::vector<QvEntityReferences> m_references;  // the attributes refer to these
 };

@@ -260,7 +260,23 @@ class ViewedOccurence {
       const QvEntityReferences references = {&index, attributes.StepEntityReferences()};
       QvNuvoCascadedAttributes inView = hasFilters && IsOwnItem(*node) ? filtered : attributes;
       inView.SetStepEntityReferences(&references);
+      PassEntityFilters(*node, inView);
       use(*node, inView);
+    }
+  }
+
+  // A filter of the occurrence may show all that stands around the node.
+  void PassEntityFilters(e3_NODE& node, QvNuvoCascadedAttributes& attributes) {
+    e3_NODE* below = &node;
+    while (attributes.HasEntityFilters() && below != &m_node && m_nodes.Take()) {
+      e3_NODE* const above = below->GetParent();
+      if (!above) return;
+      const QvProductOccurence* const occurence = stOccurenceOf(*above);
+      if (occurence && occurence->Part() && !stOccurenceOf(*below)) {
+        attributes.PassEntityFilters(*occurence->Part());
+      }
+      if (const QvStep* const entity = stEntityOf(*above)) attributes.PassEntityFilters(*entity);
+      below = above;
     }
   }
 

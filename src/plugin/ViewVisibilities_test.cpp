@@ -473,6 +473,23 @@ TEST(ViewVisibilities, AViewKeepsWhatTheAssembliesAroundItSay) {
   EXPECT_EQ(expected, ShownNamesOfViews(scene));
 }
 
+TEST(ViewVisibilities, AViewMayNameWhatStandsBelowAllThatItsOccurrenceShows) {
+  PrcModel model;
+  PrcPart& part = AddPart(model, "bolt");
+  PrcMesh& spare = part.AddMesh({{0, 0, 0}, {4, 0, 0}, {0, 3, 0}}, {{0, 1, 2}});
+  spare.name = "spare";
+  spare.graphics.behaviour = 0;  // hidden
+  const PrcOccurrence& lid = model.AddOccurrence("lid", {}, {model.AddOccurrence("bolt", part)});
+  PrcOccurrence& root = model.AddOccurrence("root", {}, {lid});
+  PrcFilter& filter = root.entityFilter.emplace();
+  filter.entitiesIncluded = true;
+  filter.entities.Add<PrcEntityReference>().target = lid;
+  AddLink(AddView(root.views, "view"), root.markups, spare, /*shown=*/true);
+  ImportedScene scene(model.Write());
+  EXPECT_EQ("bolt@0 ", ShownNames(scene));
+  EXPECT_EQ(std::vector<std::string>{"bolt@0 spare@0 "}, ShownNamesOfViews(scene));
+}
+
 TEST(ViewVisibilities, TheFiltersOfAViewHoldForThePartOfItsOccurrenceAlone) {
   PrcModel model;
   PrcPart& inner = AddPart(model, "screw");

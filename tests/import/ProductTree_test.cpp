@@ -269,8 +269,11 @@ TEST(ProductTree, ShowsWhatFlagsAndFiltersLeave) {
   filterBy(group, plain, true);
   PrcOccurrence& filteredTwice = model.AddOccurrence("only all others", {}, {other, others});
   filterBy(filteredTwice, others, true);
+  PrcOccurrence& lid = model.AddOccurrence("lid", {}, {plain});
+  PrcOccurrence& twins = model.AddOccurrence("only the lid", {}, {lid, plain});
+  filterBy(twins, lid, true);
   model.AddOccurrence("root", {}, {plain, suppressed, removed, layered, only, others, group,
-                                   filteredTwice, plain});
+                                   filteredTwice, twins, plain});
 
   ImportedScene scene(model.Write());
   const std::string all = "  plain\n    on layer 1\n    on layer 2\n    hidden!\n";
@@ -306,6 +309,16 @@ TEST(ProductTree, ShowsWhatFlagsAndFiltersLeave) {
                 "    all others\n"
                 "      on layer 1!\n"
                 "      on layer 2\n"
+                "      hidden!\n"
+                "  only the lid\n"
+                "    lid\n"
+                "      plain\n"
+                "        on layer 1\n"
+                "        on layer 2\n"
+                "        hidden!\n"
+                "    plain\n"
+                "      on layer 1!\n"
+                "      on layer 2!\n"
                 "      hidden!\n" +
                 all,
             Tree(scene.Scene()));

@@ -89,13 +89,33 @@ void QvCascadedAttributes::Push(const QvStep& entity, const QvCascadedAttributes
     source = given->last->Source();
   }
   PushSource(source, father, colourLed);
-  for (const QvEntityFilters* filters = m_entityFilters; filters; filters = filters->above) {
-    if (filters->nearest->Shows(entity)) continue;
-    m_show = false;
-    m_noShowFromFilterAbove = true;
+  if (m_entityFilters) {
+    const auto shows = [&](const auto* filter) { return filter->Shows(entity); };
+    if (!std::all_of(m_entityFilters->begin(), m_entityFilters->end(), shows)) {
+      m_show = false;
+      m_noShowFromFilterAbove = true;
+    }
+    PassEntityFilters(entity);
   }
   m_name = name;
   m_coordinateSystem = coordinateSystem;
+}
+
+void QvCascadedAttributes::AddEntityFilter(const QvEntityFilterIndex& filter) {
+  std::vector<const QvEntityFilterIndex*> filters;
+  if (m_entityFilters) filters = *m_entityFilters;
+  filters.push_back(&filter);
+  m_entityFilters = std::make_shared<decltype(filters)>(std::move(filters));
+}
+
+void QvCascadedAttributes::PassEntityFilters(const QvStep& entity) {
+  if (!m_entityFilters) return;
+  const auto showsAll = [&](const auto* filter) { return filter->ShowsAllBelow(entity); };
+  if (std::none_of(m_entityFilters->begin(), m_entityFilters->end(), showsAll)) return;
+  std::vector<const QvEntityFilterIndex*> rest;
+  std::remove_copy_if(m_entityFilters->begin(), m_entityFilters->end(), std::back_inserter(rest),
+                      showsAll);
+  m_entityFilters = rest.empty() ? nullptr : std::make_shared<decltype(rest)>(std::move(rest));
 }
 
 void QvCascadedAttributes::PushSource(const QvSource* source, const QvCascadedAttributes& father,
@@ -173,82 +193,62 @@ void QvCascadedAttributes::TakeStyle(const QvGraphics& graphics, bool colourLed)
 
 namespace {
 
-// Walks all that shows below an entity, each thing once, however often it is shared.
+// Marks the ways to what a filter names.  Each entity is visited once, however often it is shared.
 class Marker {
  public:
-  Marker(const QvFilter& filter, std::unordered_set<const QvStep*>& marked)
-      : m_inclusive(filter.EntityFilterItem().IsInclusive()), m_marked(marked) {
-    for (const QvPtr<QvStepEntityReference>& reference :
-         filter.EntityFilterItem().EntityReferences()) {
-      if (reference) m_named.insert(reference->Reference());
-    }
-  }
+  explicit Marker(std::unordered_set<const QvStep*>& marked) : m_marked(marked) {}
 
-  // Tells whether the entity was marked.
-  bool Visit(const QvStep* entity, bool belowNamed) {
+  // Tells whether the entity is marked.
+  bool Visit(const QvStep* entity) {
     if (!entity) return false;
-    const bool isNamed = belowNamed || m_named.count(entity) > 0;
-    std::unordered_map<const QvStep*, bool>& visited = m_visited[isNamed];
-    const auto [known, isNew] = visited.emplace(entity, isNamed);
-    if (!isNew) return known->second;
-    // A filter that shows only marked entities needs a marked way to them, and marks on all that
-    // they hold.  One that hides them hides all below.
-    const bool holdsNamed = (m_inclusive || !isNamed) && VisitBelow(*entity, isNamed);
-    if (!isNamed && !(m_inclusive && holdsNamed)) return false;
+    if (m_marked.count(entity) > 0) return true;
+    if (!m_visited.insert(entity).second || !VisitBelow(*entity)) return false;
     m_marked.insert(entity);
-    return visited[entity] = true;
+    return true;
   }
 
  private:
   template <class List>
-  bool VisitAll(const List& entities, bool belowNamed) {
+  bool VisitAll(const List& entities) {
     bool marked = false;
-    for (const auto& entity : entities) marked |= Visit(entity, belowNamed);
+    for (const auto& entity : entities) marked |= Visit(entity);
     return marked;
   }
 
-  bool VisitBelow(const QvStep& entity, bool isNamed) {
+  bool VisitBelow(const QvStep& entity) {
     if (const auto* part = QvCast<QvPartDefinition>(&entity)) {
-      const bool itemsAreMarked = VisitAll(part->RepresentationItems(), isNamed);
-      return VisitNotes(*part, part->Views(), isNamed) || itemsAreMarked;
+      const bool itemsAreMarked = VisitAll(part->RepresentationItems());
+      return VisitNotes(*part, part->Views()) || itemsAreMarked;
     }
-    if (const auto* set = QvCast<QvSet>(&entity)) {
-      return VisitAll(set->RepresentationItems(), isNamed);
-    }
-    if (const auto* notes = QvCast<QvAnnotationSet>(&entity)) {
-      return VisitAll(notes->Entities(), isNamed);
-    }
-    if (const auto* note = QvCast<QvAnnotationItem>(&entity)) {
-      return Visit(note->Markup(), isNamed);
-    }
-    if (const auto* view = QvCast<QvView>(&entity)) {
-      return VisitAll(view->AnnotationChildren(), isNamed);
-    }
+    if (const auto* set = QvCast<QvSet>(&entity)) return VisitAll(set->RepresentationItems());
+    if (const auto* notes = QvCast<QvAnnotationSet>(&entity)) return VisitAll(notes->Entities());
+    if (const auto* note = QvCast<QvAnnotationItem>(&entity)) return Visit(note->Markup());
+    if (const auto* view = QvCast<QvView>(&entity)) return VisitAll(view->AnnotationChildren());
     const auto* occurence = QvCast<QvProductOccurence>(&entity);
     if (!occurence) return false;
     QvSArray<QvPtr<QvProductOccurence>> sons;
     occurence->Sons(sons);
-    const bool partIsMarked = Visit(occurence->Part(), isNamed);
-    const bool notesAreMarked = VisitNotes(*occurence, occurence->ViewsRecurse(), isNamed);
-    return VisitAll(sons, isNamed) || partIsMarked || notesAreMarked;
+    const bool partIsMarked = Visit(occurence->Part());
+    const bool notesAreMarked = VisitNotes(*occurence, occurence->ViewsRecurse());
+    return VisitAll(sons) || partIsMarked || notesAreMarked;
   }
 
-  bool VisitNotes(const QvAnnotatedStep& owner, const QvSArray<QvPtr<QvView>>& views,
-                  bool isNamed) {
-    const bool viewsAreMarked = VisitAll(views, isNamed);
-    return VisitAll(owner.AnnotationEntities(), isNamed) || viewsAreMarked;
+  bool VisitNotes(const QvAnnotatedStep& owner, const QvSArray<QvPtr<QvView>>& views) {
+    const bool viewsAreMarked = VisitAll(views);
+    return VisitAll(owner.AnnotationEntities()) || viewsAreMarked;
   }
 
-  const bool m_inclusive;
   std::unordered_set<const QvStep*>& m_marked;
-  std::unordered_set<const QvStep*> m_named;
-  // Whether they were marked: those that are not named, and those that are, or stand below such.
-  std::unordered_map<const QvStep*, bool> m_visited[2];
+  std::unordered_set<const QvStep*> m_visited;
 };
 
 }  // namespace
 
 QvEntityFilterIndex::QvEntityFilterIndex(const QvStep& occurence, const QvFilter& filter)
     : m_inclusive(filter.EntityFilterItem().IsInclusive()) {
-  Marker(filter, m_marked).Visit(&occurence, /*belowNamed=*/false);
+  for (const QvPtr<QvStepEntityReference>& named : filter.EntityFilterItem().EntityReferences()) {
+    if (named) m_named.insert(named->Reference());
+  }
+  m_marked = m_named;
+  if (m_inclusive) Marker(m_marked).Visit(&occurence);
 }

@@ -1,8 +1,10 @@
 #pragma once
 
 #include <map>
+#include <memory>
 #include <unordered_map>
 #include <unordered_set>
+#include <vector>
 
 #include "foundation/QvArrays.h"
 #include "foundation/QvPtr.h"
@@ -57,16 +59,15 @@ class QvEntityFilterIndex {
  public:
   QvEntityFilterIndex(const QvStep& occurence, const QvFilter& filter);
   bool Shows(const QvStep& entity) const { return (m_marked.count(&entity) > 0) == m_inclusive; }
+  /// Whether it shows all that the entity holds: there, but not where the same stands elsewhere.
+  bool ShowsAllBelow(const QvStep& entity) const {
+    return m_inclusive && m_named.count(&entity) > 0;
+  }
 
  private:
   const bool m_inclusive;
-  std::unordered_set<const QvStep*> m_marked;
-};
-
-/// The filters that hold at a place: the nearest, and those around it.
-struct QvEntityFilters {
-  const QvEntityFilterIndex* nearest = nullptr;
-  const QvEntityFilters* above = nullptr;
+  std::unordered_set<const QvStep*> m_named;
+  std::unordered_set<const QvStep*> m_marked;  // these, and where only they show, the ways there
 };
 
 /// How an entity looks after all that stands above it: whether it is shown, its layer and its
@@ -114,10 +115,13 @@ class QvCascadedAttributes {
   }
   const QvEntityReferences* StepEntityReferences() const { return m_references; }
 
-  /// The filters that hold below; the caller keeps them for the walk.  What one hides, it hides
-  /// with all that stands below.
-  const QvEntityFilters* EntityFilters() const { return m_entityFilters; }
-  void SetEntityFilters(const QvEntityFilters* filters) { m_entityFilters = filters; }
+  /// Adds a filter to those that hold below; the caller keeps it for the walk.  What one hides, it
+  /// hides with all that stands below.
+  void AddEntityFilter(const QvEntityFilterIndex& filter);
+  bool HasEntityFilters() const { return m_entityFilters != nullptr; }
+  /// Leaves out the filters that show all below the entity.  Push does so; it is for who comes to
+  /// an entity without those above it.
+  void PassEntityFilters(const QvStep& entity);
 
  private:
   bool TakesValue(QvGraphics::EHeritage attribute, const QvGraphics& graphics);
@@ -132,6 +136,6 @@ class QvCascadedAttributes {
   QvCategory1LineStyle m_style;
   QvString m_name;
   const QvEntityReferences* m_references = nullptr;
-  const QvEntityFilters* m_entityFilters = nullptr;
+  std::shared_ptr<const std::vector<const QvEntityFilterIndex*>> m_entityFilters;  // null for none
   const QvCoordinateSystem* m_coordinateSystem = nullptr;
 };

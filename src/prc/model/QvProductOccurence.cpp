@@ -218,8 +218,8 @@ const QvSArray<QvPtr<QvProductOccurence>>& QvProductOccurence::ProductOccurences
   return shown->m_sons;
 }
 
-// Sons replace those of the prototype, and where external data is all that the prototype shows, that
-// as well.  Beside sons the external data stays.
+// Sons replace those of the prototype, or the external data where the prototype shows nothing else.
+// Beside sons the external data stays.
 const QvPtr<QvProductOccurence>& QvProductOccurence::External() const {
   const QvProductOccurence* shown = this;
   bool hasSons = false;
