@@ -33,11 +33,8 @@ QvgDomain PartOf(const QvgDomain& range, double from, double to) {
 
 // From where the nearest point is asked for, as a share of the shape's size.  A foot beyond the
 // edges of a surface only moves to the edge, so there the point stays above the surface.
-QvgVector3d Aside(const QvgCurve&, double) {
-  static Random random;
-  return random.Vector(-1, 1);
-}
-QvgVector3d Aside(const QvgSurface& surface, const QvgVector2d& uv) {
+QvgVector3d Aside(const QvgCurve&, double, Random& random) { return random.Vector(-1, 1); }
+QvgVector3d Aside(const QvgSurface& surface, const QvgVector2d& uv, Random&) {
   QvgVector3d normal;
   surface.EvaluateNormal(uv, kTol, /*onExtension=*/false, normal);
   return normal * 0.01;
@@ -325,6 +322,7 @@ void ExpectFeetAtKnownDistances(const Shape& shape, const QvgVector3d& point, do
 // found again when that distance is known, as it is for points of an offset.
 template <class Shape>
 void ExpectNearestPoints(const ShapeKind<Shape>& kind) {
+  Random random;
   ForEachVariant(kind, kProjected, [&](const Shape& shape, double near) {
     const std::vector<QvgVector3d> points = PointsOf(shape);
     const auto parameters = ParametersOf(RangeOf(shape), static_cast<int>(points.size()));
@@ -335,7 +333,7 @@ void ExpectNearestPoints(const ShapeKind<Shape>& kind) {
       for (int i = 0; i < 40; ++i) {
         SCOPED_TRACE(testing::Message() << "point " << i << ", part " << &part - parts.data());
         const QvgVector3d point =
-            points[i] + (i % 2 ? Aside(shape, parameters[i]) * size : QvgVector3d());
+            points[i] + (i % 2 ? Aside(shape, parameters[i], random) * size : QvgVector3d());
         double nearest = HUGE_VAL;
         for (const QvgVector3d& p : onPart) nearest = std::min(nearest, p.Distance(point));
         const auto found = NearestOn(shape, part, point, nullptr, 0);
