@@ -118,8 +118,8 @@ void QvgIntersectionCurve::MoveOntoBoth(QvgChartPoint& point) const {
     what.surfaces[i] = m_surfaces[i];
   }
   if (off < QvgMath::TolEvalPt()) return;
-  what.planePoint = what.linePoint = point.point;
-  what.planeNormal = what.lineDirection = point.tangent;
+  what.planePoint = point.point;
+  what.planeNormal = point.tangent;
   what.reach = kReach;
   if (QvFailed(QvgSolveThreeSurfaces(what, QvgMath::TolEvalPt(), found))) return;
   point.point = found.point;

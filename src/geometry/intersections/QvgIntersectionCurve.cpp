@@ -33,6 +33,7 @@ enum_QvStatus QvgIntersectionCurve::SetChartParam(const QvgParam1d& param) {
   ComputeApproxCurvatureRadiusFromEachChartPoint();
   FitChordTolerance();
   m_isAgainstNormals.reset();
+  m_gap.reset();
   m_memory.last.parameter = kNowhere;
   return kStatusOk;
 }
@@ -71,8 +72,8 @@ enum_QvStatus QvgIntersectionCurve::ComputeTangent(int index) {
   if (LastIndex() == 0) return point.tangent.normalize();
 
   const QvgVector3d chord = Chord(std::min(index, LastIndex() - 1));
-  if (point.tangent.lengthSqr() < QvgMath::ZeroTolSq()) {
-    QvgGeomProj_VectorOnPlane(chord, normals[0], point.tangent);
+  if (point.tangent.length() < kTouchingSine) {
+    QvgGeomProj_VectorOnPlane(CircleThrough(index), normals[0], point.tangent);
   }
   if ((index == 0 && m_startLimit.IsSingular()) ||
       (index == LastIndex() && m_endLimit.IsSingular())) {
@@ -81,6 +82,21 @@ enum_QvStatus QvgIntersectionCurve::ComputeTangent(int index) {
   QV_RETURN_IF_FAILED(point.tangent.normalize());
   if (point.tangent.dot(chord) < 0.0) point.tangent = -point.tangent;
   return kStatusOk;
+}
+
+// Along the circle through the point and two neighbours, or back: with the ways a and b to these it
+// runs along  a / |a|^2 - b / |b|^2.
+QvgVector3d QvgIntersectionCurve::CircleThrough(int index) const {
+  const int last = LastIndex();
+  if (last < 2) return Chord(0);
+  const int middle = std::clamp(index, 1, last - 1);
+  QvgVector3d along;
+  for (int i = middle - 1; i <= middle + 1; ++i) {
+    if (i == index) continue;
+    const QvgVector3d way = m_chart[i].point - m_chart[index].point;
+    along = way / way.lengthSqr() - along;
+  }
+  return along;
 }
 
 // ---- How it bends -------------------------------------------------------------------------------
@@ -255,6 +271,7 @@ enum_QvStatus QvgIntersectionCurve::ConvertToNurbSubGeometry(const QvgApproxPara
     largest = std::max(largest, deviation);
   }
   error = largest;
+  m_gap.reset();
   m_memory.last.parameter = kNowhere;
   return kStatusOk;
 }
@@ -330,7 +347,11 @@ enum_QvStatus QvgIntersectionCurve::AnalyticEvaluate(double s, unsigned int orde
     }
     const QvgVector3d &n1 = surfaces[0].normal, &n2 = surfaces[1].normal, across = n1 * n2;
     QvgVector3d direction = across;
-    if (across.lengthSqr() < QvgMath::ZeroTolSq()) direction = c - c.dot(n1) * n1;
+    if (across.length() < kTouchingSine) {
+      const QvgChartPoint& from = m_chart[segment];
+      from.GuessPointTo(m_chart[segment + 1], (at.parameter - from.parameter) / h, &direction);
+      direction -= direction.dot(n1) * n1;
+    }
     for (const bool atEnd : {false, true}) {
       const QvgChartPoint& end = m_chart[atEnd ? LastIndex() : 0];
       const QvgIntersectionCurveLimit& limit = atEnd ? m_endLimit : m_startLimit;

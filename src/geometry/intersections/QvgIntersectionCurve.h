@@ -210,6 +210,7 @@ class QvgIntersectionCurve
   bool IsChartSound() const;
   void DropEqualNeighbours();
   enum_QvStatus ComputeTangent(int index);
+  QvgVector3d CircleThrough(int index) const;
   double SegmentBend(int segment) const;
   void FitChordTolerance();
   enum_QvStatus RunsAgainstNormals(double tol, bool& isAgainst) const;
@@ -224,6 +225,7 @@ class QvgIntersectionCurve
   QvgVector2d GuessUV(int surface, int segment, double s) const;
   bool IsSurfaceReversed(int surface, int segment) const;
   double Reach(int segment) const;
+  void FindGap() const;
   enum_QvStatus ChooseSamples(QvgInterval interval, bool isFine, QvTArray<double>& samples) const;
 
   // Feet.
@@ -247,6 +249,7 @@ class QvgIntersectionCurve
   mutable QvSArray<QvgChartPoint> m_chart;
   mutable QvgIntersectionCurveLimit m_startLimit, m_endLimit;
   mutable std::optional<bool> m_isAgainstNormals;
+  mutable std::optional<double> m_gap;
   mutable Memory m_memory;
 };
 

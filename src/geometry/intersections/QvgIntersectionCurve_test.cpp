@@ -8,6 +8,7 @@
 #include "geometry/analytic/QvgCylinder.h"
 #include "geometry/analytic/QvgPlane.h"
 #include "geometry/analytic/QvgSphere.h"
+#include "geometry/analytic/QvgTorus.h"
 #include "geometry/core/QvgOrientedBox.h"
 #include "tests/support/Intersections.h"
 
@@ -476,6 +477,30 @@ TEST(QvgIntersectionCurve, EndsWhereItsSurfacesTouch) {
                                                     /*onExtension=*/true, found, foot));
   EXPECT_TRUE(found);
   EXPECT_NEAR(half, foot.parameter, 1e-7);
+}
+
+// A ring lies on a plane, but for what a file may take for nothing.  No tangents are given.
+TEST(QvgIntersectionCurve, FollowsTheLineAlongWhichItsSurfacesTouch) {
+  std::vector<QvgVector3d> circle;
+  for (int i = 0; i <= 16; ++i) {
+    const double angle = i * QvgMath::Pi() / 8;
+    circle.push_back({10 * std::cos(angle), 10 * std::sin(angle), 0});
+  }
+  for (const double gap : {0.0, 1e-8, 1e-5, -1e-5}) {
+    SCOPED_TRACE(gap);
+    QvPtr<QvgTorus> ring;
+    QvgTorus::CreateRad(QvgAxis2Placement({0, 0, 2 + gap}, {0, 0, 1}, {1, 0, 0}), 10, 2,
+                        QvOut(ring));
+    const QvPtr<QvgIntersectionCurve> curve = IntersectionThrough(
+        NewSurface<QvgPlane>(kAlongZ), QvCstPtr<QvgSurface>(ring.Value()), circle);
+    for (int i = 0; i < 300; ++i) {
+      QvgVector3d at[2];
+      ASSERT_EQ(kStatusOk, curve->Evaluate((i + 0.5) / 300, 1, 1e-9, /*onExtension=*/false, at));
+      EXPECT_NEAR(10, std::hypot(at[0].x, at[0].y), 1e-5);
+      EXPECT_NEAR(0, at[0].z, std::fabs(gap) + 1e-9);
+      EXPECT_NEAR(0, at[0].dot(at[1]) / at[1].length(), 1e-4);
+    }
+  }
 }
 
 // Its points may not be marked as given, so that the middle of the chart has to tell how it runs.

@@ -98,11 +98,10 @@ static void stSetSurfaces(const QvCstPtr<QvgSurface> (&surfaces)[2], QvgThreeSur
 
 // Begins where the surfaces cross beside the chord; or else, when the places of the chart are of no
 // use, at the nearest ones.
-static enum_QvStatus stSearchAnew(const QvgThreeSurfaces& what, double halfWidth,
-                                  const QvgVector3d& onTangent, double tol,
+static enum_QvStatus stSearchAnew(const QvgThreeSurfaces& what, double halfWidth, double tol,
                                   QvgThreeSurfacePoint& found) {
   QvgThreeSurfacePoint crossing = found;
-  if (!QvFailed(QvgScanAcross(what, halfWidth, onTangent, crossing)) &&
+  if (!QvFailed(QvgScanAcross(what, halfWidth, crossing)) &&
       !QvFailed(QvgSolveThreeSurfaces(what, tol, crossing))) {
     found = crossing;
     return kStatusOk;
@@ -122,6 +121,24 @@ QvgVector2d QvgIntersectionCurve::GuessUV(int surface, int segment, double s) co
                            known.uvHigh[surface], known.ratio, *m_surfaces[surface]);
 }
 
+// Surfaces that are meant to touch may miss each other by what their file takes for nothing.  The
+// chart shows how much that is: its points lie between them, and the way from one to the next may
+// stray as far again.
+void QvgIntersectionCurve::FindGap() const {
+  m_gap = 0.0;
+  for (const QvgChartPoint& point : m_chart) {
+    for (int i = 0; i < 2; ++i) {
+      const QvgSurface& surface = *m_surfaces[i];
+      bool isFound = false;
+      QvgProjPtOnSurf foot;
+      surface.ProjectPointWithGuess(surface.GetDomain(), point.point, point.uv[i],
+                                    QvgMath::TolEvalPt(), /*withinTolOnly=*/false,
+                                    /*onExtension=*/true, isFound, foot, /*seamCrossing=*/true);
+      if (isFound) m_gap = std::max(*m_gap, 4.0 * foot.distance);
+    }
+  }
+}
+
 enum_QvStatus QvgIntersectionCurve::SolveOnSegment(int segment, double s, double tol,
                                                    QvgThreeSurfacePoint& found) const {
   const QvgChartPoint &from = m_chart[segment], &to = m_chart[segment + 1];
@@ -133,28 +150,32 @@ enum_QvStatus QvgIntersectionCurve::SolveOnSegment(int segment, double s, double
   what.planePoint = from.point + ratio * chord;
   what.planeNormal = chord / length;
   what.reach = Reach(segment);
-  const QvgChartPoint& nearer = ratio < 0.5 ? from : to;
-  what.linePoint = nearer.point;
-  what.lineDirection = nearer.tangent;
+  what.segment = &from;
+  what.ratio = ratio;
   if (IsSurfaceReversed(0, segment) || IsSurfaceReversed(1, segment)) {
     return SolveFromBothEnds(segment, what, tol, found);
   }
 
   const QvgThreeSurfacePoint start = {
       what.planePoint, {GuessUV(0, segment, s), GuessUV(1, segment, s)}, {}};
-  found = start;
+  bool isFound = false, touches = false;
+  for (;;) {
+    what.gap = std::min(std::max(what.gap, m_gap.value_or(0.0)), what.reach);
+    found = start;
+    isFound = !QvFailed(QvgSolveThreeSurfaces(what, tol, found));
+    touches = isFound && found.tangent.length() < kTouchingSine;
+    if ((isFound && !touches) || m_gap) break;
+    FindGap();  // most curves never need it
+  }
   bool isAgainst = false;
-  if (!QvFailed(QvgSolveThreeSurfaces(what, tol, found)) &&
-      (QvFailed(RunsAgainstNormals(tol, isAgainst)) ||
-       isAgainst == (found.tangent.dot(chord) < 0.0))) {
+  if (isFound && (touches || QvFailed(RunsAgainstNormals(tol, isAgainst)) ||
+                  isAgainst == (found.tangent.dot(chord) < 0.0))) {
     return kStatusOk;
   }
 
   // Nothing, or a branch that runs the other way.
-  const QvgVector3d onTangent =
-      from.point + ratio * chord.lengthSqr() / from.tangent.dot(chord) * from.tangent;
   found = start;
-  QV_RETURN_IF_FAILED(stSearchAnew(what, what.reach, onTangent, tol, found));
+  QV_RETURN_IF_FAILED(stSearchAnew(what, what.reach, tol, found));
   m_chart[segment].AddGuess({found.point, {found.uv[0], found.uv[1]}, s});
   return kStatusOk;
 }
@@ -230,8 +251,7 @@ enum_QvStatus QvgIntersectionCurve::MarchOneStep(bool atStart, bool& isClosed) c
 
   QvgThreeSurfaces what;
   stSetSurfaces(m_surfaces, what);
-  what.planeNormal = what.lineDirection = end.tangent;
-  what.linePoint = end.point;
+  what.planeNormal = end.tangent;
   QvgThreeSurfacePoint found;
   for (int trial = 0;; ++trial, length /= 4) {
     if (trial == kMostTrials) return QvReported(kStatusSevere);

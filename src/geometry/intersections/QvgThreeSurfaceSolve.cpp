@@ -33,6 +33,7 @@ namespace {
 
 constexpr int kMostSteps = 30;
 constexpr int kEffortOfStep = 10;
+constexpr double kNearEnough = 1e-6;  // where rounding ends the search
 
 // Three ways, each of which begins where the caller does, when the one before has led nowhere.
 class Solve {
@@ -43,9 +44,9 @@ class Solve {
         m_tolerance(std::max(tolerance, 1e-14 * (1.0 + what.planePoint.length()))) {}
 
   enum_QvStatus Run(QvgThreeSurfacePoint& found) {
-    if (QvFailed(MeetTangentPlanes()) && QvFailed(ProjectInTurn())) {
-      QV_RETURN_IF_FAILED(MinimizeDistances());
-    }
+    bool isFound = !QvFailed(MeetTangentPlanes());
+    if (!isFound || Touches(m_found)) isFound = !QvFailed(StayAtTouch()) || isFound;
+    if (!isFound && QvFailed(ProjectInTurn())) QV_RETURN_IF_FAILED(MinimizeDistances());
     found = m_found;
     return kStatusOk;
   }
@@ -78,11 +79,15 @@ class Solve {
   enum_QvStatus FindTarget(const Side (&sides)[2], QvgVector3d& target) const;
   enum_QvStatus StepTowards(const QvgVector3d& target, Side& side, bool& isClipped) const;
 
+  enum_QvStatus StayAtTouch();
   enum_QvStatus ProjectInTurn();
-  enum_QvStatus DropOn(int i, QvgThreeSurfacePoint& at, double& distance) const;
+  enum_QvStatus DropOn(int i, QvgThreeSurfacePoint& at, QvgVector3d& foot) const;
 
   enum_QvStatus MinimizeDistances();
 
+  static bool Touches(const QvgThreeSurfacePoint& at) {
+    return at.tangent.lengthSqr() < kTouchingSine * kTouchingSine;
+  }
   enum_QvStatus Accept(const QvgThreeSurfacePoint& at) {
     if (IsTooFar(at.point)) return kStatusSevere;
     QvgVector3d normals[2];
@@ -195,10 +200,9 @@ enum_QvStatus Solve::FindTarget(const Side (&sides)[2], QvgVector3d& target) con
   }
   // The surfaces touch: the first one meets the plane in a line.
   QvgVector3d origin, direction;
-  double t = 0.0, unused = 0.0;
+  double t = 0.0;
   QV_RETURN_IF_FAILED(QvgGeomIntersect_PlanePlane(sides[0].Point(), n1, g, d, origin, direction));
-  QV_RETURN_IF_FAILED(QvgGeomClosestPoint_LineLine(origin, direction, m_what.linePoint,
-                                                   m_what.lineDirection, t, unused));
+  QV_RETURN_IF_FAILED(QvgGeomClosestPoint_LinePoint(origin, direction, m_what.Expected(), t));
   target = origin + t * direction;
   return kStatusOk;
 }
@@ -230,6 +234,30 @@ enum_QvStatus Solve::StepTowards(const QvgVector3d& target, Side& side, bool& is
   return kStatusOk;
 }
 
+// Where surfaces touch, each step of the first way only halves the distance, and none is left when a
+// gap remains between them.  So the expected point counts, if both pass by there side by side.
+enum_QvStatus Solve::StayAtTouch() {
+  const QvgThreeSurfacePoint found = m_found;
+  QvgThreeSurfacePoint at = m_start;
+  at.point = m_what.Expected();
+  for (int step = 0; step < kMostSteps; ++step) {
+    if (!theSearchEffort.Spend(kEffortOfStep)) return kStatusSevere;
+    QvgVector3d feet[2];
+    for (int i = 0; i < 2; ++i) QV_RETURN_IF_FAILED(DropOn(i, at, feet[i]));
+    if (!(feet[0].Distance(feet[1]) < m_what.gap)) return kStatusSevere;
+    at.point = (feet[0] + feet[1]) / 2;
+    const double aside = (at.point - m_what.planePoint).dot(m_what.planeNormal);
+    if (std::fabs(aside) < m_tolerance) {
+      QV_RETURN_IF_FAILED(Accept(at));
+      if (Touches(m_found)) return kStatusOk;
+      m_found = found;
+      return kStatusSevere;
+    }
+    at.point -= aside * m_what.planeNormal;
+  }
+  return kStatusSevere;
+}
+
 // ---- Second way: nearest points -----------------------------------------------------------------
 
 // The nearest points on both surfaces; where their tangent planes meet the plane, the search goes
@@ -239,9 +267,9 @@ enum_QvStatus Solve::ProjectInTurn() {
   double best = DBL_MAX;
   for (int step = 0; step < kMostSteps; ++step) {
     if (!theSearchEffort.Spend(kEffortOfStep) || QvgIsOutOfTime()) return kStatusSevere;
-    double distances[2] = {};
-    for (int i = 0; i < 2; ++i) QV_RETURN_IF_FAILED(DropOn(i, at, distances[i]));
-    const double away = distances[0] + distances[1];
+    QvgVector3d feet[2];
+    for (int i = 0; i < 2; ++i) QV_RETURN_IF_FAILED(DropOn(i, at, feet[i]));
+    const double away = at.point.Distance(feet[0]) + at.point.Distance(feet[1]);
     if (away > best) return kStatusSevere;
     best = away;
     // The start may lie on both surfaces, and beside the plane.
@@ -262,23 +290,23 @@ enum_QvStatus Solve::ProjectInTurn() {
   return kStatusSevere;
 }
 
-enum_QvStatus Solve::DropOn(int i, QvgThreeSurfacePoint& at, double& distance) const {
+enum_QvStatus Solve::DropOn(int i, QvgThreeSurfacePoint& at, QvgVector3d& foot) const {
   const QvgSurface& surface = *m_what.surfaces[i];
   bool found = false;
-  QvgProjPtOnSurf foot;
+  QvgProjPtOnSurf nearest;
   if (QvFailed(surface.ProjectPointWithGuess(surface.GetDomain(), at.point, at.uv[i],
                                              m_tolerance / 2, /*withinTolOnly=*/false,
-                                             /*onExtension=*/true, found, foot,
+                                             /*onExtension=*/true, found, nearest,
                                              /*seamCrossing=*/true)) ||
       !found) {
     QvTStructArray<QvgProjPtOnSurf> feet;
     QV_RETURN_IF_FAILED(surface.ProjectPoint(at.point, /*nearestOnly=*/true, nullptr,
                                              m_tolerance / 2, /*onExtension=*/true, feet));
     if (feet.GetSize() == 0) return kStatusSevere;
-    foot = feet[0];
+    nearest = feet[0];
   }
-  at.uv[i] = foot.uv;
-  distance = foot.distance;
+  at.uv[i] = nearest.uv;
+  foot = nearest.Point();
   return kStatusOk;
 }
 
@@ -302,6 +330,7 @@ enum_QvStatus Solve::MinimizeDistances() {
   tangents[2][0] = tangents[2][1] * m_what.planeNormal;
   QvgVector3d points[3] = {{}, {}, m_what.planePoint};
 
+  QvgThreeSurfacePoint last;
   double best = DBL_MAX;
   for (int step = 0; step < kMostSteps; ++step) {
     if (!theSearchEffort.Spend(2 * kEffortOfStep)) return kStatusSevere;
@@ -321,8 +350,9 @@ enum_QvStatus Solve::MinimizeDistances() {
     const double away = points[0].Distance(points[2]) + points[1].Distance(points[2]);
     at.point = (points[0] + points[1]) / 2;
     if (away < m_tolerance) return Accept(at);
-    if (!(away < best)) return kStatusSevere;
+    if (!(away < best)) return best < kNearEnough ? Accept(last) : kStatusSevere;
     best = away;
+    last = at;
 
     QvgMatrix second(0, 5, 0, 5);
     QvgVector first(0, 5), solution(0, 5);
@@ -380,7 +410,7 @@ struct Gap {
 // Upwards, along the middle of both normals, one surface stands above the other.  Where that
 // changes from one sample to the next they cross, and a straight line tells how far along.
 enum_QvStatus QvgScanAcross(const QvgThreeSurfaces& what, double halfWidth,
-                            const QvgVector3d& reference, QvgThreeSurfacePoint& start) {
+                            QvgThreeSurfacePoint& start) {
   constexpr int kSamplesEitherWay = 5;
   QvgVector3d normals[2];
   for (int i = 0; i < 2; ++i) {
@@ -396,6 +426,7 @@ enum_QvStatus QvgScanAcross(const QvgThreeSurfaces& what, double halfWidth,
   const QvgVector2d guess[] = {start.uv[0], start.uv[1]};
   Gap last, here;
   bool hasLast = false;
+  const QvgVector3d expected = what.Expected();
   double nearest = DBL_MAX;
   for (int j = -kSamplesEitherWay; j <= kSamplesEitherWay; ++j) {
     if (!theSearchEffort.Spend(2 * kEffortOfStep)) return kStatusSevere;
@@ -405,8 +436,8 @@ enum_QvStatus QvgScanAcross(const QvgThreeSurfaces& what, double halfWidth,
     const QvgVector3d& from = last.middle.point;
     const QvgVector3d crossing = from + part * (here.middle.point - from);
     if (hasLast && (here.height < 0.0) != (last.height < 0.0) &&
-        crossing.Distance(reference) < nearest) {
-      nearest = crossing.Distance(reference);
+        crossing.Distance(expected) < nearest) {
+      nearest = crossing.Distance(expected);
       start.point = crossing;
       for (int i = 0; i < 2; ++i) {
         start.uv[i] = last.middle.uv[i] + part * (here.middle.uv[i] - last.middle.uv[i]);
