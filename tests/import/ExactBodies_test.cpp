@@ -7,6 +7,7 @@
 #include "tests/support/MeshTruth.h"
 #include "tests/support/PrcGeometry.h"
 #include "tests/support/PrcShape.h"
+#include "tests/support/Random.h"
 
 // Each kind of surface, of boundary and of place shows as what it is, closed where it is a solid.
 TEST(ExactBodies, AreShownAsTheyAre) {
@@ -361,6 +362,56 @@ TEST(ExactBodies, LookSharpWhereTheirSurfacesAre) {
     facet.normalize();
     for (const int normal : mesh.faceNormals[i].points) {
       EXPECT_GT(facet.dot(vector(mesh.normals[normal])), 0.99) << p[0].x << ' ' << p[0].y;
+    }
+  }
+}
+
+// How high the scene of a body reaches.
+static double TopOf(const PrcExact::Ptr& body) {
+  const ImportedScene scene(PrcExact::FileOf({body}));
+  double top = -HUGE_VAL;
+  for (const headless::Mesh* const mesh : scene.Meshes()) {
+    for (int i = 0; i < mesh->vertexCount; ++i) top = std::max<double>(top, mesh->vertices[i].z);
+  }
+  return top;
+}
+
+// On flat ground only the pieces of the spline tell where something may be.  Poles are 1 apart.
+TEST(ExactBodies, ShowRaisedPlacesOfFlatFaces) {
+  using namespace PrcExact;
+  constexpr int kPoles = 41;
+  std::vector<double> knots = {0, 0, 0};
+  for (int i = 0; i < kPoles - 2; ++i) knots.push_back(i);
+  const double end = knots.back();
+  knots.insert(knots.end(), 3, end);
+  const struct {
+    int width;  // in poles
+    double top;
+  } cases[] = {{1, 4 / 3.0}, {9, 3}};
+  Random random;
+  for (const auto& c : cases) {
+    for (int i = 0; i < 20; ++i) {
+      const int u = random.Whole(4, 36 - c.width), v = random.Whole(4, 36 - c.width);
+      SCOPED_TRACE(testing::Message() << c.width << " wide at " << u << ", " << v);
+      std::vector<PrcPoint> points;
+      for (int k = 0; k < kPoles; ++k) {
+        for (int l = 0; l < kPoles; ++l) {
+          const bool isRaised = k >= u && k < u + c.width && l >= v && l < v + c.width;
+          points.push_back({1.0 * k, 1.0 * l, isRaised ? 3.0 : 0.0});
+        }
+      }
+      const Ptr patch = SplineSurface(3, 3, kPoles, points, knots, knots);
+      EXPECT_NEAR(c.top, TopOf(Sheet({Face(patch, {})})), 0.06);
+
+      // Lines across, one of them run through unevenly.
+      const double at = v - 1 + (c.width - 1) / 2.0;
+      const Ptr lines[] = {Spline(1, {{0, at, 0}, {end, at, 0}}, {0, 0, 1, 1}),
+                           Spline(2, {{0, at, 0}, {u - 1.0, at, 0}, {end, at, 0}},
+                                  {0, 0, 0, 1, 1, 1})};
+      for (const Ptr& line : lines) {
+        EXPECT_NEAR(c.top, TopOf(SingleWire(WireEdge(CurveOnSurface(In2d(line), patch, 1e-3, {})))),
+                    0.06);
+      }
     }
   }
 }
