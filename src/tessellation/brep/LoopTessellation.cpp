@@ -192,8 +192,8 @@ enum_QvStatus TessellateLoops(QvFace& face, const QvTopoContext& context,
   // bodies, some surfaces close a few tolerances apart.
   const double ofEnds = MaxVertexTolerance(face, 0.0);
   const double tolerance = std::max(ofEnds, (ofEnds > 0.0 ? 1.0 : 4.0) * context.GetTolerance());
-  const bool closed[] = {TessClosedSurface(surface, face.GetUVDomain(), true, tolerance),
-                         TessClosedSurface(surface, face.GetUVDomain(), false, tolerance)};
+  const bool closed[] = {TessClosedSurface(surface, surface.GetDomain(), true, tolerance),
+                         TessClosedSurface(surface, surface.GetDomain(), false, tolerance)};
   if ((closed[0] || closed[1]) && stMayGoRound(face, context)) {
     return stTessellateLoopsGapsAndSense(face, context, settings, closed, record);
   }

@@ -6,9 +6,10 @@
 bool TessClosedSurface(const QvgSurface& surface, const QvgDomain& domain, bool alongU,
                        double tolerance) {
   const int axis = alongU ? 0 : 1;
-  const double whole = surface.GetDomain().Range(axis).Length();
-  const double rounding = QvgMath::ZeroTolSqrt() * whole;  // of bounds in files
-  return domain.Range(axis).Length() >= whole - rounding && surface.IsClosed(alongU, &tolerance);
+  const QvgInterval covered = domain.Range(axis), whole = surface.GetDomain().Range(axis);
+  return std::fabs(covered.Min() - whole.Min()) <= QvgMath::ZeroTol() &&
+         std::fabs(covered.Max() - whole.Max()) <= QvgMath::ZeroTol() &&
+         surface.IsClosed(alongU, &tolerance);
 }
 
 QvgDomain TessDomainOf(const QvFace& face, const bool closed[2]) {
