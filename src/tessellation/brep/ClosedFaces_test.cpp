@@ -557,13 +557,16 @@ TEST(ClosedFaces, EdgesLeaveAPoleAlongTheirOwnLines) {
   }
 }
 
-// Faces tell which part of their surface they are.  A whole turn may begin anywhere in it.
+// Faces tell which part of their surface they are.  It may begin anywhere, and files that put outer
+// loops first need not tell how these run.
 TEST(ClosedFaces, PartsOfSurfacesMayBeginAnywhere) {
   constexpr double kQuarter = kPi / 2.0;
   QvPtr<QvgSphere> ball;
   ASSERT_EQ(kStatusOk, QvgSphere::CreateRad(QvgAxis2Placement(), 5.0, QvOut(ball)));
   QvPtr<QvgTorus> ring;
   ASSERT_EQ(kStatusOk, QvgTorus::CreateRad(QvgAxis2Placement(), 5.0, 1.0, QvOut(ring)));
+  QvPtr<QvgCylinder> pipe;
+  ASSERT_EQ(kStatusOk, QvgCylinder::CreateRad(QvgAxis2Placement(), 5.0, QvOut(pipe)));
   const struct {
     const char* what;
     const QvgSurface& surface;
@@ -572,16 +575,30 @@ TEST(ClosedFaces, PartsOfSurfacesMayBeginAnywhere) {
   } cases[] = {
       {"an eighth of a ball", *ball, {1, 0}, {kQuarter, kQuarter}, 12.5 * kPi},
       {"half a ball", *ball, {1, -kQuarter}, {2.0 * kPi, kQuarter}, 50.0 * kPi},
+      {"most of a pipe", *pipe, {3, 0}, {4.2, 4}, 84.0},
       {"an elbow", *ring, {0, kQuarter}, {kQuarter, 2.0 * kPi}, 5.0 * kPi * kPi},
       {"the outside of a ring", *ring, {5, -kQuarter}, {2.0 * kPi, kPi}, (10.0 * kPi + 4.0) * kPi},
+      {"a patch over both seams", *ring, {5, 5}, {2, 2}, 20.0 + 2.0 * (std::sin(7) - std::sin(5))},
   };
   for (const auto& c : cases) {
-    for (const bool hasSeams : {false, true}) {
-      SCOPED_TRACE(std::string(c.what) + (hasSeams ? " with seams" : ""));
-      const MeshedBody mesh(*MakePatch(c.surface, {c.start, c.start + c.size}, hasSeams),
-                            MeshSettings(0.01));
+    const struct {
+      const char* what;
+      bool hasSeams, hasSenses, isOuterLoopFirst;
+    } ways[] = {{"", false, true, false},
+                {" with seams", true, true, false},
+                {" without senses", true, false, false},
+                {" without senses, its outer loop first", true, false, true}};
+    for (const auto& way : ways) {
+      SCOPED_TRACE(std::string(c.what) + way.what);
+      const QvPtr<QvBrepData> body =
+          MakePatch(c.surface, {c.start, c.start + c.size}, way.hasSeams);
+      body->TopoContext()->SetOuterLoopFirstLoop(way.isOuterLoopFirst);
+      const QvPtr<QvLoop> loop = body->GetFace(0)->Loops()[0];
+      if (!way.hasSenses) loop->SetOrientationWithSurface(QvSense::kUnknown);
+      const MeshedBody mesh(*body, MeshSettings(0.01));
       EXPECT_EQ(0, mesh.failures);
       EXPECT_NEAR(c.area, mesh.Area(), 0.01 * c.area);
+      EXPECT_EQ(QvSense::kSame, loop->OrientationWithSurface()) << "neighbours follow it";
     }
   }
 }

@@ -11,15 +11,42 @@
 #include "tessellation/brep/SeamJoining.h"
 #include "tessellation/brep/TessClosedSurface.h"
 #include "tessellation/brep/TessState.h"
+#include "tessellation/data/QvEdgeTessellationMap.h"
+#include "tessellation/data/QvGraphicParameters.h"
 #include "tessellation/data/QvSolidFaceTessData.h"
+
+// Which way a loop runs that may jump over seams: there the shorter way counts.  `periods` are 0 in
+// the directions without a seam.
+static enum_QvStatus stGetSenseOverSeams(const QvArrayOfStripes& loop, const QvgVector2d& periods,
+                                         QvSense& sense) {
+  double area = 0.0;
+  QvgVector2d way, last = loop.Stripes()[0]->Points2d()[0];
+  for (const QvPtr<QvStripe>& stripe : loop.Stripes()) {
+    for (const QvgVector2d uv : stripe->Points2d()) {
+      QvgVector2d step = uv - last;
+      for (int axis = 0; axis < 2; ++axis) {
+        if (periods[axis] > 0.0) step[axis] = std::remainder(step[axis], periods[axis]);
+      }
+      area += way.x * step.y - way.y * step.x;
+      way += step;
+      last = uv;
+    }
+  }
+  // One that goes round the surface, or about a pole, is closed by what stands between its stripes.
+  const bool isClosed = std::fabs(way.x) <= periods.x / 2.0 && std::fabs(way.y) <= periods.y / 2.0;
+  if (!isClosed || area == 0.0) return GetSenseOfStripes(loop, sense);
+  sense = area > 0.0 ? QvSense::kSame : QvSense::kOpposite;
+  return kStatusOk;
+}
 
 // Finds out how the loops run of which it is not known.  The face lies to the left of its outer
 // loop when that runs anticlockwise, and to the left of a hole that runs clockwise.
 static void stFindSenses(const QvTArray<QvLoop*>& loops, unsigned int outerLoop,
-                         QvSolidFaceTessData& record) {
+                         const QvgVector2d& periods, QvSolidFaceTessData& record) {
   for (unsigned int i = 0; i < loops.GetSize(); ++i) {
     QvSense sense = loops[i]->OrientationWithSurface();
-    if (sense == QvSense::kUnknown && !QvFailed(GetSenseOfStripes(record.Loops()[i], sense))) {
+    if (sense == QvSense::kUnknown &&
+        !QvFailed(stGetSenseOverSeams(record.Loops()[i], periods, sense))) {
       if (i != outerLoop) sense = Opposite(sense);
       loops[i]->SetOrientationWithSurface(sense);
     }
@@ -65,7 +92,9 @@ static enum_QvStatus stTessellateLoopsNoGapsNoSense(QvFace& face, const QvTopoCo
   }
   QV_RETURN_IF_FAILED(stFindOuterLoop(loops, face, record));
   // Where contexts promise the outer loop first, its index need not be right.
-  stFindSenses(loops, context.IsOuterLoopFirstLoop() ? 0 : record.IndexOuterLoop(), record);
+  const QvgVector2d whole = surface.GetDomain().Diagonal();
+  stFindSenses(loops, context.IsOuterLoopFirstLoop() ? 0 : record.IndexOuterLoop(),
+               {closedU ? whole.x : 0.0, closedV ? whole.y : 0.0}, record);
   return kStatusOk;
 }
 
@@ -194,6 +223,14 @@ enum_QvStatus TessellateLoops(QvFace& face, const QvTopoContext& context,
   const double tolerance = std::max(ofEnds, (ofEnds > 0.0 ? 1.0 : 4.0) * context.GetTolerance());
   const bool closed[] = {TessClosedSurface(surface, surface.GetDomain(), true, tolerance),
                          TessClosedSurface(surface, surface.GetDomain(), false, tolerance)};
+  // On a ring, an outline that jumps over seams may as well be that of all the rest.  So its sense
+  // is found first, beside the edges that the neighbours will know.
+  if (closed[0] && closed[1] && !stMayGoRound(face, context) && !face.HaveUVCurves()) {
+    QvGraphicParameters aside = settings;
+    aside.SetEdgeTessellationMap(new QvEdgeTessellationMap);
+    const QvPtr<QvSolidFaceTessData> found = new QvSolidFaceTessData(new QvPoolOfPoints);
+    stTessellateLoopsNoGapsNoSense(face, context, aside, *found);
+  }
   if ((closed[0] || closed[1]) && stMayGoRound(face, context)) {
     return stTessellateLoopsGapsAndSense(face, context, settings, closed, record);
   }
