@@ -65,7 +65,11 @@ int QvFileStructureTree::Deserialize2(QvDeserialization* reader) {
   const auto readOccurence = [&] {
     QvProductOccurenceToSerialize occurence;
     if (!occurence.DeserializeProductOccurence2(reader)) return 0;
-    helper.ProductOccurences().Add(std::move(occurence));
+    auto& occurences = helper.ProductOccurences();
+    // By itself the list grows by tenths, and would move a million of them again and again.
+    const unsigned int count = occurences.GetSize();
+    if (count == occurences.GetDataSize()) occurences.Allocate(2 * count);
+    occurences.Add(std::move(occurence));
     return reader->MustBreak() ? 0 : 1;
   };
   if (!reader->ReadList(readPart)) return 0;
