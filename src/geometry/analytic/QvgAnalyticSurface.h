@@ -29,6 +29,9 @@ class QvgAnalyticSurface : public QvgSurface {
   const QvgSurface* GetSurface() const { return m_surface; }
 
   // See QvgSurface.
+  enum_QvStatus GetSubGeometry(QvTArray<const QvgGeometry*>& parts) const override {
+    return m_surface ? m_surface->GetSubGeometry(parts) : kStatusNullPointer;
+  }
   enum_QvStatus Copy(QvgSurface*& out) const override;
   enum_QvStatus EvaluatePoint(const QvgVector2d& uv, QvgVector3d& point) const override;
   enum_QvStatus Evaluate(const QvgVector2d& uv, int order, const double& tol, bool onExtension,

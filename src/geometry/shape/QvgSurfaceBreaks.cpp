@@ -133,6 +133,9 @@ void QvgFindBreaks(const QvgSurface& surface, int axis, const QvgInterval& inter
     std::sort(breaks.kinks.begin(), breaks.kinks.end());
     return;
   }
+  // A formula of its own is smooth.  Its lines might be approximations, which have breaks.
+  QvTArray<const QvgGeometry*> parts;
+  if (QvFailed(surface.GetSubGeometry(parts)) || parts.GetSize() == 0) return;
   QvPtr<QvgCurve> line;
   if (QvFailed(surface.CreateIso(surface.GetDomain().Range(1 - axis).Mid(), QvgMath::ZeroTolSqrt(),
                                  /*isU=*/axis == 1, QvOut(line)))) {
