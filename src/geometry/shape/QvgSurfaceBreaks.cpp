@@ -173,20 +173,24 @@ static double stFindPassage(const QvgCurve& curve, int axis, double place, doubl
   return (before + after) / 2.0;
 }
 
+// Whether all its pieces are straight lines.
+static bool stIsStraight(const QvgCurve& curve) {
+  const auto* const spline = QvCast<QvgBSplineCurve>(&curve);
+  return QvCast<QvgLine>(&curve) || (spline && spline->GetDegree() == 1);
+}
+
 void QvgFindBreaksAlong(const QvgSurface& surface, const QvgCurve& curve, const QvgInterval& range,
                         QvgBreaks& breaks) {
   // Between two of these u and v grow or shrink all the way, or nearly so.
-  constexpr int kPartsOfPiece = 8;
-  const bool isLine = QvCast<QvgLine>(&curve);
+  const bool isStraight = stIsStraight(curve);
+  const int parts = isStraight ? 1 : 8;
   QvTArray<double> ends;
   curve.GetBreaks(range, /*kinksOnly=*/false, ends);
   ends.Add(range.Max());
   std::vector<double> t{range.Min()};
   for (const double end : ends) {
     const QvgInterval piece(t.back(), end);
-    for (int i = isLine ? kPartsOfPiece : 1; i <= kPartsOfPiece; ++i) {
-      t.push_back(piece.ParameterAt(double(i) / kPartsOfPiece));
-    }
+    for (int i = 1; i <= parts; ++i) t.push_back(piece.ParameterAt(double(i) / parts));
   }
   std::vector<QvgVector3d> uv(t.size());
   for (std::size_t i = 0; i < t.size(); ++i) {
@@ -197,16 +201,19 @@ void QvgFindBreaksAlong(const QvgSurface& surface, const QvgCurve& curve, const 
     const auto [least, most] = std::minmax_element(
         uv.begin(), uv.end(),
         [=](const QvgVector3d& a, const QvgVector3d& b) { return a[axis] < b[axis]; });
+    const double from = (*least)[axis], to = (*most)[axis];
+    // Files state places with single precision: a bound of the surface may seem to lie inside.
+    const double rounding = 0x1p-21 * std::max(std::fabs(from), std::fabs(to));
     QvgBreaks passed;
-    QvgFindBreaks(surface, axis, {(*least)[axis], (*most)[axis]}, passed);
+    QvgFindBreaks(surface, axis, {from + rounding, to - rounding}, passed);
     const auto add = [&](const QvTArray<double>& places, QvTArray<double>& out) {
       for (std::size_t i = 1; i < t.size(); ++i) {
-        const double from = uv[i - 1][axis], to = uv[i][axis];
-        const double* place = std::upper_bound(places.begin(), places.end(), std::min(from, to));
-        for (; place != places.end() && *place <= std::max(from, to); ++place) {
-          if (!theSearchEffort.Take(50)) return;
-          out.Add(isLine ? t[0] + (t[1] - t[0]) * (*place - from) / (to - from)
-                         : stFindPassage(curve, axis, *place, t[i - 1], t[i], from < to));
+        const double a = uv[i - 1][axis], b = uv[i][axis];
+        const double* place = std::upper_bound(places.begin(), places.end(), std::min(a, b));
+        for (; place != places.end() && *place <= std::max(a, b); ++place) {
+          if (!isStraight && !theSearchEffort.Take(50)) return;
+          out.Add(isStraight ? QvgInterval(t[i - 1], t[i]).ParameterAt((*place - a) / (b - a))
+                             : stFindPassage(curve, axis, *place, t[i - 1], t[i], a < b));
         }
       }
     };

@@ -378,27 +378,6 @@ static void stFindBreaks(const QvgSurface& surface, int axis, const QvgInterval&
   QvgFindBreaks(surface, axis, {range.Min() + rounding, range.Max() - rounding}, breaks);
 }
 
-// Of a line in the parameter plane, where it passes those of its surface.
-static void stAddBreaksAlongLine(const QvgSurface& surface, const QvgVector2d& from,
-                                 const QvgVector2d& to, const QvgInterval& interval,
-                                 QvgBreaks& out) {
-  for (int axis = 0; axis < 2; ++axis) {
-    const double way = to[axis] - from[axis];
-    if (way == 0.0) continue;
-    QvgBreaks passed;
-    stFindBreaks(surface, axis,
-                 {std::min(from[axis], to[axis]), std::max(from[axis], to[axis])}, passed);
-    const auto add = [&](const QvTArray<double>& places, QvTArray<double>& list) {
-      for (const double place : places) {
-        list.Add(interval.ParameterAt((place - from[axis]) / way));
-      }
-      std::sort(list.begin(), list.end());
-    };
-    add(passed.all, out.all);
-    add(passed.kinks, out.kinks);
-  }
-}
-
 // ---- Curves -------------------------------------------------------------------------------------
 
 // Whether the curve, on a surface if one is given, is made of straight lines between its knots.
@@ -423,11 +402,8 @@ static enum_QvStatus stSubdivideCurve(const QvgCurve& curve, const QvgInterval& 
     // A straight line in the parameter plane is as bent as the surface.
     const auto* const spline = QvCast<QvgBSplineCurve>(&curve);
     const bool isStraight = QvCast<QvgLine>(&curve) || (spline && spline->GetDegree() == 1);
-    QvgVector3d from, to;
-    if (surface && isStraight && breaks.all.GetSize() == 0 &&
-        !QvFailed(curve.EvaluatePoint(range.Min(), 0.0, /*onExtension=*/false, from)) &&
-        !QvFailed(curve.EvaluatePoint(range.Max(), 0.0, /*onExtension=*/false, to))) {
-      stAddBreaksAlongLine(*surface, {from.x, from.y}, {to.x, to.y}, range, breaks);
+    if (surface && isStraight && breaks.all.GetSize() == 0) {
+      QvgFindBreaksAlong(*surface, curve, range, breaks);
     }
   });
   if (subdivision.PieceCount() == 1 && !stIsStraight(curve, surface)) {
