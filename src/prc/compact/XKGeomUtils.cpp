@@ -8,6 +8,7 @@
 #include "geometry/analytic/QvgRegressionTools.h"
 #include "geometry/shape/QvgGeom.h"
 
+static constexpr double kLargestTurnOfLine = 10.0 * M_PI / 180.0;
 // A value whose neighbours are farther away than this part of the whole range is an outlier.
 static constexpr double kGapOfOutlier = 0.342;
 static constexpr std::size_t kFewestSamples = 4;
@@ -58,11 +59,18 @@ bool XKGeomUtils::IsLine(const QvgCurve& curve, double tol, unsigned int count, 
   direction = points.back() - origin;
   const double length = direction.length();
   if (QvFailed(direction.normalize())) return false;
-  return std::all_of(points.begin(), points.end(), [&](const QvgVector3d& point) {
+  const auto isOnLine = [&](const QvgVector3d& point) {
     const double along = (point - origin).dot(direction);
     return stDistanceFromLine(origin, direction, point) <= tol && along >= -tol &&
            along <= length + tol;
-  });
+  };
+  // Places of pieces may lie so near to the origin that their angle says nothing.
+  return std::all_of(points.begin(), points.end(), isOnLine) &&
+         std::all_of(points.end() - count + 1, points.end(), [&](const QvgVector3d& point) {
+           double angle = 0.0;  // stays so for a point that is the origin
+           (point - origin).Angle(direction, angle);
+           return angle <= kLargestTurnOfLine;
+         });
 }
 
 // ---- Circles -----------------------------------------------------------------------------------
