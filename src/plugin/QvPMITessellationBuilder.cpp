@@ -57,7 +57,7 @@ struct ViewList {
 
   std::vector<ShownView> shown;
   bool hasDefaultView = false;
-  // The annotations of all views but the default one, if there is one.
+  // The annotations of removed views, where there is a default one.
   std::unordered_set<const QvAnnotationEntity*> hidden;
 };
 
@@ -69,12 +69,13 @@ ViewList::ViewList(const QvSArray<QvPtr<QvView>>& views, const QvNuvoCascadedAtt
     if (!view) continue;
     const QvSArray<QvPtr<QvAnnotationEntity>>& annotations = view->AnnotationChildren();
     if (!stTakeNodes(2 + annotations.GetSize())) return;  // a view has a camera, too
-    if (hasDefaultView && !view->DefaultView()) {
-      hidden.insert(annotations.begin(), annotations.end());
-    }
     QvNuvoCascadedAttributes attributes;
     attributes.Push(*view, above);
-    if (!attributes.Removed()) shown.push_back({view, attributes});
+    if (!attributes.Removed()) {
+      shown.push_back({view, attributes});
+    } else if (hasDefaultView && !view->DefaultView()) {
+      hidden.insert(annotations.begin(), annotations.end());
+    }
   }
 }
 
@@ -136,9 +137,11 @@ void QvPMITessellationBuilder::BuildView(QvView& view, const QvNuvoCascadedAttri
       *gCreateSignedChildWithUniqueID(group, view, attributes, kNodeOfMarkup | kind);
   gWriteNodeRef(&node, view);
   Boxes boxes;
-  const InView inView = {hide || !attributes.IsVisible(), view.AnnotationView() ? &boxes : nullptr};
+  Boxes* framed = view.AnnotationView() ? &boxes : nullptr;
   for (const QvPtr<QvAnnotationEntity>& entity : view.AnnotationChildren()) {
-    if (entity) BuildAnnotationEntity(*entity, attributes, roots, inView, hide);
+    if (!entity) continue;
+    roots.inViews.insert(entity);
+    BuildAnnotationEntity(*entity, attributes, roots, framed, hide);
   }
   if (view.AnnotationView()) {
     if (e3_MESH* frame = CreateMeshForViewWithBox(view, boxes)) {
@@ -152,7 +155,7 @@ void QvPMITessellationBuilder::BuildView(QvView& view, const QvNuvoCascadedAttri
 
 void QvPMITessellationBuilder::BuildAnnotationEntity(QvAnnotationEntity& entity,
                                                      const QvNuvoCascadedAttributes& above,
-                                                     QvMarkupRoots& roots, const InView& view,
+                                                     QvMarkupRoots& roots, Boxes* boxes,
                                                      bool hide) {
   QvNuvoCascadedAttributes attributes;
   attributes.Push(entity, above);
@@ -161,24 +164,18 @@ void QvPMITessellationBuilder::BuildAnnotationEntity(QvAnnotationEntity& entity,
   if (const auto* set = QvCast<QvAnnotationSet>(&entity)) {
     if (!stTakeNodes(set->Entities().GetSize())) return;
     for (const QvPtr<QvAnnotationEntity>& each : set->Entities()) {
-      if (each) BuildAnnotationEntity(*each, attributes, roots, view, /*hide=*/false);
+      if (each) BuildAnnotationEntity(*each, attributes, roots, boxes, /*hide=*/false);
     }
   } else if (const auto* item = QvCast<QvAnnotationItem>(&entity)) {
     if (!item->Markup()) return;
-    stTry([&] { BuildMarkup(*item->Markup(), attributes, roots, &view); });
+    stTry([&] { BuildMarkup(*item->Markup(), attributes, roots, boxes); });
   }
-}
-
-// What one set hides another may show, but not what a hidden view keeps to itself.
-static bool stIsSettled(const QvMarkupRoots& roots, const QvMarkup& markup) {
-  const auto built = roots.notes.find(&markup);
-  if (built == roots.notes.end() || !built->second.node) return false;
-  return built->second.isOfHiddenView || !(built->second.node->style & kStyleHidden);
 }
 
 void QvPMITessellationBuilder::BuildAnnotationEntityNoView(
     QvAnnotationEntity& entity, const QvNuvoCascadedAttributes& above, QvMarkupRoots& roots,
     const std::unordered_set<const QvAnnotationEntity*>& hidden) {
+  if (roots.inViews.count(&entity)) return;
   QvNuvoCascadedAttributes attributes;
   attributes.Push(entity, above);
   if (attributes.Removed()) return;
@@ -190,8 +187,7 @@ void QvPMITessellationBuilder::BuildAnnotationEntityNoView(
     }
   } else if (const auto* item = QvCast<QvAnnotationItem>(&entity)) {
     const QvPtr<QvMarkup>& markup = item->Markup();
-    if (!markup || stIsSettled(roots, *markup)) return;
-    stTry([&] { BuildMarkup(*markup, attributes, roots, /*view=*/nullptr); });
+    if (markup) stTry([&] { BuildMarkup(*markup, attributes, roots, /*boxes=*/nullptr); });
   }
 }
 
@@ -239,15 +235,13 @@ bool QvPMITessellationBuilder::ListsItself(const QvProductOccurence& occurence,
 }
 
 void QvPMITessellationBuilder::BuildMarkup(QvMarkup& markup, const QvNuvoCascadedAttributes& above,
-                                           QvMarkupRoots& roots, const InView* view) {
+                                           QvMarkupRoots& roots, Boxes* boxes) {
   QvNuvoCascadedAttributes attributes;
   attributes.Push(markup, above);
   if (attributes.Removed()) return;
-  QvMarkupRoots::Note& note = roots.notes[&markup];
-  if (view) note.isOfHiddenView |= view->isHidden;
-  e3_NODE*& node = note.node;
+  e3_NODE*& node = roots.notes[&markup];
   unsigned int& last = m_lastNotes[&markup];
-  if (!node && view && last > roots.notesBefore && !ListsItself(roots.occurence, markup)) {
+  if (!node && last > roots.notesBefore && !ListsItself(roots.occurence, markup)) {
     // A view may list the notes of an assembly below, which stand there already.  A part that is
     // used within itself has its own in each place.
     node = gReadNodeRefs(markup).back();
@@ -263,11 +257,11 @@ void QvPMITessellationBuilder::BuildMarkup(QvMarkup& markup, const QvNuvoCascade
     if (stTakeNodes(static_cast<unsigned int>(drawing.sprites.size()))) drawing.Attach(*node);
     stShow(*node, attributes.IsVisible());
   } else if (attributes.IsVisible()) {
-    stShow(*node, true);  // what one view hides another may show
+    stShow(*node, true);  // what one view or set hides another may show
   }
-  if (!view || !view->boxes) return;
+  if (!boxes) return;
   const std::optional<MATRIX3D> place = stPlaceBelow(*node, *roots.markups->GetParent());
   if (!place) return;
   const Boxes drawn = BoxesOf(markup, *place);
-  view->boxes->insert(view->boxes->end(), drawn.begin(), drawn.end());
+  boxes->insert(boxes->end(), drawn.begin(), drawn.end());
 }

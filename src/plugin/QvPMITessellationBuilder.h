@@ -36,12 +36,10 @@ struct QvMarkupRoots {
   e3_NODE* views = nullptr;            // "PRODUCT VIEWS"
   e3_NODE* annotationViews = nullptr;  // "ANNOTATIONS VIEWS", below the views
 
-  /// Those that were built here: a note in two views has one node.
-  struct Note {
-    e3_NODE* node = nullptr;
-    bool isOfHiddenView = false;
-  };
-  std::unordered_map<const QvMarkup*, Note> notes;
+  /// The node of each note that was built here: a note in two views has one.
+  std::unordered_map<const QvMarkup*, e3_NODE*> notes;
+  /// The annotations of the views, which alone tell whether these show.
+  std::unordered_set<const QvAnnotationEntity*> inViews;
 };
 
 /// Shows the notes, dimensions and saved views of a model.  It works in two passes.  During the
@@ -94,25 +92,19 @@ class QvPMITessellationBuilder {
     HostPtr<e3_MESH> mesh;
   };
 
-  /// What the notes of a view need to know of it.
-  struct InView {
-    bool isHidden;
-    Boxes* boxes;  // theirs are added; null for a view without a frame
-  };
-
   // --- Nodes of notes and views
   void BuildView(QvView& view, const QvNuvoCascadedAttributes& attributes, QvMarkupRoots& roots,
                  bool hide);
-  /// The notes that belong to a view.
+  /// The notes that belong to a view.  Their boxes are added to `boxes`, if there are any.
   void BuildAnnotationEntity(QvAnnotationEntity& entity, const QvNuvoCascadedAttributes& above,
-                             QvMarkupRoots& roots, const InView& view, bool hide);
-  /// The notes that no view shows or hides.  Those of the annotations in `hidden` start hidden.
+                             QvMarkupRoots& roots, Boxes* boxes, bool hide);
+  /// The notes listed beside the views.  Those of the annotations in `hidden` start hidden.
   void BuildAnnotationEntityNoView(QvAnnotationEntity& entity,
                                    const QvNuvoCascadedAttributes& above, QvMarkupRoots& roots,
                                    const std::unordered_set<const QvAnnotationEntity*>& hidden);
-  /// `view` is null for a note that the occurrence or its part lists.
   void BuildMarkup(QvMarkup& markup, const QvNuvoCascadedAttributes& above, QvMarkupRoots& roots,
-                   const InView* view);
+                   Boxes* boxes);
+  /// Whether the note is one of the occurrence or its part, and not of an assembly below.
   bool ListsItself(const QvProductOccurence& occurence, const QvMarkup& markup);
 
   // --- Drawings

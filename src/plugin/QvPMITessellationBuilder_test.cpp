@@ -120,7 +120,8 @@ TEST(QvPMITessellationBuilder, ANoteShowsWithAnyOfItsSets) {
   } cases[] = {{"none", false, false, false, "note!"},
                {"the first", false, true, false, "note\n"},
                {"the second", false, false, true, "note\n"},
-               {"both, but a hidden view has the note", true, true, true, "note!"}};
+               {"none, and a hidden view has a third entry", true, false, false, "note!"},
+               {"the second, whatever the view hides", true, false, true, "note\n"}};
   for (const auto& c : cases) {
     PrcModel model;
     PrcOccurrence& root = model.AddOccurrence("root");
