@@ -1,6 +1,7 @@
 #pragma once
 
-/// What the present import may still spend of something; QvLimits.h tells how much there is.
+/// What the present import may still spend of something; QvLimits.h tells how much there is, and
+/// QvCoarsening.h how it lasts for all shapes.
 /// Without an import there is no end.
 struct QvBudget {
   unsigned long long left = ~0ULL;

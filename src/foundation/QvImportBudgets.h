@@ -1,6 +1,7 @@
 #pragma once
 
 #include "foundation/QvBudget.h"
+#include "foundation/QvCoarsening.h"
 #include "foundation/QvLimits.h"
 #include "foundation/QvScopedValue.h"
 
@@ -15,8 +16,10 @@ class QvImportBudgets {
         m_points(theTessellatedPoints.left, TessellatedPointsFor(fileSize)),
         m_effort(theSearchEffort.left, kSearchStepsOfAnyFile + kSearchStepsForByte * fileSize),
         m_evaluations(theEvaluations.left,
-                      kEvaluationsOfAnyFile + kEvaluationsForByte * fileSize) {}
+                      kEvaluationsOfAnyFile + kEvaluationsForByte * fileSize),
+        m_coarsening(theCoarsening, QvCoarsening(QvCoarsening::Left())) {}
 
  private:
   const QvScopedValue<unsigned long long> m_records, m_points, m_effort, m_evaluations;
+  const QvScopedValue<QvCoarsening> m_coarsening;
 };

@@ -81,12 +81,11 @@ constexpr unsigned long long kMarkupDrawingsForByte = 4;
 constexpr double kMostChordHeightRatio = 20000;
 constexpr double kLeastAngleToleranceDeg = 5;
 
-/// How many points an import may make on exact geometry; faces that come later fail.  Each takes
-/// some 150 bytes as triangles.  A car has some hundred thousand, but a file of a kilobyte may ask
-/// for thousands on each of 100,000 spheres.  So a file may have a part of them, and more the
-/// larger it is: the faces of real parts take some dozens of bytes, and as many points.  In a small
-/// file they may all be round: a ring then takes 100 bytes and 8,000 points, or, as finely as a
-/// file may ask, some ten thousand.
+/// How many points an import may make on exact geometry.  Before they end, what is still to come gets
+/// coarser (QvCoarsening.h); faces that come later fail.  Each takes some 150 bytes as triangles.  A
+/// car has some hundred thousand, but a file of a kilobyte may ask for thousands on each of 100,000
+/// spheres.  So a file may have a part of them, and more the larger it is: the faces of real parts
+/// take some dozens of bytes, and as many points.
 constexpr unsigned long long kMaxTessellatedPoints = 20000000;
 constexpr unsigned long long TessellatedPointsFor(unsigned long long fileSize) {
   return std::min({300000 + 100 * fileSize, 5000000 + 4 * fileSize, kMaxTessellatedPoints});

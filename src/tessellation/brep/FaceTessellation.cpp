@@ -5,6 +5,7 @@
 
 #include "brep/QvBrepData.h"
 #include "foundation/QvBudget.h"
+#include "foundation/QvCoarsening.h"
 #include "foundation/QvScopedValue.h"
 #include "geometry/analytic/QvgCone.h"
 #include "geometry/shape/QvgSurface.h"
@@ -263,7 +264,7 @@ void AddTips(const QvFace& face, double tolerance, QvSolidFaceTessData& record) 
 class BodyTessellation {
  public:
   BodyTessellation(QvBrepData& body, const QvGraphicParameters& settings, QvArrayOfTessData& out)
-      : m_body(body), m_settings(settings), m_out(out) {
+      : m_body(body), m_given(settings), m_settings(settings), m_out(out) {
     body.GetFaces(m_faces, &m_senses);
   }
 
@@ -276,7 +277,7 @@ class BodyTessellation {
     }
     QvPoolOfPoints& pool = *m_out.PoolOfPoints();
     const auto addToFaces = [&](auto add) {
-      ForEachFace([&](unsigned int i) {
+      ForEachFace(QvCoarsening::kInside, [&](unsigned int i) {
         if (!m_out[i] || !QvFailed(Guarded([&] {
               const QvgSurface* const surface = m_faces[i]->Surface();
               return surface ? add(*surface, m_settings, *m_out[i]) : QvReported(kStatusSevere);
@@ -297,19 +298,19 @@ class BodyTessellation {
   }
 
  private:
-  QvEdgeTessellationMap& Edges() { return *m_settings.GetEdgeTessellationMap(); }
+  QvEdgeTessellationMap& Edges() { return *m_given.GetEdgeTessellationMap(); }
 
   // False for a body without faces.
   bool CutBoundaries(int& failures) {
-    if (!m_settings.GetEdgeTessellationMap()) {
-      m_settings.SetEdgeTessellationMap(new QvEdgeTessellationMap);
+    if (!m_given.GetEdgeTessellationMap()) {
+      m_given.SetEdgeTessellationMap(new QvEdgeTessellationMap);
     }
     m_out.ReSet();
     m_out.TessData().SetSize(m_faces.GetSize());
     m_out.SetPoolOfPoints(new QvNormalizedPoolOfPoints);
     if (m_faces.GetSize() == 0) return false;
     Edges().NewPoolOfPointsID();
-    ForEachFace([&](unsigned int i) {
+    ForEachFace(QvCoarsening::kLines, [&](unsigned int i) {
       if (!QvFailed(Guarded([&] { return CutBoundary(i); }))) return;
       ForgetEdges(*m_faces[i]);
       ++failures;
@@ -339,8 +340,10 @@ class BodyTessellation {
 
   // The box of what a step makes of a face widens the ball round it.
   template <class Step>
-  void ForEachFace(Step step) {
+  void ForEachFace(QvCoarsening::EStep name, Step step) {
     for (unsigned int i = 0; i < m_faces.GetSize(); ++i) {
+      const QvCutting cutting(name, m_faces[i]->Surface());
+      m_settings = Coarsened(m_given);
       theTessState.box = {};
       const unsigned int before = m_out.PoolOfPoints()->GetNumberOfPoints();
       {
@@ -420,7 +423,8 @@ class BodyTessellation {
   }
 
   QvBrepData& m_body;
-  const QvGraphicParameters& m_settings;
+  const QvGraphicParameters& m_given;
+  QvGraphicParameters m_settings;  // for the present face
   QvArrayOfTessData& m_out;
   QvSArray<QvPtr<QvFace>> m_faces;
   QvTArray<QvSense> m_senses;
@@ -449,6 +453,19 @@ TessState PrecisionOf(QvBrepData& body, const QvGraphicParameters& settings) {
   // side of a face.  Points are one within the tolerance, or where nobody could tell them apart.
   const double same = std::max(context.GetTolerance(), ToleranceOrUsual(0.0, settings));
   return TessState(std::min(thickness, same), granularity, body.FromPrc());
+}
+
+QvGraphicParameters Coarsened(const QvGraphicParameters& given) {
+  QvGraphicParameters settings = given;
+  // A circle keeps sixteen sides as long as that suffices, and always eight.
+  constexpr double kLeastRatio = 20.0;
+  const double most = std::max(given.ChordHeightRatio() / kLeastRatio, 1.0);
+  const double factor = std::min(theCoarsening.Factor(), most);
+  const double mostAngle = theCoarsening.Factor() > most ? 46.0 : 40.0;
+  const double angle = std::min(given.AngleToleranceDeg() * std::sqrt(factor), mostAngle);
+  settings.SetChordHeight(given.ChordHeight() * factor);
+  settings.SetAngleToleranceDeg(std::max(angle, given.AngleToleranceDeg()));
+  return settings;
 }
 
 int TessellateFaces(QvBrepData& body, const QvGraphicParameters& settings, QvArrayOfTessData& out) {

@@ -14,6 +14,9 @@ TessState PrecisionOf(QvBrepData& body, const QvGraphicParameters& settings);
 /// neighbours get an edge's points.
 void CompleteEdges(QvBrepData& body);
 
+/// The settings for the next shape of an import, which may have to be cut coarser than was asked.
+QvGraphicParameters Coarsened(const QvGraphicParameters& settings);
+
 /// Cuts the faces of a body into outlines and inner points, the input of DelaunayMesh.  `out` gets
 /// a pool of its own, and a record for each face in the order of QvBrepData::GetFaces: null for one
 /// that could not be cut.  Answers how many these are, and -1 for a body without faces.

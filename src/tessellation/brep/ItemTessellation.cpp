@@ -7,6 +7,7 @@
 #include "brep/QvBrepData.h"
 #include "brep/QvWireBody.h"
 #include "foundation/QvBudget.h"
+#include "foundation/QvCoarsening.h"
 #include "foundation/QvMessageCatalogue.h"
 #include "foundation/QvMessages.h"
 #include "foundation/QvScopedValue.h"
@@ -95,7 +96,10 @@ static enum_QvStatus stTessellateBody(QvBrepModel& item, QvGraphicParameters& se
   QvSArray<QvPtr<QvFace>> faces;
   body.GetFaces(faces);
   for (unsigned int i = 0; i < faces.GetSize(); ++i) {
-    if (records[i]) stMeshFace(*faces[i]->Surface(), *records[i]);
+    const QvCutting cutting(QvCoarsening::kTriangles, faces[i]->Surface());
+    if (!records[i]) continue;
+    records[i]->SetChordHeight(Coarsened(settings).ChordHeight());
+    stMeshFace(*faces[i]->Surface(), *records[i]);
   }
   senses.TurnOutwards();
   stStoreBoxOfMesh(body, records);
@@ -159,10 +163,12 @@ static enum_QvStatus stTessellateCurveItem(QvCurve& item, QvGraphicParameters& s
   const QvPtr<QvPoolOfPoints> pool = new QvPoolOfPoints;
   const QvPtr<QvWireframeTessData> line = new QvWireframeTessData(pool);
   const QvgInterval interval = item.GetTrimInterval();
+  const QvCutting cutting(QvCoarsening::kLines, &item);
+  const QvGraphicParameters fineness = Coarsened(settings);
   if (const auto* const chain = QvCast<QvgCompositeCurve>(curve)) {
-    QV_RETURN_IF_FAILED(stAddChain(*chain, interval, settings, *line));
+    QV_RETURN_IF_FAILED(stAddChain(*chain, interval, fineness, *line));
   } else {
-    for (const QvgVector3d& point : stPointsOf(*curve, interval, settings)) pool->Add(point);
+    for (const QvgVector3d& point : stPointsOf(*curve, interval, fineness)) pool->Add(point);
   }
   if (pool->GetNumberOfPoints() == 0) return QvReported(kStatusSevere);
   pool->AdjustSize();

@@ -7,6 +7,8 @@
 
 #include "brep/QvBrepDataTools.h"
 #include "brep/QvWireBody.h"
+#include "foundation/QvBudget.h"
+#include "foundation/QvCoarsening.h"
 #include "foundation/QvMessages.h"
 #include "foundation/QvScopedValue.h"
 #include "geometry/analytic/QvgCircle.h"
@@ -24,6 +26,7 @@
 #include "tessellation/data/QvSolidFaceTessData.h"
 #include "tessellation/data/QvTessData.h"
 #include "tests/support/Bodies.h"
+#include "tests/support/MeshTruth.h"
 #include "tests/support/TestSession.h"
 
 namespace {
@@ -80,6 +83,18 @@ QvPtr<QvBrepModel> Model(const QvPtr<QvBrepData>& body) {
   return item;
 }
 
+Triangles TrianglesOf(const QvArrayOfTessData& faces) {
+  Triangles triangles;
+  for (const QvPtr<QvSolidFaceTessData>& face : faces.TessData()) {
+    if (!face) continue;
+    for (const QvTriangle& t : face->SingleTriangles()) {
+      const auto corner = [&](int i) { return faces.PoolOfPoints()->Point3d(t.PointIndex(i)); };
+      triangles.push_back({corner(0), corner(1), corner(2)});
+    }
+  }
+  return triangles;
+}
+
 struct ThrowingItem : QvBrepModel {
   enum_QvStatus PopulateProductTessellation(bool, QvProductTessellation&) override { throw 1; }
 };
@@ -134,6 +149,41 @@ TEST_F(ItemTessellation, BodiesKeepTheBoxOfTheirMesh) {
   for (int axis = 0; axis < 3; ++axis) {
     EXPECT_NEAR(-3, box.Min()[axis], 0.02);
     EXPECT_NEAR(3, box.Max()[axis], 0.02);
+  }
+}
+
+// A dozen balls want 4,000 points each and a dozen circles 40, of which there are far fewer.  None is
+// missing, and none has a hole.
+TEST_F(ItemTessellation, ManyBodiesShareWhatPointsThereAre) {
+  constexpr unsigned int kCount = 12;
+  QvPtr<QvgSphere> ball;
+  QvPtr<QvgCircle> circle;
+  ASSERT_EQ(kStatusOk, QvgSphere::Create({}, 3, QvOut(ball)));
+  ASSERT_EQ(kStatusOk, QvgCircle::CreateRad({}, 3, QvOut(circle)));
+  BodyTruth truth;
+  truth.kind = "solid";
+  truth.area = truth.curvedArea = 36 * QvgMath::Pi();
+  truth.volume = truth.area;
+  for (const bool areBalls : {true, false}) {
+    SCOPED_TRACE(areBalls);
+    theDelivered.clear();
+    const QvPtr<QvPartDefinition> part = new QvPartDefinition;
+    for (unsigned int i = 0; i < kCount; ++i) {
+      QvPtr<QvBrepData> body;
+      ASSERT_EQ(kStatusOk, QvBrepDataTools::MakeBrepDataWithSurface(
+                               *ball, 1e-6, /*withVertices=*/true, QvOut(body)));
+      part->RepresentationItems().Add(areBalls ? QvPtr<QvRepresentationItem>(Model(body))
+                                               : new QvCurve(circle, nullptr));
+    }
+    const QvScopedValue points(theTessellatedPoints.left, areBalls ? 12000 : 300);
+    const QvScopedValue coarsening(theCoarsening, QvCoarsening(QvCoarsening::Left()));
+    QvProductTessellation::Announce(*part);
+    QvProductTessellation(ImportSettings()).Populate(*part);
+    ASSERT_EQ(kCount, theDelivered.size());
+    for (const Delivered& delivered : theDelivered) {
+      if (!areBalls) continue;
+      EXPECT_EQ("", MeshFault(truth, TrianglesOf(*delivered.faces), /*chordHeight=*/0.1));
+    }
   }
 }
 

@@ -3,9 +3,13 @@
 #include <new>
 
 #include "brep/QvBrepData.h"
+#include "foundation/QvCoarsening.h"
 #include "foundation/QvScopedValue.h"
+#include "geometry/shape/QvgSurface.h"
 #include "prc/model/QvBrepModel.h"
+#include "prc/model/QvCurve.h"
 #include "prc/model/QvPartDefinition.h"
+#include "prc/model/QvSet.h"
 #include "prc/model/QvStepSession.h"
 #include "tessellation/data/QvEdgeTessellationMap.h"
 
@@ -50,10 +54,27 @@ static QvSArray<QvPtr<QvTopoContext>> stContextsOf(const QvRepresentationItem& i
   return contexts;
 }
 
+// Each face and curve that is going to be cut.
+static void stAnnounceShapes(const QvRepresentationItem& item) {
+  if (const auto* const set = QvCast<QvSet>(&item)) {
+    for (const auto& member : set->RepresentationItems()) stAnnounceShapes(*member);
+  }
+  if (item.BaseTessData()) return;
+  if (QvCast<QvCurve>(&item)) theCoarsening.Announce(&item);
+  const auto* const model = QvCast<QvBrepModel>(&item);
+  if (!model || !model->BrepData()) return;
+  for (const QvPtr<QvConnex>& connex : model->BrepData()->Connexes()) {
+    for (const QvPtr<QvShell>& shell : connex->Shells()) {
+      for (const QvPtr<QvFace>& face : shell->Faces()) theCoarsening.Announce(face->Surface());
+    }
+  }
+}
+
 void QvProductTessellation::Announce(const QvPartDefinition& part) {
   for (const QvPtr<QvRepresentationItem>& item : part.RepresentationItems()) {
     if (!item) continue;
     for (const QvPtr<QvTopoContext>& context : stContextsOf(*item)) context->AddUser();
+    stAnnounceShapes(*item);
   }
 }
 

@@ -1,0 +1,42 @@
+#include "foundation/QvCoarsening.h"
+
+#include <gtest/gtest.h>
+
+#include "foundation/QvImportBudgets.h"
+
+namespace {
+struct Shape : QvKindRoot<Shape, QvgCountedObjectWithType, 7> {};
+struct First : QvKindRoot<First, QvgCountedObjectWithType, 8> {};
+}  // namespace
+
+// An import of shapes that take so many points each, the first one of which may be another.  Answers
+// by how much the last one was coarser, and expects that the budget sufficed.
+static double Coarsest(int count, double points, double pointsOfFirst) {
+  const QvImportBudgets budgets(/*fileSize=*/0);
+  const First first;
+  const Shape shape;
+  theCoarsening.Announce(&first);
+  for (int i = 0; i < count; ++i) theCoarsening.Announce(&shape);
+  {
+    const QvCutting cutting(QvCoarsening::kInside, &first);
+    theTessellatedPoints.Spend(pointsOfFirst);
+  }
+  double factor = 1;
+  for (int i = 0; i < count; ++i) {
+    const QvCutting cutting(QvCoarsening::kInside, &shape);
+    EXPECT_LE(factor, theCoarsening.Factor());
+    factor = theCoarsening.Factor();
+    theTessellatedPoints.Spend(points / factor);
+  }
+  EXPECT_GT(theTessellatedPoints.left, 0u);
+  return factor;
+}
+
+TEST(QvCoarsening, MakesTheBudgetLastForAll) {
+  EXPECT_EQ(1, Coarsest(1000, 30, 0)) << "far below it";
+  EXPECT_EQ(1, Coarsest(1000, 100, 100000)) << "behind a costly one";
+  const double factor = Coarsest(1000, 3000, 0);
+  EXPECT_GT(factor, 10);
+  EXPECT_LT(factor, 15);
+  EXPECT_EQ(1, theCoarsening.Factor()) << "another import begins anew";
+}
