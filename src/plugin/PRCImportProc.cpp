@@ -58,12 +58,13 @@ class QvReadStreamDeviceStream : public QvReadStreamDevice {
   QvReadStreamDeviceStream(const QvReadStreamDeviceStream&) = delete;
   QvReadStreamDeviceStream& operator=(const QvReadStreamDeviceStream&) = delete;
 
+  /// Not every host finds the end of its stream.
   unsigned long long Size() {
     const long long position = Tell();
     Seek(0, kSeekFromEnd);
     const long long size = Tell();
     Seek(position, kSeekFromStart);
-    return std::max(size, 0LL);
+    return size > position ? size : kSizeOfUnknownFile;
   }
 
  private:

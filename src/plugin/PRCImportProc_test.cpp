@@ -22,8 +22,10 @@ class ArrivingStream : public headless::Stream {
     m_bytes.insert(m_bytes.end(), file.begin(), file.end());
   }
   std::function<void()> firstRead;
+  bool findsItsEnd = true;
 
   int Seek(std::int64_t offset, int origin) override {
+    if (origin == kSeekEnd && !findsItsEnd) return -1;
     const auto size = static_cast<std::int64_t>(m_bytes.size());
     m_position = origin == kSeekStart ? offset : origin == kSeekEnd ? size - offset
                                                                     : m_position + offset;
@@ -64,6 +66,20 @@ int NoteError(const _S_internal_code*, const wchar_t* text, ...) {
 
 TEST(PRCImportProc, ReadsAFileThatArrivesInPiecesWithinALargerOne) {
   EXPECT_EQ(1u, ImportedScene(new ArrivingStream(Triangle())).Meshes().size());
+}
+
+// A small file might not have so many triangles.
+TEST(PRCImportProc, FilesOfUnknownSizeAreShownWhole) {
+  constexpr int kItems = 20, kTriangles = 49'000;
+  PrcModel model;
+  PrcPart& part = model.AddPart();
+  const std::vector<std::array<unsigned, 3>> triangles(kTriangles, {0, 1, 2});
+  const auto mesh = part.AddMesh({{0, 0, 0}, {4, 0, 0}, {0, 3, 0}}, triangles).tessellation;
+  for (int i = 1; i < kItems; ++i) part.items.Add<PrcMesh>().tessellation = mesh;
+  model.AddOccurrence("root", part);
+  auto* stream = new ArrivingStream(model.Write());
+  stream->findsItsEnd = false;
+  EXPECT_EQ(kItems, static_cast<int>(ImportedScene(stream).Meshes().size()));
 }
 
 TEST(PRCImportProc, ASecondImportLeavesTheFirstAlone) {
