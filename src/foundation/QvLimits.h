@@ -33,11 +33,14 @@ constexpr unsigned int kBytesOfList = 32;
 
 /// How many entries of metadata an import writes; nodes that come later get none.  A file of 30 kB
 /// may have ten thousand attributes on a part that shows in a million places.  Each takes some 200
-/// bytes in the viewer.
+/// bytes in the viewer.  A file of 1 kB may hold an assembly with fifty thousand screws that have 20
+/// each.
 constexpr unsigned int kMaxMetadataEntries = 5000000;
 constexpr unsigned long long MetadataEntriesFor(unsigned long long fileSize) {
-  return std::min(500000 + 50 * fileSize, 0ULL + kMaxMetadataEntries);
+  return std::min(1200000 + 50 * fileSize, 0ULL + kMaxMetadataEntries);
 }
+/// Occurrences write the entries of their part a second time, which costs so many times less.
+constexpr unsigned int kWorkForMetadataEntry = 8;
 
 /// How many bytes the bitmaps of an import may take together; textures that come later get none.
 /// Ten thousand textures may show one picture of a hundred megabytes, each in a size of its own.

@@ -58,7 +58,7 @@ class QvNuvoGlobalHelper {
   QvBudget markupDrawings;  // the words and coordinates of all that they draw
   QvBudget dashes = {kMaxDashes};
   QvBudget meshSize;  // see MeshSizeFor
-  QvBudget metadataToWrite;  // see MetadataEntriesFor
+  QvBudget metadataToWrite;  // see kWorkForMetadataEntry
 
   unsigned int highlyCompressedTessellations = 0;
   unsigned int compressedGeometries = 0;

@@ -173,10 +173,15 @@ static void stWriteMetadata(e3_NODE& node, e3_var& basic, const QvModellerAttrib
     const QvString entryTitle = entry.GetAttributeTitle();
     const std::string key = entryTitle.IsEmpty() ? title : title + "/" + QvToUTF8(entryTitle);
     e3_var& value = *basic.At(key.c_str());
-    if (helper && value.Type() == kVarVoid) ++helper->metadataEntries;
+    const bool isNew = value.Type() == kVarVoid;
     const std::string text = stValueText(entry);
     constexpr std::size_t kUsualLength = 100;  // a long text counts as several
-    if (helper) helper->metadataToWrite.Spend(1 + (key.size() + text.size()) / kUsualLength);
+    const std::size_t entries = 1 + (key.size() + text.size()) / kUsualLength;
+    if (helper) {
+      helper->metadataEntries += isNew;
+      // An occurrence writes those of its part once more.
+      helper->metadataToWrite.Spend(isNew ? kWorkForMetadataEntry * entries : entries);
+    }
     value = text.c_str();
   }
 }

@@ -433,6 +433,19 @@ TEST(ProductTree, AttributesBecomeMetadata) {
   EXPECT_EQ("moon", *parameters.Find<std::string>(kParamGeoMasterProjection));
 }
 
+// A long text counts as many, so that a thousand places do for fifty thousand.
+TEST(ProductTree, EachPlaceOfAPartHasItsMetadata) {
+  PrcModel model;
+  PrcPart& part = model.AddPart();
+  part.attributes = {{"Norm", {std::string(100'000, 'x').c_str()}}};
+  PrcLink link = model.AddOccurrence("screw", part);
+  for (int level = 0; level < 3; ++level) {
+    link = model.AddOccurrence("group", {}, std::vector<PrcLink>(10, link));
+  }
+  ImportedScene scene(model.Write());
+  EXPECT_EQ(1000u, scene.Scene().parameters.Word(kParamMetadataEntries));
+}
+
 TEST(ProductTree, MirroredPlacesTurnTheirTriangles) {
   PrcModel model;
   PrcPart& part = model.AddPart();
