@@ -23,12 +23,17 @@ void QvCoarsening::Announce(const QvgCountedObjectWithType* shape) {
   for (Work& work : m_work[QvCutting::KindOf(shape)]) ++work.toCome;
 }
 
+void QvCoarsening::Begin(EStep step, unsigned int kind) {
+  if (m_budgets[0] == 0) return;
+  double& toCome = m_work[kind][step].toCome;
+  toCome = std::max(toCome - 1, 0.0);
+}
+
 void QvCoarsening::Learn(EStep step, unsigned int kind, const Amounts& before) {
   if (m_budgets[0] == 0) return;
   const Amounts left = Left();
   Work& work = m_work[kind][step];
   ++work.done;
-  work.toCome = std::max(work.toCome - 1, 0.0);
   double fineness = 1;
   for (std::size_t i = 0; i < left.size(); ++i) {
     const double cost = before[i] - left[i];

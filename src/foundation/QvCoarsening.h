@@ -17,6 +17,8 @@
 ///       ... cuts the outline, with chord heights that are theCoarsening.Factor() times as large
 ///     }
 ///
+/// File structures are announced in the same way: their shapes are not known before they are read.
+///
 /// Files far below their budgets are cut as they ask for, and so is everything without an import.
 class QvCoarsening {
  public:
@@ -45,6 +47,7 @@ class QvCoarsening {
     double Usual(int i) const { return done > 1 ? (sum[i] - most[i]) / (done - 1) : 0; }
   };
 
+  void Begin(EStep step, unsigned int kind);
   void Learn(EStep step, unsigned int kind, const Amounts& before);
   double FinenessFor(int i, double left) const;
   void Coarsen(double fineness);
@@ -60,7 +63,9 @@ inline QvCoarsening theCoarsening;
 class [[nodiscard]] QvCutting {
  public:
   QvCutting(QvCoarsening::EStep step, const QvgCountedObjectWithType* shape)
-      : m_step(step), m_kind(KindOf(shape)), m_before(QvCoarsening::Left()) {}
+      : m_step(step), m_kind(KindOf(shape)), m_before(QvCoarsening::Left()) {
+    theCoarsening.Begin(m_step, m_kind);
+  }
   ~QvCutting() { theCoarsening.Learn(m_step, m_kind, m_before); }
   QvCutting(const QvCutting&) = delete;
   QvCutting& operator=(const QvCutting&) = delete;

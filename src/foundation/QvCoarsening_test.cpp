@@ -7,6 +7,7 @@
 namespace {
 struct Shape : QvKindRoot<Shape, QvgCountedObjectWithType, 7> {};
 struct First : QvKindRoot<First, QvgCountedObjectWithType, 8> {};
+struct File : QvKindRoot<File, QvgCountedObjectWithType, 9> {};
 }  // namespace
 
 // An import of shapes that take so many points each, the first one of which may be another.  Answers
@@ -39,4 +40,21 @@ TEST(QvCoarsening, MakesTheBudgetLastForAll) {
   EXPECT_GT(factor, 10);
   EXPECT_LT(factor, 15);
   EXPECT_EQ(1, theCoarsening.Factor()) << "another import begins anew";
+}
+
+// Ten file structures with a hundred shapes each, which nobody knows before it is their turn.
+TEST(QvCoarsening, LeavesSomethingForWhatIsNotReadYet) {
+  const QvImportBudgets budgets(/*fileSize=*/0);
+  const File file;
+  const Shape shape;
+  for (int i = 0; i < 10; ++i) theCoarsening.Announce(&file);
+  for (int i = 0; i < 10; ++i) {
+    const QvCutting reading(QvCoarsening::kTriangles, &file);
+    for (int k = 0; k < 100; ++k) theCoarsening.Announce(&shape);
+    for (int k = 0; k < 100; ++k) {
+      const QvCutting cutting(QvCoarsening::kInside, &shape);
+      theTessellatedPoints.Spend(1000 / theCoarsening.Factor());
+    }
+  }
+  EXPECT_GT(theTessellatedPoints.left, 0u);
 }

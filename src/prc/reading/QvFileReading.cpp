@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <new>
 
+#include "foundation/QvCoarsening.h"
 #include "prc/model/QvFileStructure.h"
 #include "prc/model/QvModelFile.h"
 #include "prc/reading/QvDeserialization.h"
@@ -108,6 +109,11 @@ int QvDeserializationHelper::DeserializeFile(QvDeserialization& file, QvModelFil
   QvVersatileIoAndProgress progress;
   if (m_fileStructures.size() != 1) progress.SetSize(m_fileStructures.size());
   for (const auto& structure : m_fileStructures) {
+    theCoarsening.Announce(structure->Information().FileStructure().Value());
+  }
+  for (const auto& structure : m_fileStructures) {
+    const QvCutting cutting(QvCoarsening::kTriangles,
+                            structure->Information().FileStructure().Value());
     if (!structure->DeserializeFileStructure(&file) || file.MustBreak()) return 0;
     progress.Progress();
   }
