@@ -4,6 +4,7 @@
 
 #include "geometry/analytic/QvgCylinder.h"
 #include "geometry/analytic/QvgCylindricalSurface.h"
+#include "geometry/analytic/QvgLine.h"
 #include "geometry/analytic/QvgPolyLine.h"
 #include "geometry/analytic/QvgSurfOfRevolution.h"
 #include "geometry/analytic/QvgTorus.h"
@@ -13,6 +14,7 @@
 #include "geometry/nurbs/QvgBSplineSurface.h"
 #include "geometry/nurbs/QvgKnots.h"
 #include "tests/support/FormulaShapes.h"
+#include "tests/support/PointOf.h"
 #include "tests/support/Random.h"
 
 namespace {
@@ -245,6 +247,21 @@ TEST(QvApproximateSurface, FindsADentThatSurfacesFollow) {
         SCOPED_TRACE(surface->GetType());
         ASSERT_EQ(kStatusOk, surface->MakeQvNurb(nullptr, settings, QvOut(spline)));
         EXPECT_LE(FarthestApart(*surface, *spline, surface->GetDomain()), tolerance);
+      }
+
+      // Lines lead over the dent too.
+      const double v = j / 40.0;
+      QvPtr<QvgLine> line;
+      QvPtr<QvgCurve> drawn, section;
+      ASSERT_EQ(kStatusOk, QvgLine::CreateSegment({0, v, 0}, {1, v, 0}, 2, QvOut(line)));
+      const QvgInterval along = line->GetInterval();
+      ASSERT_EQ(kStatusOk, dented->CurveOnSurf(*line, along, tolerance, QvOut(drawn)));
+      ASSERT_EQ(kStatusOk, bent->CreateIso(v, tolerance, /*isU=*/false, QvOut(section)));
+      for (int k = 0; k <= 400; ++k) {
+        const QvgVector2d uv(k / 400.0, v);
+        EXPECT_LE(PointOf(*dented, uv).Distance(PointOf(*drawn, along.ParameterAt(uv.x))),
+                  tolerance);
+        EXPECT_LE(PointOf(*bent, uv).Distance(PointOf(*section, uv.x)), tolerance);
       }
     }
   }
