@@ -145,7 +145,21 @@ void FaceRefinement::WidenAngle(DlOrientedTriangle t) {
   const bool isHeld =
       !m_mesh.EdgeSubseg(t.Next()).IsNone() && !m_mesh.EdgeSubseg(t.Prev()).IsNone();
   MeshFit::Place place;
-  if (isHeld || m_fit.IsPole(m_fit.Corner(m_mesh.Apex(t))) || !FindCircumcentre(t, place)) return;
+  if (isHeld || m_fit.IsPole(m_fit.Corner(m_mesh.Apex(t)))) return;
+  if (!FindCircumcentre(t, place)) {
+    // Inside a bend the surface may have no point below the centre.  To cut the longest side helps
+    // as well, but beside a corner it would leave smaller and smaller ones.
+    const DlOrientedTriangle longest = side(t.Next()) > side(t.Prev()) ? t.Next() : t.Prev();
+    const double least = std::max(0.5 * std::sqrt(side(t)), m_limits.chordHeight);
+    const auto isFar = [&](DlCorner corner) {
+      return place.point.Distance(m_fit.Corner(corner)) > least;
+    };
+    if (m_mesh.EdgeSubseg(longest).IsNone() && m_fit.FindMiddle(longest, place) &&
+        isFar(m_mesh.Origin(t)) && isFar(m_mesh.Destination(t)) && isFar(m_mesh.Apex(t))) {
+      Insert(place, longest, /*isOnEdge=*/true);
+    }
+    return;
+  }
 
   // Where a pole is nearer to it, flips have not reached over that: new vertices would crowd there.
   const double radius = place.point.Distance(m_fit.Corner(m_mesh.Apex(t)));

@@ -26,7 +26,8 @@ struct RefinementLimits {
 /// OutlinePieces.
 ///
 /// A triangle keeps a narrower angle between two neighbouring pieces of the outline, round a pole
-/// or a tip, and where a side is as short as the tolerance.
+/// or a tip, where a side is as short as the tolerance, and sometimes inside a bend that is little
+/// wider than the height.
 class FaceRefinement {
  public:
   FaceRefinement(FaceMesh& face, const RefinementLimits& limits, OutlinePieces& pieces)
