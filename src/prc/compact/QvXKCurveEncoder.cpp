@@ -196,6 +196,29 @@ static int stCreateChain(const Task& task, const QvgCompositeCurve& chain,
   return 1;
 }
 
+// Straight from point to point, but where the grid has made two of them one.
+static int stCreatePolyLine(const Task& task, const QvgPolyLine& line,
+                            std::unique_ptr<QvXKCurve>& stored) {
+  QvTStructArray<QvgVector3d> points;
+  if (QvFailed(line.ComputePoints(nullptr, points))) return 0;
+  if (line.IsReversed()) std::reverse(points.begin(), points.end());
+  std::vector<std::unique_ptr<QvXKCurve>> parts;
+  QvgVector3d last = task.start;
+  for (unsigned int i = 1; i < points.GetSize(); ++i) {
+    const bool isEnd = i + 1 == points.GetSize();
+    const QvgVector3d next =
+        isEnd ? task.end : GetCompactPt(points[i], task.packing.XKVertexSerialTol());
+    if (next == last) continue;
+    parts.push_back(std::make_unique<QvXKLine>(last, next));
+    last = next;
+  }
+  if (parts.empty()) return 0;
+  stored = std::make_unique<QvXKCompositeCurve>(task.start, task.end, line.GetDim(),
+                                                task.start == task.end, std::move(parts),
+                                                task.packing.XKTolForCompactData());
+  return 1;
+}
+
 // ---- Any curve ---------------------------------------------------------------------------------
 
 // Whether there is something to go along.
@@ -226,7 +249,7 @@ static bool stCreateCanonic(const Task& task, const QvgCurve& looked, Circle& ci
 static int stCreate(const Task& task, std::unique_ptr<QvXKCurve>& stored) {
   const QvgCurve& curve = task.curve;
   if (QvCast<QvgLine>(&curve)) return task.Line(stored);
-  if (QvCast<QvgPolyLine>(&curve)) return 0;
+  if (const auto* line = QvCast<QvgPolyLine>(&curve)) return stCreatePolyLine(task, *line, stored);
   if (const auto* chain = QvCast<QvgCompositeCurve>(&curve)) {
     return stCreateChain(task, *chain, stored);
   }

@@ -8,14 +8,14 @@ class QvCoEdge;
 class QvFace;
 
 // Finding the shortest record from which a curve comes back: a line or an arc where it is one
-// within T, a chain for a chain, and else cubic pieces.
+// within T, a chain for a chain or a polyline, and else cubic pieces.
 //
 //     std::unique_ptr<QvXKCurve> stored;
 //     if (!CreateXKCurve(packing, curve, start, end, stored)) return 0;
 //     const QvPtr<QvgCurve> back = stored->CurveBetween(stored->GetStartPt(), stored->GetEndPt());
 //
-// The record runs as the curve does.  1, or 0 for a curve that is endless or has no length, that
-// cannot be evaluated, and for polylines, which have no record.  `stored` is then as it was.
+// The record runs as the curve does.  1, or 0 for a curve that is endless or has no length, or that
+// cannot be evaluated.  `stored` is then as it was.
 
 /// `start` and `end` are the vertices of the curve, which may lie a little beside its ends.
 int CreateXKCurve(const QvXKPacking& packing, const QvgCurve& curve, const QvgVector3d& start,

@@ -9,6 +9,7 @@
 #include "geometry/analytic/QvgCylinder.h"
 #include "geometry/analytic/QvgHelix.h"
 #include "geometry/analytic/QvgLine.h"
+#include "geometry/analytic/QvgPolyLine.h"
 #include "geometry/nurbs/QvgApproxParameters.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "prc/compact/QvXKRecordReader.h"
@@ -180,6 +181,16 @@ TEST(QvXKCurve, ComesBackWithinTheTolerance) {
          }
          if (random.Whole(0, 1)) chain->Reverse();
          return chain;
+       }},
+      {"polylines", 100, [](Random& random) -> QvPtr<QvgCurve> {
+         QvTStructArray<QvgVector3d> points;
+         for (int i = 0; i < 6; ++i) points.Add(random.Vector(-10, 10));
+         if (random.Whole(0, 1)) points.Add(points[0]);
+         QvPtr<QvgPolyLine> line;
+         EXPECT_EQ(kStatusOk, QvgPolyLine::Create(points, 3, QvOut(line)));
+         if (random.Whole(0, 1)) line->Trim({0.3, 4.7});
+         if (random.Whole(0, 1)) line->Reverse();
+         return line;
        }},
       {"straight splines with one bump", 100, [](Random& random) {
          std::vector<QvgVector3d> points;
