@@ -94,6 +94,10 @@ class QvgVector3d {
   /// when one of them is shorter than 1e-12.
   enum_QvStatus Angle(const QvgVector3d& other, double& angle) const;
 
+  /// The angle about this vector that turns `from` onto `to`, in (-pi, pi]; 0 when one of them lies
+  /// along it.  Answers -1, with `angle` untouched, for what is no number.
+  enum_QvStatus CCWAngle(const QvgVector3d& from, const QvgVector3d& to, double& angle) const;
+
   /// 1 when the directions differ by at most `angle`, -1 when they are opposite within it,
   /// else 0; always 0 for a vector without length.
   int IsParallelTo(const QvgVector3d& other, double angle) const;
@@ -160,6 +164,17 @@ inline enum_QvStatus QvgVector2d::Angle(const QvgVector2d& other, double& angle)
 }
 inline enum_QvStatus QvgVector3d::Angle(const QvgVector3d& other, double& angle) const {
   return QvgVectorDetail::Angle(*this, other, angle);
+}
+
+inline enum_QvStatus QvgVector3d::CCWAngle(const QvgVector3d& from, const QvgVector3d& to,
+                                            double& angle) const {
+  const QvgVector3d a = *this * from, b = *this * to;  // both turned by 90 degrees
+  const bool isAlong = a.length() < QvgMath::ZeroTol() || b.length() < QvgMath::ZeroTol();
+  // A negative zero would make -pi of pi.
+  const double found = isAlong ? 0.0 : std::atan2((a * b).dot(*this) / length() + 0.0, a.dot(b));
+  if (!std::isfinite(found)) return kStatusSevere;
+  angle = found;
+  return kStatusOk;
 }
 
 inline int QvgVector3d::IsParallelTo(const QvgVector3d& other, double angle) const {

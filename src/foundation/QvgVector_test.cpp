@@ -89,6 +89,15 @@ TEST(QvgVector, MeasuresAngles) {
   EXPECT_EQ(kStatusOk, QvgVector2d(1, 0).Angle(QvgVector2d(-1, -1), angle));
   EXPECT_NEAR(2.356194490192345, angle, 1e-15);
 
+  const struct {
+    QvgVector3d to;
+    double angle;
+  } turns[] = {{{0, 1, 0}, M_PI / 2}, {{0, -1, 3}, -M_PI / 2}, {{-2, 0, 0}, M_PI}, {{0, 0, 5}, 0}};
+  for (const auto& turn : turns) {
+    EXPECT_EQ(kStatusOk, QvgVector3d(0, 0, 2).CCWAngle({1, 0, 7}, turn.to, angle));
+    EXPECT_NEAR(turn.angle, angle, 1e-15);
+  }
+
   EXPECT_EQ(1, QvgVector3d(1, 0, 0).IsParallelTo(QvgVector3d(5, 0.01, 0), 0.01));
   EXPECT_EQ(-1, QvgVector3d(1, 0, 0).IsParallelTo(QvgVector3d(-5, 0.01, 0), 0.01));
   EXPECT_EQ(0, QvgVector3d(1, 0, 0).IsParallelTo(QvgVector3d(5, 0.1, 0), 0.01));

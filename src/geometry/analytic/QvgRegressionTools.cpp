@@ -57,12 +57,6 @@ double stFarthestFromLine(const Points& points, const QvgVector3d& origin,
       points, [&](const QvgVector3d& p) { return ((p - origin) * direction).length(); });
 }
 
-// The angle about the axis that turns `from` onto `to`, in (-pi, pi]; 0 for what lies along it.
-double stCCWAngle(const QvgVector3d& axis, const QvgVector3d& from, const QvgVector3d& to) {
-  const QvgVector3d a = axis * from, b = axis * to;  // both turned by 90 degrees
-  return QvgMath::Atan2((a * b).dot(axis) / axis.length(), a.dot(b));
-}
-
 }  // namespace
 
 bool QvgRegressionTools::PlanarRegression(const Points& points, QvgVector3d& point,
@@ -163,14 +157,15 @@ bool QvgRegressionTools::CircularRegressionTrimmed(const Points& points, QvgVect
   const QvgVector3d start = points[0] - center;
   double angle = 0.0;
   for (unsigned int i = 1; n > 3 && i <= n / 2 && QvgMath::IsZero(angle); ++i) {
-    angle = stCCWAngle(normal, start, points[i] - center);
+    normal.CCWAngle(start, points[i] - center, angle);
   }
   if (angle < 0.0) normal = -normal;
 
   // Ends that meet do so only as well as the points lie on the circle.
   double end = 360.0;
   if (points[0].Distance(points[n - 1]) > 2.0 * deviation + QvgMath::ZeroTol()) {
-    end = stCCWAngle(normal, start, points[n - 1] - center) * 180.0 / QvgMath::Pi();
+    if (QvFailed(normal.CCWAngle(start, points[n - 1] - center, end))) return false;
+    end *= 180.0 / QvgMath::Pi();
     if (end < 0.0) end += 360.0;
   } else if (radius > QvgMath::Infinite()) {
     return false;
