@@ -27,11 +27,10 @@ int QvProductMarkupSerializationHelper::Deserialize2(QvDeserialization* reader) 
                              [&] { return stReadEntity<QvMarkupLeader>(reader); })) {
     return 0;
   }
-  std::vector<QvPtr<QvMarkup>> markups;
   const auto readMarkup = [&] {
     QvPtr<QvMarkup> markup;
     if (!reader->DeserializeQvMarkup2(markup)) return 0;
-    if (markup) markups.push_back(markup);
+    if (markup) m_markups.push_back(markup);
     return 1;
   };
   const auto readAnnotation = [&] {
@@ -41,8 +40,13 @@ int QvProductMarkupSerializationHelper::Deserialize2(QvDeserialization* reader) 
     return 1;
   };
   if (!reader->ReadList(readMarkup) || !reader->ReadList(readAnnotation)) return 0;
-  ResolveDereferencedEntities(*reader->Helper(), markups);
+  ResolveDereferencedEntities(*reader->Helper());
   return 1;
+}
+
+QvMarkup* QvProductMarkupSerializationHelper::GetMarkup(int index) const {
+  const bool exists = index >= 0 && static_cast<std::size_t>(index) < m_markups.size();
+  return exists ? m_markups[index].Value() : nullptr;
 }
 
 void QvProductMarkupSerializationHelper::AddReferencedEntity(
@@ -53,10 +57,10 @@ void QvProductMarkupSerializationHelper::AddReferencedEntity(
 // Only links between markups can run ahead.  The markup that lists such a link becomes the father
 // of its target.
 void QvProductMarkupSerializationHelper::ResolveDereferencedEntities(
-    QvDeserializationHelper& helper, const std::vector<QvPtr<QvMarkup>>& markups) {
+    QvDeserializationHelper& helper) {
   if (m_referencedEntities.empty()) return;
   std::unordered_map<const QvStepEntityReference*, QvMarkup*> fathers;
-  for (const QvPtr<QvMarkup>& markup : markups) {
+  for (const QvPtr<QvMarkup>& markup : m_markups) {
     for (const QvPtr<QvMarkupLinkedItem>& item : markup->LinkedItems()) {
       fathers.emplace(item.Value(), markup.Value());
     }

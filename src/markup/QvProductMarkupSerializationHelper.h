@@ -27,6 +27,9 @@ class QvProductMarkupSerializationHelper {
   /// 1, or 0 with the reader's error set.
   int Deserialize2(QvDeserialization* reader);
 
+  /// One of the block's markups, in their order; null beyond the last one.
+  QvMarkup* GetMarkup(int index) const;
+
   /// `reference` names an entity that is not known yet.
   void AddReferencedEntity(const QvPtr<QvStepEntityReference>& reference,
                            const QvUniqueIdForPdf& id);
@@ -37,9 +40,9 @@ class QvProductMarkupSerializationHelper {
     QvUniqueIdForPdf id;
   };
 
-  void ResolveDereferencedEntities(QvDeserializationHelper& helper,
-                                   const std::vector<QvPtr<QvMarkup>>& markups);
+  void ResolveDereferencedEntities(QvDeserializationHelper& helper);
 
   QvSArray<QvPtr<QvAnnotationEntity>>& m_annotationEntities;
+  std::vector<QvPtr<QvMarkup>> m_markups;
   std::vector<ReferencedEntity> m_referencedEntities;
 };

@@ -79,6 +79,7 @@ namespace {
 
 // What one point of a curve says about its circle.
 struct Sample {
+  QvgVector3d point;
   QvgVector3d tangent;
   QvgVector3d axis;
   QvgVector3d centre;
@@ -89,18 +90,18 @@ struct Sample {
 
 static bool stSample(const QvgCurve& curve, double t, double tol, Sample& sample) {
   for (const double precision : {tol / 100, QvgMath::TolEvalPt()}) {
-    QvgVector3d point, normal, binormal;
+    QvgVector3d normal, binormal;
     double curvature = 0.0;
     if (QvFailed(QvgGeomEvalCurve_FrenetAndCurvature(curve, t, precision, /*onExtension=*/false,
-                                                     point, sample.tangent, normal, binormal,
-                                                     curvature))) {
+                                                     sample.point, sample.tangent, normal,
+                                                     binormal, curvature))) {
       continue;
     }
     sample.axis = sample.tangent * normal;
     if (QvFailed(sample.axis.normalize())) continue;
     if (!(curvature >= QvgMath::ZeroTol())) return false;
     sample.radius = 1.0 / curvature;
-    sample.centre = point + sample.radius * normal;
+    sample.centre = sample.point + sample.radius * normal;
     return true;
   }
   return false;
@@ -131,7 +132,8 @@ static void stRemoveOutliers(std::vector<Sample>& samples, Measure measure) {
 }
 
 bool XKGeomUtils::IsCircle(const QvgCurve& curve, double tol, unsigned int count, bool fromPrc,
-                           QvgAxis2Placement& placement, double& radius, bool filterOutliers) {
+                           QvgAxis2Placement& placement, double& radius, bool filterOutliers,
+                           QvTStructArray<QvgVector3d>* points) {
   if (fromPrc && !QvCast<QvgCircle>(&curve) && count > kFewestSamples) return false;
   const QvgInterval range = curve.GetInterval();
   std::vector<Sample> samples;
@@ -139,6 +141,10 @@ bool XKGeomUtils::IsCircle(const QvgCurve& curve, double tol, unsigned int count
     Sample sample;
     const double t = range.ParameterAt(i / static_cast<double>(count));
     if (stSample(curve, t, tol, sample)) samples.push_back(sample);
+  }
+  if (points) {
+    points->ReSet();
+    for (const Sample& sample : samples) points->Add(sample.point);
   }
   if (samples.size() <= kFewestSamples + 1) return false;
   const QvgVector3d firstTangent = samples.front().tangent;

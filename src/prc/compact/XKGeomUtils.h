@@ -26,9 +26,11 @@ class XKGeomUtils {
   /// placement has its origin in the middle, X points to the start, and the curve turns about Z.
   ///
   /// Careful: a circle that fits badly is left in `placement` and `radius`, and is of use too.
-  /// `filterOutliers` leaves out points whose curvature is unlike that of all others.
+  /// `filterOutliers` leaves out points whose curvature is unlike that of all others.  `points`, if
+  /// given, gets all that have a curvature.
   static bool IsCircle(const QvgCurve& curve, double tol, unsigned int count, bool fromPrc,
-                       QvgAxis2Placement& placement, double& radius, bool filterOutliers);
+                       QvgAxis2Placement& placement, double& radius, bool filterOutliers,
+                       QvTStructArray<QvgVector3d>* points = nullptr);
   /// Whether count + 1 points of `a`, its ends among them, and all its pieces lie within `tol` of
   /// `b`, and the directions there differ by no more, where they are asked for.
   static bool CompareTwoCurves(unsigned int count, bool firstDerivatives, bool secondDerivatives,

@@ -94,6 +94,7 @@ class QvCascadedAttributes {
                   bool colourLed = false);
 
   bool Show() const { return m_show; }
+  void SetShow(bool show) { m_show = show; }
   /// Hides all from here on down, except for what insists on its own.
   void Hide() {
     m_show = false;
@@ -101,11 +102,14 @@ class QvCascadedAttributes {
   }
   bool Removed() const { return m_removed; }  // and so is all below
   unsigned short Layer() const { return m_layer; }
+  void SetLayer(unsigned short layer) { m_layer = layer; }
   const QvCategory1LineStyle& Style() const { return m_style; }
   QvCategory1LineStyle& Style() { return m_style; }
+  void SetStyle(const QvCategory1LineStyle& style) { m_style = style; }
 
   /// The entity's own name, or the one that a reference gives it.
   const QvString& Name() const { return m_name; }
+  void SetName(const wchar_t* name) { m_name = name; }
   /// The placement that a reference gives the entity; null for none.
   const QvCoordinateSystem* CoordinateSystemEntityReference() const { return m_coordinateSystem; }
 

@@ -23,6 +23,10 @@ class QvCoordinateSystem : public QvKind<QvCoordinateSystem, QvRepresentationIte
   /// Its place in the part, through all frames around it.  0, or a status.
   enum_QvStatus GetGlobalMatrix(QvMatrix& matrix) const;
 
+  /// Only frames that share their source are equal, and no two do: so each equals just itself, and
+  /// the tolerance is not used.  To compare places, compare global matrices.
+  bool IsEqual(const QvCoordinateSystem& other, double) const { return this == &other; }
+
   /// Moves what stands in `place`, an entry of the session's table or null: it gets an entry of its
   /// own, since others may share this one.  0, or a status, with `place` unchanged.
   static enum_QvStatus MovePlace(const QvCoordinateSystem*& place,

@@ -18,6 +18,10 @@
 
 QvStepSession* thepStepSession = nullptr;
 
+static double thePrcTolerance = -1.0;
+double GetPrcTolerance() { return thePrcTolerance; }
+void SetPrcTolerance(double tolerance) { thePrcTolerance = tolerance; }
+
 enum_QvStatus InitStep30(bool withFonts) {
   thepStepSession = new QvStepSession(withFonts);
   return kStatusOk;

@@ -87,6 +87,11 @@ class QvStepSession {
 /// The current session; null between two imports.
 extern QvStepSession* thepStepSession;
 
+/// A tolerance for what comes from PRC files.  It outlasts the sessions, and is -1 until somebody
+/// sets it.
+double GetPrcTolerance();
+void SetPrcTolerance(double tolerance);
+
 /// Without fonts, texts have no extent.
 enum_QvStatus InitStep30(bool withFonts = true);
 enum_QvStatus EndStep30();

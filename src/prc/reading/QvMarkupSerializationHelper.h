@@ -5,6 +5,7 @@
 #include "prc/reading/QvArrayOfFontKeysSameFont.h"
 
 class QvDeserialization;
+class QvMarkup;
 
 /// The fonts that the markups of a file structure name.
 class QvMarkupSerializationHelper {
@@ -19,7 +20,12 @@ class QvMarkupSerializationHelper {
   /// One that the table lacks draws nothing.
   QvFontKey GetFontKey(unsigned int index) const;
 
+  /// The markup for which fonts are asked, as the caller has set it; not owned, and null at first.
+  QvMarkup* CurrentMarkup() const { return m_currentMarkup; }
+  void SetCurrentMarkup(QvMarkup* markup) { m_currentMarkup = markup; }
+
  private:
   std::vector<QvArrayOfFontKeysSameFont> m_fonts;
   std::vector<unsigned int> m_firstKeys;  // the number of each font's first key
+  QvMarkup* m_currentMarkup = nullptr;
 };

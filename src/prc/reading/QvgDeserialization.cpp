@@ -271,7 +271,7 @@ int QvgDeserialization::get_loose_double(double* value, bool) {
 int QvgDeserialization::get_unsigned_integer_32_header(unsigned int* value, bool) {
   unsigned char bytes[4] = {};
   if (!get_block_header(4, bytes)) return 0;
-  *value = bytes[0] | bytes[1] << 8 | bytes[2] << 16 | static_cast<unsigned int>(bytes[3]) << 24;
+  *value = UChar4AsU32(bytes);
   return 1;
 }
 

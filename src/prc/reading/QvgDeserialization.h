@@ -72,6 +72,14 @@ class QvgDeserialization {
     return m_source->get_block_header(count, destination);
   }
 
+  /// The same word from its bytes, and back.
+  static unsigned int UChar4AsU32(const unsigned char (&bytes)[4]) {
+    return bytes[0] | bytes[1] << 8 | bytes[2] << 16 | static_cast<unsigned int>(bytes[3]) << 24;
+  }
+  static void U32AsUChar4(unsigned int value, unsigned char (&bytes)[4]) {
+    for (int i = 0; i < 4; ++i) bytes[i] = static_cast<unsigned char>(value >> 8 * i);
+  }
+
   /// The cause of the first failure (EReadError), 0 for none.
   int LastError() const { return m_source->LastError(); }
   void SetLastError(int error) { m_source->SetLastError(error); }
