@@ -232,6 +232,8 @@ TEST(QvProductOccurence, IsLinkedToWhatItNames) {
   PrcOccurrence& last = file.AddFile().AddOccurrence("last");
   PrcLink unknownFile(1);
   unknownFile.file = PrcUuid{1, 2, 3, 4};
+  PrcLink beyondLast(9);
+  beyondLast.file = file.File(1).uuid;
 
   enum EResult { kRefused, kUnlinked, kLinked };
   const struct {
@@ -249,6 +251,7 @@ TEST(QvProductOccurence, IsLinkedToWhatItNames) {
       {"the same from the first", first, PrcLink(3), kRefused, kRefused},
       {"one of an earlier file structure", last, first, kLinked, kUnlinked},
       {"one of a later file structure", first, last, kLinked, kUnlinked},
+      {"one that a later file structure lacks", first, beyondLast, kUnlinked, kRefused},
       {"one of an unknown file structure", first, unknownFile, kRefused, kUnlinked},
   };
   for (const auto& c : cases) {
