@@ -244,10 +244,12 @@ enum_QvStatus Solve::StayAtTouch() {
     if (!theSearchEffort.Spend(kEffortOfStep)) return kStatusSevere;
     QvgVector3d feet[2];
     for (int i = 0; i < 2; ++i) QV_RETURN_IF_FAILED(DropOn(i, at, feet[i]));
-    if (!(feet[0].Distance(feet[1]) < m_what.gap)) return kStatusSevere;
+    const double apart = feet[0].Distance(feet[1]);
+    if (!(apart < m_what.gap)) return kStatusSevere;
     at.point = (feet[0] + feet[1]) / 2;
     const double aside = (at.point - m_what.planePoint).dot(m_what.planeNormal);
-    if (std::fabs(aside) < m_tolerance) {
+    // A foot is looked for until its distance is precise, which leaves it some room to the side.
+    if (std::fabs(aside) < std::max(m_tolerance, 0.01 * apart)) {
       QV_RETURN_IF_FAILED(Accept(at));
       if (Touches(m_found)) return kStatusOk;
       m_found = found;
