@@ -596,7 +596,10 @@ void RandomPart::ChooseForeignWords(unsigned seed) {
   wording.AddForeign(random);
   const double units[] = {1, 1, 1, 1, 1, 1, 1000, 1000, 1e6};
   const double chosen = units[random.Whole(0, 8)];
-  if (size / chosen > 1e-5) unit = chosen;  // nobody draws a screw in kilometres
+  // Nobody draws a screw in kilometres.  Some rare kinds are straight where their sides are closer
+  // than 1e-5, whatever the unit.
+  const bool isPlain = wording.rareFaces == 0 && wording.rareEdges == 0;
+  if (size / chosen > (isPlain ? 1e-5 : 1e-2)) unit = chosen;
   const double part = random(50, 1000);
   if (random.Whole(0, 1) == 0 || !hasTolerance) return;
   // Far below all that the part has, and below the chord height.

@@ -90,3 +90,18 @@ TEST(RandomPart, OpensWholeAsRareKindsInOtherWords) {
       {"a seam that ends on the edge of a plane, beyond the bounds that stand for none", 7000751},
   }, RandomPart::kOtherWords | RandomPart::kRareKinds);
 }
+
+// Only some systems state their parts so.
+TEST(RandomPart, OpensWholeInForeignWords) {
+  constexpr unsigned kWords = RandomPart::kOtherWords | RandomPart::kForeign;
+  ExpectWhole({
+      {"poles with a vertex at each end", 84000506},
+      {"faces that tell where their turn begins", 84000851},
+      {"cones thousands of times longer than their body", 84001118},
+      {"a part of a few hundredths of a millimetre, in metres", 84000373},
+      {"a part of some millimetres, in kilometres", 84000219},
+  }, kWords);
+  ExpectWhole({
+      {"fillets and their neighbours, which touch but for a gap", 90000698},
+  }, kWords | RandomPart::kRareKinds);
+}

@@ -100,8 +100,8 @@ bool Refine(const Surface (&surfaces)[2], const gp_Vec& along, double precision,
   return false;
 }
 
-// The same where both surfaces touch, or almost do.  Nothing tells there how far to the side the
-// point belongs, so it stays between the edge's places on them.
+// The same where both surfaces touch.  Nothing tells there how far to the side the point belongs, so
+// it stays between the edge's places on them.
 bool LieTogether(const Surface (&surfaces)[2], const gp_Vec& along, double precision,
                  Crossing& at) {
   gp_Pnt p[2];
@@ -115,7 +115,7 @@ bool LieTogether(const Surface (&surfaces)[2], const gp_Vec& along, double preci
   at.point = gp_Pnt((p[0].XYZ() + p[1].XYZ()) / 2);
   at.tangent = along.Normalized();
   return p[0].Distance(p[1]) < precision &&
-         n[0].Normalized().Crossed(n[1].Normalized()).Magnitude() < 0.05;
+         n[0].Normalized().Crossed(n[1].Normalized()).Magnitude() < 0.01;
 }
 
 // By whole periods to the place before it.
@@ -752,8 +752,17 @@ Ptr RareKinds::CurveOf(const TopoDS_Edge& edge, const SurfaceOfFace& surfaceOf, 
     curves[i] = BRep_Tool::CurveOnSurface(edge, sides[i].face, first2d, last2d);
     if (!curves[i]) return nullptr;
   }
-  bool crosses = true, touches = mayTouch;
+  // Everywhere: surfaces of the kernel's fillets may meet their neighbours only here and there.
+  constexpr int kLooks = 8;
   std::vector<Crossing> touched;
+  bool crosses = true, touches = mayTouch;
+  for (int k = 0; touches && k <= (count - 1) * kLooks; ++k) {
+    const double t = first + (last - first) * k / ((count - 1) * kLooks);
+    Crossing at;
+    for (int i = 0; i < 2; ++i) at.uv[i] = curves[i]->Value(t);
+    touches = LieTogether(surfaces, curve->DN(t, 1), m_precision, at);
+    if (k % kLooks == 0) touched.push_back(at);
+  }
   for (int k = 0; k < count; ++k) {
     const double t = first + (last - first) * k / (count - 1);
     Crossing at;
@@ -763,10 +772,6 @@ Ptr RareKinds::CurveOf(const TopoDS_Edge& edge, const SurfaceOfFace& surfaceOf, 
     for (int i = 0; i < 2; ++i) {
       at.uv[i] = curves[i]->Value(t);
       places[i].push_back(sides[i].surface.place(at.uv[i]));
-    }
-    if (touches) {
-      touched.push_back(at);
-      touches = LieTogether(surfaces, tangent, m_precision, touched.back());
     }
     crosses = crosses && Refine(surfaces, tangent, 1e-5 * m_precision, at) &&
               (k == 0 || at.runsAgainst == chart[0].runsAgainst);
