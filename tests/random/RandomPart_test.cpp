@@ -88,6 +88,7 @@ TEST(RandomPart, OpensWholeAsRareKindsInOtherWords) {
       {"a cone stored as an offset, cut off a hair beside its tip", 3001069},
       {"a wall round a fillet, where a search everywhere misses a near place", 6000314},
       {"a seam that ends on the edge of a plane, beyond the bounds that stand for none", 7000751},
+      {"a UV curve that goes all round in one step, on a loop without a sense", 402021},
   }, RandomPart::kOtherWords | RandomPart::kRareKinds);
 }
 

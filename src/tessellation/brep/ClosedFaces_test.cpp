@@ -575,6 +575,7 @@ TEST(ClosedFaces, PartsOfSurfacesMayBeginAnywhere) {
   } cases[] = {
       {"an eighth of a ball", *ball, {1, 0}, {kQuarter, kQuarter}, 12.5 * kPi},
       {"half a ball", *ball, {1, -kQuarter}, {2.0 * kPi, kQuarter}, 50.0 * kPi},
+      {"most of a ball", *ball, {6, -kQuarter}, {5, kPi}, 250.0},
       {"most of a pipe", *pipe, {3, 0}, {4.2, 4}, 84.0},
       {"an elbow", *ring, {0, kQuarter}, {kQuarter, 2.0 * kPi}, 5.0 * kPi * kPi},
       {"the outside of a ring", *ring, {5, -kQuarter}, {2.0 * kPi, kPi}, (10.0 * kPi + 4.0) * kPi},

@@ -15,26 +15,27 @@
 #include "tessellation/data/QvGraphicParameters.h"
 #include "tessellation/data/QvSolidFaceTessData.h"
 
-// Which way a loop runs that may jump over seams: there the shorter way counts.  `periods` are 0 in
-// the directions without a seam.
+// Which way a loop runs whose points were searched, so that it may jump over seams: there the
+// shorter way counts.  `periods` are 0 in the directions without a seam.
 static enum_QvStatus stGetSenseOverSeams(const QvArrayOfStripes& loop, const QvgVector2d& periods,
                                          QvSense& sense) {
   double area = 0.0;
   QvgVector2d way, last = loop.Stripes()[0]->Points2d()[0];
   for (const QvPtr<QvStripe>& stripe : loop.Stripes()) {
+    // Round a pole it is the way that closes the gap.
+    bool isGap = stripe->GetPointsForClosure2d(/*before=*/true).GetSize() > 0;
     for (const QvgVector2d uv : stripe->Points2d()) {
       QvgVector2d step = uv - last;
       for (int axis = 0; axis < 2; ++axis) {
-        if (periods[axis] > 0.0) step[axis] = std::remainder(step[axis], periods[axis]);
+        if (periods[axis] > 0.0 && !isGap) step[axis] = std::remainder(step[axis], periods[axis]);
       }
       area += way.x * step.y - way.y * step.x;
       way += step;
       last = uv;
+      isGap = false;
     }
   }
-  // One that goes round the surface, or about a pole, is closed by what stands between its stripes.
-  const bool isClosed = std::fabs(way.x) <= periods.x / 2.0 && std::fabs(way.y) <= periods.y / 2.0;
-  if (!isClosed || area == 0.0) return GetSenseOfStripes(loop, sense);
+  if (area == 0.0) return kStatusSevere;
   sense = area > 0.0 ? QvSense::kSame : QvSense::kOpposite;
   return kStatusOk;
 }
@@ -45,8 +46,11 @@ static void stFindSenses(const QvTArray<QvLoop*>& loops, unsigned int outerLoop,
                          const QvgVector2d& periods, QvSolidFaceTessData& record) {
   for (unsigned int i = 0; i < loops.GetSize(); ++i) {
     QvSense sense = loops[i]->OrientationWithSurface();
+    const QvArrayOfStripes& loop = record.Loops()[i];
+    // A single step along a UV curve may be a whole turn.
     if (sense == QvSense::kUnknown &&
-        !QvFailed(stGetSenseOverSeams(record.Loops()[i], periods, sense))) {
+        !QvFailed(loops[i]->HasAllUVCurve() ? GetSenseOfStripes(loop, sense)
+                                            : stGetSenseOverSeams(loop, periods, sense))) {
       if (i != outerLoop) sense = Opposite(sense);
       loops[i]->SetOrientationWithSurface(sense);
     }

@@ -9,20 +9,9 @@
 #include "tessellation/data/QvEdgeTessellationMap.h"
 #include "tessellation/data/QvGraphicParameters.h"
 
-// A pole without any curve is left out: its neighbours end on the line that it is in the parameter
-// plane, and the gap between them is closed there.
-static QvSArray<QvPtr<QvCoEdge>> stCoEdgesToCut(const CoEdgeCutting& how) {
-  QvSArray<QvPtr<QvCoEdge>> coEdges;
-  for (const QvPtr<QvCoEdge>& coEdge : how.loop.CoEdges()) {
-    const bool hasCurve = coEdge->Curve3d() || coEdge->CurveUV();
-    if (hasCurve || !coEdge->IsPoint(how.tolerance)) coEdges.Add(coEdge);
-  }
-  return coEdges;
-}
-
 STess3dClosedLoop::STess3dClosedLoop(const CoEdgeCutting& how, QvPoolOfPoints& pool)
     : m_how(how),
-      m_coEdges(stCoEdgesToCut(how)),
+      m_coEdges(CoEdgesToCut(how)),
       m_seams(*how.loop.Surface(), how.closedU, how.closedV),
       m_tolerance(ToleranceOrUsual(TessFromPrc() ? how.tolerance : TessCurrentPrecision3d(),
                                    how.settings)),

@@ -24,7 +24,7 @@ enum_QvStatus STess3dGapsAndSenseLoop::GetTessellation(QvArrayOfStripes& stripes
   const QvgVector2d size = m_bounds.Diagonal();
   if (!(size.x > 0.0 && size.y > 0.0)) return QvReported(kStatusSevere);
   const double chordHeight = m_how.settings.ChordHeight();
-  const QvSArray<QvPtr<QvCoEdge>>& coEdges = m_how.loop.CoEdges();
+  const QvSArray<QvPtr<QvCoEdge>> coEdges = CoEdgesToCut(m_how);
   CoEdgePoints cut;
   for (unsigned int i = 0; i < coEdges.GetSize(); ++i) {
     const bool isFirst = m_lastIndex < 0, isLast = i + 1 == coEdges.GetSize();

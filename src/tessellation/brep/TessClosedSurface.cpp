@@ -16,9 +16,11 @@ QvgDomain TessDomainOf(const QvFace& face, const bool closed[2]) {
   const QvgDomain used = face.GetUVDomain(), whole = face.Surface()->GetDomain();
   QvgVector2d min = used.Min(), max = used.Max();
   for (int axis = 0; axis < 2; ++axis) {
-    if (!closed[axis]) continue;
-    min[axis] = whole.Min()[axis];
-    max[axis] = whole.Max()[axis];
+    // Files round the bounds: then poles would lie outside.
+    const double rounding =
+        closed[axis] ? HUGE_VAL : QvgMath::ZeroTolSqrt() * whole.Range(axis).Length();
+    if (std::fabs(min[axis] - whole.Min()[axis]) <= rounding) min[axis] = whole.Min()[axis];
+    if (std::fabs(max[axis] - whole.Max()[axis]) <= rounding) max[axis] = whole.Max()[axis];
   }
   return {min, max};
 }

@@ -22,6 +22,20 @@ double ToleranceOrUsual(double tolerance, const QvGraphicParameters& settings) {
   return tolerance > 0.0 ? tolerance : stUsualTolerance(settings);
 }
 
+QvSArray<QvPtr<QvCoEdge>> CoEdgesToCut(const CoEdgeCutting& how) {
+  QvSArray<QvPtr<QvCoEdge>> coEdges;
+  for (const QvPtr<QvCoEdge>& coEdge : how.loop.CoEdges()) {
+    const QvCoEdge* const previous = coEdge->GetPreviousInLoop();
+    const QvCoEdge* const next = coEdge->GetNextInLoop();
+    const bool isOnSeam = previous && next && previous->Edge() == next->Edge();
+    if (coEdge->Curve3d() || coEdge->CurveUV() || (isOnSeam && how.seamTreatment) ||
+        !coEdge->IsPoint(how.tolerance)) {
+      coEdges.Add(coEdge);
+    }
+  }
+  return coEdges;
+}
+
 double VertexToleranceForTessellation(const QvVertex& vertex, double tolerance) {
   const double own = vertex.GetTolerance();
   return own > tolerance ? own : 100.0 * tolerance;

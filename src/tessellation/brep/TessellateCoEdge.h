@@ -24,6 +24,11 @@ struct CoEdgeCutting {
   bool seamTreatment = false;
 };
 
+/// The loop's coedges, without poles that have no curve.  Their neighbours end on the line that the
+/// pole is in the parameter plane, and the gap between them tells how far the face goes round it.
+/// Between the two sides of a seam it goes all round, and with a seam treatment the pole stays.
+QvSArray<QvPtr<QvCoEdge>> CoEdgesToCut(const CoEdgeCutting& how);
+
 /// The points of one coedge, in the direction of its loop, each with its place on the face.
 struct CoEdgePoints {
   QvTStructArray<QvTessellatedPoint> points;
