@@ -39,6 +39,33 @@ TEST(ExactCurves, PassThroughTheirKnownPoints) {
   EXPECT_EQ(truths.bodies.size(), next);
 }
 
+// Two halves of a ring, and an edge across the place where the second one ends.
+TEST(ExactCurves, RunOverTheEndOfAClosedChain) {
+  const double half = PrcExact::kTurn / 2;
+  const PrcExact::Ptr first = PrcExact::Circle(5, {0, half}),
+                      second = PrcExact::Circle(5, {half, 2 * half});
+  const struct {
+    const char* what;
+    std::vector<std::pair<PrcExact::Ptr, bool>> pieces;
+    double lowest, highest;
+  } cases[] = {
+      {"closed", {{first, true}, {second, true}}, -5, 5},
+      {"it only says so", {{second, true}, {PrcExact::Line({5, 6}), true}}, 0, 0},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    PrcExact::Context context;
+    context.bodies = {PrcExact::SingleWire(PrcExact::WireEdge(
+        PrcExact::Composite(c.pieces, /*isClosed=*/true, {0, 2}), {{1.5, 2.5}}))};
+    const ImportedScene scene(PrcExact::FileOf(context));
+    ASSERT_EQ(1u, scene.Meshes().size());
+    headless::Mesh& mesh = *scene.Meshes()[0];
+    mesh.UpdateBox();
+    EXPECT_NEAR(c.lowest, mesh.box.min.y, 1e-3);
+    EXPECT_NEAR(c.highest, mesh.box.max.y, 1e-3);
+  }
+}
+
 // Items of one part or of several may name the same curve.
 TEST(ExactCurves, AreShownByAllWhoNameThem) {
   PrcModel model;

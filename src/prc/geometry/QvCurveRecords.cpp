@@ -1,8 +1,10 @@
 // How exact curves are read, kind by kind.  To read a further kind, write its function and its row.
 
+#include <algorithm>
 #include <cmath>
 #include <utility>
 
+#include "brep/QvTopoContext.h"
 #include "geometry/analytic/QvgCircle.h"
 #include "geometry/analytic/QvgCompositeCurve.h"
 #include "geometry/analytic/QvgEquationCurve.h"
@@ -223,6 +225,18 @@ int ReadCompositeCurve(CurveRecord& record, CurvePtr& curve) {
   if (!isWhole || chain->CurveCount() == 0) return 1;
   chain->SetClosedChain(isClosed);
   curve = chain;
+
+  // One that goes round repeats, so that edges may run over its end.  What only says that it is
+  // closed would jump there.
+  const QvContextSerialData* const context = record.Reader().CurrentContext();
+  const double tolerance = std::max(context && context->TopoContext()
+                                        ? context->TopoContext()->GetTolerance() : 0.0, 1e-6);
+  QvPtr<QvgParam1d> around;
+  if (isClosed && chain->IsClosed(&tolerance) &&
+      !QvFailed(record.param.ReconstructFromType(kTypePeriodicParam1d, 0.0, chain->CurveCount(),
+                                                 QvOut(around)))) {
+    chain->SetParam(*around);
+  }
   return 1;
 }
 
