@@ -263,6 +263,30 @@ TEST(QvgIntersectionCurve, TakesPointsBackToWhereTheyStandUpright) {
   });
 }
 
+// An ellipse that begins at one of its two nearest points.
+TEST(QvgIntersectionCurve, SearchesAcrossItsSeam) {
+  std::vector<QvgVector3d> points;
+  for (int i = 0; i <= 16; ++i) {
+    const double angle = QvgMath::Pi() * (0.5 + i / 8.0);
+    points.push_back({2 * std::cos(angle), 2 * std::sin(angle), 2 * std::cos(angle)});
+  }
+  const QvPtr<QvgIntersectionCurve> curve = IntersectionThrough(
+      NewSurface<QvgCylinder>(kAlongZ, 2.0),
+      NewSurface<QvgPlane>(QvgAxis2Placement({}, {-1, 0, 1}, {0, 1, 0})), points);
+  for (const double side : {-1.0, 1.0}) {
+    for (const double guess : {0.05, 0.95, 0.45, 0.55}) {
+      SCOPED_TRACE(testing::Message() << side << ", from " << guess);
+      bool found = false;
+      QvgProjPtOnCrv foot;
+      ASSERT_EQ(kStatusOk, curve->ProjectPointWithGuess({0, 1}, {0.1 * side, 0, 0.1 * side}, guess,
+                                                        /*closestOnly=*/true, 1e-7,
+                                                        /*onExtension=*/false, found, foot));
+      ASSERT_TRUE(found);
+      EXPECT_LT(1, foot.Point().y * (std::fabs(guess - 0.5) < 0.25 ? -1 : 1));
+    }
+  }
+}
+
 // Feet at another distance than the known one don't count.
 TEST(QvgIntersectionCurve, FindsTheFeetAtAKnownDistance) {
   std::vector<QvgVector3d> ring;

@@ -312,10 +312,19 @@ enum_QvStatus QvgIntersectionCurve::ProjectPointWithGuess(const QvgInterval& int
   if (s != m_memory.last.parameter) {
     QvgVector3d canonical;
     GetTransform().InvTransformAnalyticPoint(point, canonical);
-    double nearest = DBL_MAX;
+    // The way to a place runs within the interval, which may hold the seam or be a whole turn.
+    double turn = 0.0, nearest = DBL_MAX;
+    const bool isRound = !QvFailed(GetParam()->GetPeriod(turn));
+    const bool isTurn = isRound && (onExtension || QvgMath::IsEqual(interval.Length(), turn));
+    const auto fromStart = [&](double at) {
+      const double t = ConvAnalyticParamToParam(at) - interval.Min();
+      return isRound ? t - std::floor(t / turn + 1e-9) * turn : t;
+    };
     for (const Place& place : FindPlaces(*this, interval, onExtension, canonical)) {
-      if (!(std::fabs(place.s - wanted) < nearest)) continue;
-      nearest = std::fabs(place.s - wanted);
+      double way = std::fabs(fromStart(place.s) - fromStart(wanted));
+      if (isTurn && overSeam) way = std::min(way, std::fabs(turn - way));
+      if (!(way < nearest)) continue;
+      nearest = way;
       s = place.s;
     }
   }
