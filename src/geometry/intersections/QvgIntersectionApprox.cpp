@@ -11,9 +11,11 @@ struct Sample {
   double t = 0.0;
   QvgVector3d derivatives[2];
 
+  // A closed curve goes on beyond its interval: what keeps to that stands still near the seam.
   enum_QvStatus Evaluate(const QvgCurve& curve, double at, double tol) {
     t = at;
-    return curve.Evaluate(t, /*order=*/1, tol, /*onExtension=*/false, derivatives, /*side=*/false);
+    return curve.Evaluate(t, /*order=*/1, tol, /*onExtension=*/curve.GetParam()->IsPeriodic(),
+                          derivatives, /*side=*/false);
   }
 };
 

@@ -110,7 +110,7 @@ double OffFromCubics(const QvgIntersectionCurve& curve, const QvTArray<double>& 
     EXPECT_LT(0, h);
     const QvgVector3d v0 = derivatives[i - 1] * h, v1 = derivatives[i] * h;
     QvgVector3d middle;
-    curve.EvaluatePoint(params[i] - h / 2, 1e-10, /*onExtension=*/false, middle);
+    curve.EvaluatePoint(params[i] - h / 2, 1e-10, /*onExtension=*/curve.IsPeriodic(), middle);
     const auto distance = [&](double x) {
       const double y = 1 - x;
       return middle.Distance(y * y * (1 + 2 * x) * points[i - 1] + x * x * (1 + 2 * y) * points[i] +
@@ -223,8 +223,10 @@ TEST(QvgIntersectionCurve, IsDrawnAgainFromItsSamples) {
       for (const bool quick : {false, true}) {
         QvTArray<double> params;
         QvTStructArray<QvgVector3d> at, derivatives;
-        // Across the seam, where there is one.
-        const QvgInterval part = curve.IsPeriodic() ? QvgInterval(0.7, 1.4) : QvgInterval(0.1, 0.9);
+        // Across the seam, where there is one, and also from near it.
+        const QvgInterval part = !curve.IsPeriodic() ? QvgInterval(0.1, 0.9)
+                                 : tol == 1e-3       ? QvgInterval(0.7, 1.4)
+                                                     : QvgInterval(0.98, 1.1);
         ASSERT_EQ(kStatusOk, curve.FastApprox(part, tol * meeting.size, quick, params, at,
                                               derivatives));
         EXPECT_EQ(part.Min(), params[0]);
