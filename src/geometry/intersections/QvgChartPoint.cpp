@@ -22,8 +22,8 @@ double QvgChartPoint::CurvatureRadiusTo(const QvgChartPoint& next) const {
   return (std::fabs(here) + std::fabs(there)) / 2;
 }
 
-// The cubic with both points and tangents.  With a speed of  2 |c| / (1 + cos a)  it keeps to an arc,
-// where c is the chord and a the angle between it and the tangent.
+// The cubic with both points and tangents.  With a speed of  2 |c| / (1 + cos a)  it keeps to an
+// arc, where c is the chord and a the angle between it and the tangent.
 QvgVector3d QvgChartPoint::GuessPointTo(const QvgChartPoint& next, double ratio,
                                         QvgVector3d* direction) const {
   const QvgVector3d c = next.point - point;

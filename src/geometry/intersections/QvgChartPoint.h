@@ -53,9 +53,9 @@ struct QvgChartPoint {
 
   /// The radius of a circle that has the tangents of both points there; 1000 for a straight way.
   double CurvatureRadiusTo(const QvgChartPoint& next) const;
-  /// Where the curve should pass the plane across the chord to the next point, `ratio` along it, and
-  /// which way.  A guess that needs no surfaces, and meets arcs of up to an eighth of a turn within
-  /// 1e-5 of their radius.
+  /// Where the curve should pass the plane across the chord to the next point, `ratio` along it,
+  /// and which way.  A guess that needs no surfaces, and meets arcs of up to an eighth of a turn
+  /// within 1e-5 of their radius.
   QvgVector3d GuessPointTo(const QvgChartPoint& next, double ratio,
                            QvgVector3d* direction = nullptr) const;
 

@@ -159,7 +159,8 @@ enum_QvStatus QvgIntersectionCurve::RunsAgainstNormals(double tol, bool& isAgain
       QV_RETURN_IF_FAILED(
           QvgUnitNormal(*m_surfaces[i], m_chart[middle].uv[i], tol, normals[i]));
     }
-    const QvgVector3d chord = Chord(std::min(middle, LastIndex() - 1));
+    const QvgVector3d chord =
+        LastIndex() == 0 ? m_chart[0].tangent : Chord(std::min(middle, LastIndex() - 1));
     m_isAgainstNormals = (normals[0] * normals[1]).dot(chord) < 0.0;
   }
   isAgainst = *m_isAgainstNormals;

@@ -237,6 +237,7 @@ class QvgIntersectionCurve
   // Beyond the ends.
   enum_QvStatus MarchTo(double s) const;
   enum_QvStatus MarchOneStep(bool atStart, bool& isClosed) const;
+  bool RunsOn(const QvgThreeSurfacePoint& found, const QvgChartPoint& end) const;
   bool MeetsOtherEnd(bool atStart, QvgThreeSurfaces what, QvgChartPoint& next,
                      QvgThreeSurfacePoint& found) const;
   enum_QvStatus CloseParam() const;

@@ -346,6 +346,33 @@ TEST(QvgIntersectionCurve, GoesOnBeyondItsEndsUntilItCloses) {
   }
 }
 
+// A plane cuts a ring in two ovals, which all but meet in its middle.
+TEST(QvgIntersectionCurve, KeepsToItsBranchBeyondItsEnds) {
+  QvPtr<QvgTorus> ring;
+  QvgTorus::CreateRad(QvgAxis2Placement({}, {0, 0, 1}, {1, 0, 0}), 10, 2, QvOut(ring));
+  for (const double gap : {0.1, 0.01, 0.001}) {
+    for (const double way : {-1.0, 1.0}) {
+      SCOPED_TRACE(testing::Message() << gap << ", " << way);
+      const double x = 8 - gap;
+      std::vector<QvgVector3d> points;
+      for (int i = 3; i <= 6; ++i) {
+        const double angle = i * QvgMath::Pi() / 9, away = 10 + 2 * std::cos(angle);
+        points.push_back({x, std::sqrt(away * away - x * x), 2 * std::sin(angle)});
+      }
+      const QvPtr<QvgIntersectionCurve> curve = IntersectionThrough(
+          QvCstPtr<QvgSurface>(ring.Value()),
+          NewSurface<QvgPlane>(QvgAxis2Placement({x, 0, 0}, {1, 0, 0}, {0, 1, 0})), points);
+      for (int i = 0; i < 200; ++i) {
+        QvgVector3d point;
+        const double t = 0.1 * i * way;
+        ASSERT_EQ(kStatusOk, curve->EvaluatePoint(t, 1e-9, /*onExtension=*/true, point)) << t;
+        ASSERT_LT(0, point.y) << t;
+      }
+      EXPECT_TRUE(curve->IsPeriodic());
+    }
+  }
+}
+
 // What was asked before changes nothing, neither inside nor beyond the ends.
 TEST(QvgIntersectionCurve, GivesTheSamePointsInAnyOrder) {
   const Meeting meeting = Meetings()[1];

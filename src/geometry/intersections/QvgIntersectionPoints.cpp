@@ -237,6 +237,16 @@ enum_QvStatus QvgIntersectionCurve::MarchTo(double s) const {
   return QvReported(kStatusSevere);
 }
 
+// Whether the curve still runs the way it did at its end.  A near branch runs the other way, and so
+// does the far side of a narrow bend.
+bool QvgIntersectionCurve::RunsOn(const QvgThreeSurfacePoint& found,
+                                  const QvgChartPoint& end) const {
+  bool isAgainst = false;
+  return found.tangent.length() < kTouchingSine ||
+         QvFailed(RunsAgainstNormals(QvgMath::TolEvalPt(), isAgainst)) ||
+         isAgainst == (found.tangent.dot(end.tangent) < 0.0);
+}
+
 // Adds the next chart point, along the tangent of the last one.  The step is small beside the
 // radius of the curve and at most twice the last one; where it leads nowhere, a shorter one may.
 enum_QvStatus QvgIntersectionCurve::MarchOneStep(bool atStart, bool& isClosed) const {
@@ -258,7 +268,7 @@ enum_QvStatus QvgIntersectionCurve::MarchOneStep(bool atStart, bool& isClosed) c
     what.planePoint = end.point + sign * length * end.tangent;
     what.reach = length;
     found = {what.planePoint, {end.uv[0], end.uv[1]}, {}};
-    if (!QvFailed(QvgSolveThreeSurfaces(what, 1e-8, found))) break;
+    if (!QvFailed(QvgSolveThreeSurfaces(what, 1e-8, found)) && RunsOn(found, end)) break;
   }
 
   QvgChartPoint next;

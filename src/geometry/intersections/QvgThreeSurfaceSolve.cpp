@@ -234,8 +234,8 @@ enum_QvStatus Solve::StepTowards(const QvgVector3d& target, Side& side, bool& is
   return kStatusOk;
 }
 
-// Where surfaces touch, each step of the first way only halves the distance, and none is left when a
-// gap remains between them.  So the expected point counts, if both pass by there side by side.
+// Where surfaces touch, each step of the first way only halves the distance, and none leads there
+// when a gap remains between them.  So the expected point counts, if both pass by side by side.
 enum_QvStatus Solve::StayAtTouch() {
   const QvgThreeSurfacePoint found = m_found;
   QvgThreeSurfacePoint at = m_start;
