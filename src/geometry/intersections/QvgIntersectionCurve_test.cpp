@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <array>
 #include <functional>
 
 #include "geometry/analytic/QvgCone.h"
@@ -11,6 +13,7 @@
 #include "geometry/analytic/QvgTorus.h"
 #include "geometry/core/QvgOrientedBox.h"
 #include "tests/support/Intersections.h"
+#include "tests/support/Random.h"
 
 namespace {
 
@@ -303,6 +306,31 @@ TEST(QvgIntersectionCurve, FindsTheFeetAtAKnownDistance) {
                                              &distance, 1e-7, /*onExtension=*/false, feet));
     ASSERT_EQ(1u, feet.GetSize());
     EXPECT_NEAR(distance, feet[0].distance, 1e-7);
+  }
+}
+
+// The nearest place around and the farthest one may lie side by side on one segment.
+TEST(QvgIntersectionCurve, FindsAllFeet) {
+  constexpr int kSteps = 1000;
+  const QvPtr<QvgIntersectionCurve> curve = MakeCurve(Meetings()[1], 9, /*part=*/0.8);
+  std::vector<std::array<QvgVector3d, 2>> at(kSteps + 1);
+  for (int i = 0; i <= kSteps; ++i) {
+    curve->Evaluate(double(i) / kSteps, 1, 1e-9, /*onExtension=*/false, at[i].data());
+  }
+  Random random;
+  for (int i = 0; i < 500; ++i) {
+    const QvgVector3d point = random.Vector(-6, 6);
+    QvTStructArray<QvgProjPtOnCrv> feet;
+    ASSERT_EQ(kStatusOk, curve->ProjectPoint({0, 1}, point, /*closestOnly=*/false, nullptr, 1e-9,
+                                             /*onExtension=*/false, feet));
+    const auto towards = [&](int k) { return (point - at[k][0]).dot(at[k][1]); };
+    for (int k = 0; k < kSteps; ++k) {
+      if ((towards(k) > 0) == (towards(k + 1) > 0)) continue;
+      const double t = (k + 0.5) / kSteps;
+      EXPECT_TRUE(std::any_of(feet.begin(), feet.end(), [&](const QvgProjPtOnCrv& foot) {
+        return std::fabs(foot.parameter - t) < 1.0 / kSteps;
+      })) << "point " << i << ", at " << t;
+    }
   }
 }
 

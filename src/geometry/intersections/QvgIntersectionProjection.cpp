@@ -100,18 +100,31 @@ std::vector<Place> FindPlaces(const QvgIntersectionCurve& curve, const QvgInterv
   return NearestAmong(all);
 }
 
-// Where the curve goes away from the point before, and comes nearer behind.
-std::vector<double> FindFarthest(const QvgIntersectionCurve& curve, const QvgVector3d& point) {
+// Where the way to the point stands upright on the curve, at nearest places and at farthest ones.
+// Both may lie on one segment, whose ends then tell of neither.
+std::vector<double> FindUpright(const QvgIntersectionCurve& curve, const QvgVector3d& point) {
   std::vector<double> places;
   const QvSArray<QvgChartPoint>& chart = curve.ChartPoint();
-  double last = 0.0;
-  for (unsigned int i = 0; i < chart.GetSize(); ++i) {
-    const double towards = (point - chart[i].point).dot(chart[i].tangent);
-    if (last < 0.0 && towards > 0.0) {
-      const double step = chart[i].parameter - chart[i - 1].parameter;
-      places.push_back(chart[i - 1].parameter + step * last / (last - towards));
+  for (int i = 0; i + 1 < static_cast<int>(chart.GetSize()); ++i) {
+    const QvgChartPoint &from = chart[i], &to = chart[i + 1];
+    // How far it still has to go towards the point.  That changes by as much as it runs, and by the
+    // point's distance for each radian that it turns.
+    const QvgVector3d away = point - from.point;
+    double last = away.dot(from.tangent);
+    const double end = (point - to.point).dot(to.tangent), turn = from.tangent.Distance(to.tangent);
+    const double most = from.point.Distance(to.point) + away.length() * turn;
+    if ((last > 0.0) == (end > 0.0) && std::fabs(last + end) > 1.5 * most) continue;
+    const int looks = 2 + static_cast<int>(10.0 * turn);
+    for (int k = 1; k <= looks; ++k) {
+      QvgVector3d way;
+      const QvgVector3d there = from.GuessPointTo(to, double(k) / looks, &way);
+      const double towards = (point - there).dot(way) / way.length();
+      if ((last > 0.0) != (towards > 0.0)) {
+        const double part = (k - 1 + last / (last - towards)) / looks;
+        places.push_back(from.parameter + part * (to.parameter - from.parameter));
+      }
+      last = towards;
     }
-    last = towards;
   }
   return places;
 }
@@ -376,11 +389,11 @@ enum_QvStatus QvgIntersectionCurve::AnalyticPointSolve(bool closestOnly, const Q
     add(ConvParamToAnalyticParam(foot.parameter));
     if (closestOnly && foot.distance * factor < tol) break;
   }
-  if (closestOnly) return kStatusOk;
-  for (double s : FindFarthest(*this, point)) {
+  if (closestOnly && solutions.GetSize() > 0) return kStatusOk;
+  for (double s : FindUpright(*this, point)) {
     if (FindFoot(point, s, QvgMath::TolEvalPt() * factor, /*isFarthest=*/true)) add(s);
   }
-  if (!distance || solutions.GetSize() < 2) return kStatusOk;
+  if (closestOnly || !distance || solutions.GetSize() < 2) return kStatusOk;
   const QvTArray<double> all = solutions;
   return QvgChooseFeet(*this, all.begin(), all.GetSize(), /*closestOnly=*/false, point, tol,
                        onExtension, distance, solutions);
