@@ -443,16 +443,20 @@ void CompleteEdges(QvBrepData& body) {
 
 TessState PrecisionOf(QvBrepData& body, const QvGraphicParameters& settings) {
   QvTopoContext& context = *body.TopoContext();
+  const double unseen = ToleranceOrUsual(0.0, settings);
   // Many files state no tolerance: then no point would ever lie on a seam.  This one suits parts in
   // metres, too.
-  if (!(context.GetTolerance() > 0.0)) context.SetTolerance(1e-8);
+  if (!(context.GetTolerance() > 0.0)) context.SetTolerance(std::min(1e-8, unseen));
   const double thickness = ToleranceOrUsual(context.GetSmallestFaceThicknessNoUnit(), settings);
   double granularity = context.GetGranularityNoUnit();
   if (!(granularity > 0.0)) granularity = thickness / 100.0;  // as files have it that tell only one
   // Contexts that state no thickness have 100 times their smallest length, and that may be a whole
   // side of a face.  Points are one within the tolerance, or where nobody could tell them apart.
-  const double same = std::max(context.GetTolerance(), ToleranceOrUsual(0.0, settings));
-  return TessState(std::min(thickness, same), granularity, body.FromPrc());
+  const double same = std::max(context.GetTolerance(), unseen);
+  TessState state(std::min(thickness, same), granularity, body.FromPrc());
+  // In metres a millionth may be a whole step of an edge.
+  state.nearest = std::min(state.nearest, std::max(granularity, unseen));
+  return state;
 }
 
 QvGraphicParameters Coarsened(const QvGraphicParameters& given) {

@@ -21,6 +21,8 @@ struct TessState {
   double precision3d = 0.0;
   /// Shorter lengths are none; 0 in many files.
   double granularity = 0.0;
+  /// Points of an edge that are nearer are one.
+  double nearest = QvgMath::ZeroTolSqrt();
   /// The body came through the compact encoding, whose tolerances are to be relied on.
   bool fromPrc = false;
   /// The points of the present face.
@@ -32,12 +34,7 @@ extern TessState theTessState;
 inline bool TessFromPrc() { return theTessState.fromPrc; }
 inline double TessCurrentPrecision3d() { return theTessState.precision3d; }
 inline double TessCurrentGranularity() { return theTessState.granularity; }
-/// Points of an edge that are nearer are one: a millionth, or less where the body tells of smaller
-/// lengths, as in files in metres.
-inline double TessNearest() {
-  const double smallest = TessCurrentGranularity(), usual = QvgMath::ZeroTolSqrt();
-  return smallest > 0.0 && smallest < usual ? smallest : usual;
-}
+inline double TessNearest() { return theTessState.nearest; }
 inline void TessBoundingBoxAddPoint(const QvgVector3d& point) {
   theTessState.box.Set(point, /*extend=*/true);
 }
