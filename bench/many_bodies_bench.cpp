@@ -164,15 +164,22 @@ std::vector<Case> Cases() {
   cases.push_back({"1156_balls_in_1156_files", [] { return WriteFiles(1156, 1); }});
   cases.push_back({"2500_rings", [] { return Write(Grid(2500, Ring)); }});
   cases.push_back({"12_fine_balls", [] { return Write(Grid(12, Ball), {10000, 10}); }});
-  for (const int count : {50, 1000}) {
-    cases.push_back({std::to_string(count) + "_fillet_rings",
-                     [=] { return Write(Grid(count, FilletRing)); }});
-  }
+  cases.push_back({"50_fillet_rings", [] { return Write(Grid(50, FilletRing)); }});
+  cases.push_back({"50_fine_fillet_rings",
+                   [] { return Write(Grid(50, FilletRing), {10000, 10}); }});
   for (const int count : {100, 1000}) {
     cases.push_back({std::to_string(count) + "_grooves", [=] {
                        return Write({ManyBodies::TurnedPart({}, count)}, {5000, 5});
                      }});
   }
+  // These are far below their budgets, though the first body takes most.
+  cases.push_back({"1000_pins_behind_100_grooves", [] {
+                     std::vector<Ptr> bodies = Grid(1000, [](const PrcPoint& p) {
+                       return ManyBodies::TurnedPart(p, 0, 0.2);
+                     });
+                     bodies.insert(bodies.begin(), ManyBodies::TurnedPart({0, 0, 9}, 100));
+                     return Write(bodies, {5000, 5});
+                   }});
   cases.push_back({"1000_balls_and_boxes", [] {
                      int i = 0;
                      return Write(Grid(2000, [&](const PrcPoint& centre) {
@@ -185,13 +192,15 @@ std::vector<Case> Cases() {
                      }));
                    }});
   cases.push_back({"49284_screws_with_attributes", [] { return WriteScrews(2, 222); }});
-  cases.push_back({"19600_circles", [] {
-                     return Write(Grid(19600, [](const PrcPoint& centre) {
-                       const Ptr circle = PrcExact::Circle(0.4);
-                       circle->placement = PrcPlacement::At(centre);
-                       return PrcExact::SingleWire(PrcExact::WireEdge(circle));
-                     }), {10000, 5});
-                   }});
+  for (const int count : {19600, 60000}) {
+    cases.push_back({std::to_string(count) + "_circles", [=] {
+                       return Write(Grid(count, [](const PrcPoint& centre) {
+                         const Ptr circle = PrcExact::Circle(0.4);
+                         circle->placement = PrcPlacement::At(centre);
+                         return PrcExact::SingleWire(PrcExact::WireEdge(circle));
+                       }), {10000, 5});
+                     }});
+  }
   return cases;
 }
 

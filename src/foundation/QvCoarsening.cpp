@@ -7,9 +7,9 @@
 
 // Below that part of a budget nothing gets coarser.
 static constexpr double kFreePart = 1.0 / 8;
-// What is to come may want so much of what is left; if it wants more, it gets coarser until it wants
-// only so much.  Grids often have a power of two of points in each direction, and need not answer to
-// the first try.
+// What is to come may want so much of what is left; if it wants more, it gets coarser until it
+// wants only so much.  Grids often have a power of two of points in each direction, and need not
+// answer to the first try.
 static constexpr double kMostWanted = 0.9, kAim = 0.8;
 static constexpr double kMostFactor = 1e6;
 

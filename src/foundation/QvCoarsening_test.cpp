@@ -10,8 +10,8 @@ struct First : QvKindRoot<First, QvgCountedObjectWithType, 8> {};
 struct File : QvKindRoot<File, QvgCountedObjectWithType, 9> {};
 }  // namespace
 
-// An import of shapes that take so many points each, the first one of which may be another.  Answers
-// by how much the last one was coarser, and expects that the budget sufficed.
+// An import of shapes that take so many points each, behind one of another kind.  Answers by how
+// much the last one was coarser, and expects that the budget sufficed.
 static double Coarsest(int count, double points, double pointsOfFirst) {
   const QvImportBudgets budgets(/*fileSize=*/0);
   const First first;

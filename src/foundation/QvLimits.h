@@ -5,8 +5,8 @@
 // What a file may ask for.  Real models stay far below; a damaged or hostile file stops here
 // instead of at the end of the stack or the memory.
 
-/// What follows below from the size of a file follows from this one where the host's stream does not
-/// find its end.  It suffices for the largest number of points.
+/// The size that counts below where the host's stream does not find its end.  It suffices for the
+/// largest number of points.
 constexpr unsigned long long kSizeOfUnknownFile = 10000000;
 
 /// How deep things may nest: sets in sets, annotation sets, occurrences below occurrences,
@@ -33,8 +33,8 @@ constexpr unsigned int kBytesOfList = 32;
 
 /// How many entries of metadata an import writes; nodes that come later get none.  A file of 30 kB
 /// may have ten thousand attributes on a part that shows in a million places.  Each takes some 200
-/// bytes in the viewer.  A file of 1 kB may hold an assembly with fifty thousand screws that have 20
-/// each.
+/// bytes in the viewer.  A sound file of 1 kB may show a screw with 20 of them in fifty thousand
+/// places.
 constexpr unsigned int kMaxMetadataEntries = 5000000;
 constexpr unsigned long long MetadataEntriesFor(unsigned long long fileSize) {
   return std::min(1200000 + 50 * fileSize, 0ULL + kMaxMetadataEntries);
@@ -88,11 +88,11 @@ constexpr unsigned long long kMarkupDrawingsForByte = 4;
 constexpr double kMostChordHeightRatio = 20000;
 constexpr double kLeastAngleToleranceDeg = 5;
 
-/// How many points an import may make on exact geometry.  Before they end, what is still to come gets
-/// coarser (QvCoarsening.h); faces that come later fail.  Each takes some 150 bytes as triangles.  A
-/// car has some hundred thousand, but a file of a kilobyte may ask for thousands on each of 100,000
-/// spheres.  So a file may have a part of them, and more the larger it is: the faces of real parts
-/// take some dozens of bytes, and as many points.
+/// How many points an import may make on exact geometry.  Before they end, what is still to come
+/// gets coarser (QvCoarsening.h); faces that come later fail.  Each takes some 150 bytes as
+/// triangles.  A car has some hundred thousand, but a file of a kilobyte may ask for thousands on
+/// each of 100,000 spheres.  So a file may have a part of them, and more the larger it is: the faces
+/// of real parts take some dozens of bytes, and as many points.
 constexpr unsigned long long kMaxTessellatedPoints = 20000000;
 constexpr unsigned long long TessellatedPointsFor(unsigned long long fileSize) {
   return std::min({300000 + 100 * fileSize, 5000000 + 4 * fileSize, kMaxTessellatedPoints});

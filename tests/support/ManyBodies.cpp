@@ -133,7 +133,7 @@ Ptr Box(const PrcPoint& centre, double side) {
 
 Ptr TurnedPart(const PrcPoint& start, int grooves, double radius) {
   const double groove = radius / 10, step = 4 * groove;
-  const double length = step * grooves + groove;
+  const double length = step * grooves + 2 * groove;
   std::vector<std::pair<Ptr, int>> faces;
   // A face that ends on a rim, and the next one that begins there.
   Ptr rim, lastCoEdge;
@@ -158,9 +158,9 @@ Ptr TurnedPart(const PrcPoint& start, int grooves, double radius) {
                         Plus(start, 0, 0, z + groove));
     faces.push_back({Face(tube, {from, Loop({beginRim(z + 2 * groove)}, 0)}), 0});
   }
-  const Ptr below = endRim(1);
-  faces.push_back({Face(At(Cylinder(radius, bar), start), {below, Loop({beginRim(length + groove)})}), 1});
-  faces.push_back({Face(At(Plane(endless), Plus(start, 0, 0, length + groove)), {endRim(1)}), 1});
+  const Ptr below = endRim(1), wall = At(Cylinder(radius, bar), start);
+  faces.push_back({Face(wall, {below, Loop({beginRim(length)})}), 1});
+  faces.push_back({Face(At(Plane(endless), Plus(start, 0, 0, length)), {endRim(1)}), 1});
   return Closed(faces);
 }
 

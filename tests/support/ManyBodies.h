@@ -1,4 +1,4 @@
-/// Closed bodies that parts have by the hundred: balls under chips, rings, turned parts with grooves.
+/// Closed bodies that parts have by the hundred: balls under chips, rings, bars with grooves.
 ///
 ///     std::vector<PrcExact::Ptr> balls;
 ///     for (int i = 0; i < 64; ++i) balls.push_back(ManyBodies::Ball(ManyBodies::InGrid(i, 8, 1)));

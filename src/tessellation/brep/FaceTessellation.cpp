@@ -461,7 +461,8 @@ TessState PrecisionOf(QvBrepData& body, const QvGraphicParameters& settings) {
 
 QvGraphicParameters Coarsened(const QvGraphicParameters& given) {
   QvGraphicParameters settings = given;
-  // A circle keeps sixteen sides as long as that suffices, and always eight.
+  // At a 20th of the size angles decide alone: a circle then has sixteen sides, or eight where even
+  // these are too many.
   constexpr double kLeastRatio = 20.0;
   const double most = std::max(given.ChordHeightRatio() / kLeastRatio, 1.0);
   const double factor = std::min(theCoarsening.Factor(), most);

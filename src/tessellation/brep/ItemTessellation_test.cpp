@@ -152,7 +152,7 @@ TEST_F(ItemTessellation, BodiesKeepTheBoxOfTheirMesh) {
   }
 }
 
-// A dozen balls want 4,000 points each and a dozen circles 40, of which there are far fewer.  None is
+// A dozen balls want 2,000 points each and a dozen circles 60, and there are half as many.  None is
 // missing, and none has a hole.
 TEST_F(ItemTessellation, ManyBodiesShareWhatPointsThereAre) {
   constexpr unsigned int kCount = 12;
