@@ -225,7 +225,10 @@ static void stShow(e3_NODE& note, bool isVisible) {
 
 bool QvPMITessellationBuilder::ListsItself(const QvProductOccurence& occurence,
                                            const QvMarkup& markup) {
-  const QvAnnotatedStep* const owners[] = {&occurence, occurence.Part()};
+  // An instance with notes of its own has the views of its prototype all the same, and their notes.
+  const QvProductOccurence* viewed = &occurence;
+  while (viewed->ViewsData().GetSize() == 0 && viewed->StandsFor()) viewed = viewed->StandsFor();
+  const QvAnnotatedStep* const owners[] = {&occurence, occurence.Part(), viewed};
   return std::any_of(std::begin(owners), std::end(owners), [&](const QvAnnotatedStep* owner) {
     if (!owner) return false;
     const auto [known, isNew] = m_listed.try_emplace(&owner->AnnotationEntities());

@@ -111,6 +111,29 @@ TEST(QvPMITessellationBuilder, APartThatIsUsedWithinItselfHasItsNotesInBothPlace
   }
 }
 
+TEST(QvPMITessellationBuilder, AnInstanceAroundItsPrototypeHasTheNotesOfItsViews) {
+  PrcModel model;
+  PrcOccurrence& inner = model.AddOccurrence("inner");
+  AddView(inner.views, "view", {AddAnnotation(inner.markups, "note")});
+  PrcOccurrence& outer = model.AddOccurrence("outer", {}, {inner});
+  outer.prototype = inner;
+  AddAnnotation(outer.markups, "own");
+  EXPECT_EQ("outer\n"
+            "  inner\n"
+            "    inner.3D PMI\n"
+            "      note\n"
+            "    inner.PRODUCT VIEWS\n"
+            "      view\n"
+            "  outer.3D PMI\n"
+            "    note\n"
+            "    own\n"
+            "  outer.PRODUCT VIEWS\n"
+            "    view\n"
+            "view\n"  // the cameras
+            "view\n",
+            Tree(ImportedScene(model.Write()).Scene()));
+}
+
 TEST(QvPMITessellationBuilder, ANoteShowsWithAnyOfItsSets) {
   constexpr unsigned kHidden = 0x4;  // with all below
   const struct {

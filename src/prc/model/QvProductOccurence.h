@@ -105,6 +105,7 @@ class QvProductOccurence : public QvKind<QvProductOccurence, QvAnnotatedStep,
   int RemoveStepEntityReference(const QvPtr<QvStepEntityReference>& reference);  // -1: not there
   QvSArray<QvPtr<QvAnnotationEntity>>& AnnotationEntitiesData() { return m_annotationEntities; }
   QvSArray<QvPtr<QvView>>& ViewsData() { return m_views; }
+  const QvSArray<QvPtr<QvView>>& ViewsData() const { return m_views; }
   QvProductOccurenceStatus& ProductOccurenceStatusData() { return m_status; }
   const QvProductOccurenceStatus& ProductOccurenceStatusData() const { return m_status; }
   bool IsSuppressed() const { return m_status.IsSuppressed(); }
