@@ -23,7 +23,7 @@ class RareKinds {
 
   using SurfaceOfFace = std::function<const PrcOfShape::StoredSurface&(const TopoDS_Face&)>;
   /// As the crossing of both faces, or as the line along which a ball touches one of them.  Null
-  /// when the edge is neither.  Faces that only touch `mayTouch` to count as crossing.
+  /// when the edge is neither.  With `mayTouch`, faces that only touch count as crossing.
   PrcExact::Ptr CurveOf(const TopoDS_Edge& edge, const SurfaceOfFace& surfaceOf,
                         bool mayTouch = false);
 
