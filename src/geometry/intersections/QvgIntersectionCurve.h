@@ -28,7 +28,10 @@ struct QvgIntersectionPoint {
 ///
 ///     (C(s) - Pi) . c = (s - si) / (si+1 - si) |c|^2
 ///
-/// Hence s has no even speed, and C' jumps at chart points.  Beyond the ends s is a length.
+/// Hence s has no even speed, and C' jumps at chart points.  Where the surfaces only touch, all but
+/// for a gap that the chart points have too, the chart alone tells how the curve runs.
+///
+/// Beyond the ends s is a length.
 /// Searching there marches on along both surfaces and adds chart points, which stay; when it comes
 /// to the other end, the curve is closed from then on.  So a reference or an index into the chart
 /// does not outlive an evaluation `onExtension`, nor does the interval of t.

@@ -127,6 +127,7 @@ QvgVector2d QvgIntersectionCurve::GuessUV(int surface, int segment, double s) co
 void QvgIntersectionCurve::FindGap() const {
   m_gap = 0.0;
   for (const QvgChartPoint& point : m_chart) {
+    if (!theSearchEffort.Spend(20)) return;
     for (int i = 0; i < 2; ++i) {
       const QvgSurface& surface = *m_surfaces[i];
       bool isFound = false;
