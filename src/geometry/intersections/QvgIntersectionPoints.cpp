@@ -164,7 +164,7 @@ enum_QvStatus QvgIntersectionCurve::SolveOnSegment(int segment, double s, double
     what.gap = std::min(std::max(what.gap, m_gap.value_or(0.0)), what.reach);
     found = start;
     isFound = !QvFailed(QvgSolveThreeSurfaces(what, tol, found));
-    touches = isFound && found.tangent.length() < kTouchingSine;
+    touches = isFound && found.Touches();
     if ((isFound && !touches) || m_gap) break;
     FindGap();  // most curves never need it
   }
@@ -243,8 +243,7 @@ enum_QvStatus QvgIntersectionCurve::MarchTo(double s) const {
 bool QvgIntersectionCurve::RunsOn(const QvgThreeSurfacePoint& found,
                                   const QvgChartPoint& end) const {
   bool isAgainst = false;
-  return found.tangent.length() < kTouchingSine ||
-         QvFailed(RunsAgainstNormals(QvgMath::TolEvalPt(), isAgainst)) ||
+  return found.Touches() || QvFailed(RunsAgainstNormals(QvgMath::TolEvalPt(), isAgainst)) ||
          isAgainst == (found.tangent.dot(end.tangent) < 0.0);
 }
 

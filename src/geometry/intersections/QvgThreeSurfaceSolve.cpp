@@ -45,7 +45,7 @@ class Solve {
 
   enum_QvStatus Run(QvgThreeSurfacePoint& found) {
     bool isFound = !QvFailed(MeetTangentPlanes());
-    if (!isFound || Touches(m_found)) isFound = !QvFailed(StayAtTouch()) || isFound;
+    if (!isFound || m_found.Touches()) isFound = !QvFailed(StayAtTouch()) || isFound;
     if (!isFound && QvFailed(ProjectInTurn())) QV_RETURN_IF_FAILED(MinimizeDistances());
     found = m_found;
     return kStatusOk;
@@ -85,9 +85,6 @@ class Solve {
 
   enum_QvStatus MinimizeDistances();
 
-  static bool Touches(const QvgThreeSurfacePoint& at) {
-    return at.tangent.lengthSqr() < kTouchingSine * kTouchingSine;
-  }
   enum_QvStatus Accept(const QvgThreeSurfacePoint& at) {
     if (IsTooFar(at.point)) return kStatusSevere;
     QvgVector3d normals[2];
@@ -251,7 +248,7 @@ enum_QvStatus Solve::StayAtTouch() {
     // A foot is looked for until its distance is precise, which leaves it some room to the side.
     if (std::fabs(aside) < std::max(m_tolerance, 0.01 * apart)) {
       QV_RETURN_IF_FAILED(Accept(at));
-      if (Touches(m_found)) return kStatusOk;
+      if (m_found.Touches()) return kStatusOk;
       m_found = found;
       return kStatusSevere;
     }

@@ -35,6 +35,8 @@ struct QvgThreeSurfacePoint {
   QvgVector3d point;
   QvgVector2d uv[2];    // on either surface
   QvgVector3d tangent;  // N1 x N2 of the two unit normals; see QvgUnitNormal
+
+  bool Touches() const { return tangent.lengthSqr() < kTouchingSine * kTouchingSine; }
 };
 
 /// Searches from `found.point` and `found.uv`.  All three surfaces come within `tolerance` of the
