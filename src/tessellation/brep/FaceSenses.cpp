@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <numeric>
 #include <optional>
+#include <unordered_map>
 #include <unordered_set>
 
 #include "brep/QvBrepData.h"
@@ -23,14 +24,13 @@ FaceSenses::FaceSenses(QvBrepData& body, QvArrayOfTessData& records) : m_records
       const bool isUntold = std::count(told.begin(), told.end(), QvSense::kUnknown) == count;
       std::vector<std::vector<unsigned int>> guessed;
       shell->CalculateFacesOrientations(*body.TopoContext(), &guessed);
-      if (guessed.empty() && isUntold) {
-        guessed.emplace_back(count);
-        std::iota(guessed[0].begin(), guessed[0].end(), 0);
-      }
+      std::vector<unsigned int> all(count);
+      std::iota(all.begin(), all.end(), 0);
+      if (guessed.empty() && isUntold) guessed.push_back(all);
       for (const std::vector<unsigned int>& part : guessed) {
-        if (!shell->IsClosed()) break;
-        m_untold.push_back({shell, firstFace, shell != connex->Shells()[0], part});
+        if (shell->IsClosed()) m_untold.push_back({connex, shell, firstFace, part});
       }
+      m_shells.push_back({connex, shell, firstFace, all});
       firstFace += count;
     }
   }
@@ -41,9 +41,21 @@ FaceSenses::FaceSenses(QvBrepData& body, QvArrayOfTessData& records) : m_records
 }
 
 void FaceSenses::TurnOutwards() {
+  if (m_untold.empty()) return;
+  struct Outside {
+    const QvShell* shell = nullptr;
+    double volume = -1.0;
+  };
+  std::unordered_map<const QvConnex*, Outside> outsides;
+  for (const Part& shell : m_shells) {
+    Outside& outside = outsides[shell.connex];
+    const double volume = std::fabs(VolumeOf(shell));
+    if (volume > outside.volume) outside = {shell.shell, volume};
+  }
   for (const Part& part : m_untold) {
     const double volume = VolumeOf(part);
-    if (part.isHollow ? volume > 0.0 : volume < 0.0) Turn(part);
+    const bool isHollow = outsides[part.connex].shell != part.shell;
+    if (isHollow ? volume > 0.0 : volume < 0.0) Turn(part);
   }
 }
 

@@ -74,20 +74,23 @@ TEST(FaceSenses, AllFacesLookOutwards) {
   const struct {
     const char* what;
     const std::set<Cube>& cubes;
-    bool hasHollow;
-  } cases[] = {{"a block", block, false},
-               {"a block with a hollow", block, true},
-               {"two cubes that touch", touching, false},
-               {"two cubes that touch, on one plate", onPlate, false}};
+    int hollow;  // its place among the shells
+  } cases[] = {{"a block", block, -1},
+               {"a block with a hollow", block, 1},
+               {"a hollow in a block", block, 0},
+               {"two cubes that touch", touching, -1},
+               {"two cubes that touch, on one plate", onPlate, -1}};
   for (const auto& c : cases) {
     for (const bool isMirrored : {false, true}) {
       for (const bool isFirstTold : {false, true}) {
         SCOPED_TRACE(std::string(c.what) + (isMirrored ? ", mirrored" : "") +
                      (isFirstTold ? ", one face is told" : ""));
-        const QvPtr<QvBrepData> body = MakeSkin(c.cubes, isMirrored);
+        const QvPtr<QvBrepData> skin = MakeSkin(c.cubes, isMirrored);
+        const QvPtr<QvBrepData> box = MakeBox({0.1, 0.1, 0.1}, {0.6, 0.6, 0.6});
+        const QvPtr<QvBrepData> body = c.hollow == 0 ? box : skin;
         const QvPtr<QvConnex> connex = body->Connexes()[0];
-        if (c.hasHollow) {
-          connex->AddShell(MakeBox({0.1, 0.1, 0.1}, {0.6, 0.6, 0.6})->Connexes()[0]->Shells()[0]);
+        if (c.hollow >= 0) {
+          connex->AddShell((c.hollow == 0 ? skin : box)->Connexes()[0]->Shells()[0]);
         }
         for (const QvPtr<QvShell>& shell : connex->Shells()) {
           for (unsigned int i = 0; i < shell->Faces().GetSize(); ++i) {
@@ -95,10 +98,11 @@ TEST(FaceSenses, AllFacesLookOutwards) {
           }
         }
         if (isFirstTold) {
-          connex->Shells()[0]->SetFaceAt(0, body->GetFace(0),
-                                         isMirrored ? QvSense::kOpposite : QvSense::kSame);
+          connex->Shells()[0]->SetFaceAt(
+              0, body->GetFace(0),
+              isMirrored || c.hollow == 0 ? QvSense::kOpposite : QvSense::kSame);
         }
-        EXPECT_NEAR(c.cubes.size() - (c.hasHollow ? 0.125 : 0.0), VolumeOf(*body), 1e-5);
+        EXPECT_NEAR(c.cubes.size() - (c.hollow >= 0 ? 0.125 : 0.0), VolumeOf(*body), 1e-5);
       }
     }
   }
