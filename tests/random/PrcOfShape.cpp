@@ -1,5 +1,6 @@
 #include "tests/random/PrcOfShape.h"
 
+#include <BRepClass3d.hxx>
 #include <BRepTools.hxx>
 #include <BRepTools_WireExplorer.hxx>
 #include <BRep_Tool.hxx>
@@ -16,6 +17,8 @@
 #include <TopoDS.hxx>
 #include <TopoDS_Edge.hxx>
 #include <TopoDS_Face.hxx>
+#include <TopoDS_Shell.hxx>
+#include <TopoDS_Solid.hxx>
 #include <TopoDS_Vertex.hxx>
 #include <TopoDS_Wire.hxx>
 #include <algorithm>
@@ -48,6 +51,8 @@ class BodyMaker {
     LeaveOutVertices(shape);
     std::vector<Ptr> pieces;
     for (TopExp_Explorer solid(shape, TopAbs_SOLID); solid.More(); solid.Next()) {
+      // In a file hollows come last; the kernel does not mind.
+      const TopoDS_Shell outside = BRepClass3d::OuterShell(TopoDS::Solid(solid.Current()));
       std::vector<Ptr> shells;
       for (TopExp_Explorer at(solid.Current(), TopAbs_SHELL); at.More(); at.Next()) {
         std::vector<std::pair<Ptr, int>> faces;
@@ -57,7 +62,8 @@ class BodyMaker {
           faces.emplace_back(FaceOf(TopoDS::Face(face.Current())),
                              m_wording.hasFaceSenses ? sense : kNotKnown);
         }
-        shells.push_back(PrcExact::Shell(faces, /*isClosed=*/true));
+        shells.insert(at.Current().IsSame(outside) ? shells.begin() : shells.end(),
+                      PrcExact::Shell(faces, /*isClosed=*/true));
       }
       pieces.push_back(PrcExact::Connex(shells));
     }
