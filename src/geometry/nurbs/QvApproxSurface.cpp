@@ -399,14 +399,14 @@ class SurfaceApproximation {
     const QvgInterval range = cell.Range(cut.axis);
     cut.at = range.Mid();
     const QvTArray<double>& kinks = m_breaks[cut.axis].kinks;
-    const double* const behind = std::lower_bound(kinks.begin(), kinks.end(), range.Mid());
+    const int count = kinks.GetSize();
+    const int behind = std::lower_bound(kinks.begin(), kinks.end(), range.Mid()) - kinks.begin();
     double nearest = range.Length() / 2.0;
-    for (const double* kink : {behind - 1, behind}) {
-      if (kink < kinks.begin() || kink >= kinks.end() || m_knots[cut.axis].Has(*kink)) continue;
-      const double distance = std::fabs(*kink - range.Mid());
-      if (!(distance < nearest)) continue;
+    for (int i = std::max(behind - 1, 0); i < std::min(behind + 1, count); ++i) {
+      const double distance = std::fabs(kinks[i] - range.Mid());
+      if (!(distance < nearest) || m_knots[cut.axis].Has(kinks[i])) continue;
       nearest = distance;
-      cut.at = *kink;
+      cut.at = kinks[i];
     }
     return !m_knots[cut.axis].Has(cut.at);
   }
