@@ -105,7 +105,14 @@ void QvPMITessellationBuilder::BuildMarkupAndViews(
     stTry([&] { BuildView(*shown.view, shown.attributes, roots, hide); });
   }
 
-  if (entities.GetSize() > 0 && stTakeNodes(entities.GetSize())) {
+  // Where views have all the notes, they alone tell which of them show.
+  const auto areAllBuilt = [&] {
+    const QvUniqueList<QvMarkup>& markups = MarkupsOf(entities);
+    return std::all_of(markups.begin(), markups.end(), [&](const QvPtr<QvMarkup>& markup) {
+      return roots.notes.count(markup) > 0;
+    });
+  };
+  if (entities.GetSize() > 0 && !areAllBuilt() && stTakeNodes(entities.GetSize())) {
     stMakeMarkupGroup(roots, node);
     for (const QvPtr<QvAnnotationEntity>& entity : entities) {
       if (entity) BuildAnnotationEntityNoView(*entity, attributes, roots, list.hidden);
@@ -115,6 +122,17 @@ void QvPMITessellationBuilder::BuildMarkupAndViews(
     node.RemoveChild(roots.markups);
     roots.markups = nullptr;
   }
+}
+
+const QvUniqueList<QvMarkup>& QvPMITessellationBuilder::MarkupsOf(
+    const QvSArray<QvPtr<QvAnnotationEntity>>& entities) {
+  const auto [known, isNew] = m_listed.try_emplace(&entities);
+  if (isNew) {
+    for (const QvPtr<QvAnnotationEntity>& entity : entities) {
+      if (entity) entity->GetMarkups(known->second);
+    }
+  }
+  return known->second;
 }
 
 void QvPMITessellationBuilder::BuildMarkupAndViewsPartDefinition(
@@ -230,10 +248,7 @@ bool QvPMITessellationBuilder::ListsItself(const QvProductOccurence& occurence,
   while (viewed->ViewsData().GetSize() == 0 && viewed->StandsFor()) viewed = viewed->StandsFor();
   const QvAnnotatedStep* const owners[] = {&occurence, occurence.Part(), viewed};
   return std::any_of(std::begin(owners), std::end(owners), [&](const QvAnnotatedStep* owner) {
-    if (!owner) return false;
-    const auto [known, isNew] = m_listed.try_emplace(&owner->AnnotationEntities());
-    if (isNew) owner->GetMarkups(known->second);
-    return known->second.Has(markup);
+    return owner && MarkupsOf(owner->AnnotationEntities()).Has(markup);
   });
 }
 

@@ -104,6 +104,8 @@ class QvPMITessellationBuilder {
                                    const std::unordered_set<const QvAnnotationEntity*>& hidden);
   void BuildMarkup(QvMarkup& markup, const QvNuvoCascadedAttributes& above, QvMarkupRoots& roots,
                    Boxes* boxes);
+  /// Those of a list of annotations, found once for all places that show it.
+  const QvUniqueList<QvMarkup>& MarkupsOf(const QvSArray<QvPtr<QvAnnotationEntity>>& entities);
   /// Whether the note is one of the occurrence or its part, and not of an assembly below.
   bool ListsItself(const QvProductOccurence& occurence, const QvMarkup& markup);
 

@@ -144,7 +144,7 @@ TEST(QvPMITessellationBuilder, ANoteShowsWithAnyOfItsSets) {
                {"the first", false, true, false, "note\n"},
                {"the second", false, false, true, "note\n"},
                {"none, and a hidden view has a third entry", true, false, false, "note!"},
-               {"the second, whatever the view hides", true, false, true, "note\n"}};
+               {"the second, but a view has all notes, and hides it", true, false, true, "note!"}};
   for (const auto& c : cases) {
     PrcModel model;
     PrcOccurrence& root = model.AddOccurrence("root");
