@@ -298,6 +298,34 @@ TEST(ViewVisibilities, AViewShowsTheNotesOfAnAssemblyBelowWhereTheyStand) {
   EXPECT_FLOAT_EQ(105.5f, frame.max.x);
 }
 
+TEST(ViewVisibilities, AnAssemblyMayBeStoredBeforeAllThatItNames) {
+  PrcModel model;
+  PrcPart& part = AddPart(model, "bolt");
+  PrcOccurrence& root = model.AddOccurrence("root");
+  model.roots = {{root}};
+  PrcFilter& filter = root.entityFilter.emplace();
+  filter.active = filter.entitiesIncluded = true;
+  std::vector<PrcOccurrence*> sons;
+  for (const double x : {0.0, 1.0, 2.0, 3.0}) {
+    sons.push_back(&model.AddOccurrence("son", part));
+    sons.back()->placement = PrcPlacement::At({x, 0, 0});
+    root.sons.push_back(*sons.back());
+    if (x < 3) filter.entities.Add<PrcEntityReference>().target = *sons.back();
+  }
+  PrcView& view = AddView(root.views, "view");
+  AddLink(view, root.markups, *sons[1], /*shown=*/false);
+  // The view takes a copy of what it lists here.
+  PrcLinkedItem& copied = root.markups.linkedItems.Add<PrcLinkedItem>();
+  copied.target = static_cast<const PrcEntity&>(*part.items.All()[0]);
+  copied.occurrence = *sons[2];
+  copied.graphics.behaviour = 0;
+  view.annotations = {AddNote(sons[0]->markups, "note", {{0, 0, 0}, {1, 0, 0}}), copied};
+
+  ImportedScene scene(model.Write());
+  EXPECT_EQ("bolt@0 note@0 bolt@1 bolt@2 ", ShownNames(scene));
+  EXPECT_EQ(std::vector<std::string>{"bolt@0 note@0 "}, ShownNamesOfViews(scene));
+}
+
 // A box with a lid with a screw, of which there are two.
 TEST(ViewVisibilities, AnAssemblyThatIsUsedTwiceHasItsViewsInBothPlaces) {
   PrcModel model;

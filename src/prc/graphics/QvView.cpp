@@ -86,7 +86,7 @@ const QvPtr<QvMarkupLinkedItem>* QvView::MarkupLinkedItems(unsigned int& count) 
 int QvView::Deserialize2(QvDeserialization* reader) {
   if (!QvStep::Deserialize2(reader)) return 0;
   reader->Helper()->AddEntityByIdentifier(this);
-  if (!reader->ReadList([&] { return ReadAnnotation(reader); })) return 0;
+  if (!reader->ReadList([&] { return ReadListed(reader, &QvView::ListAnnotation); })) return 0;
   QvPtr<QvgSurface> surface;
   if (!reader->DeserializeSurface2(surface, /*record=*/false)) return 0;
   m_plane = QvCast<QvgPlane>(surface.Value());
@@ -104,19 +104,35 @@ int QvView::Deserialize2(QvDeserialization* reader) {
 }
 
 // An annotation that belongs to the view, or a link of which the view takes a copy.
-int QvView::ReadAnnotation(QvDeserialization* reader) {
-  QvPtr<QvPRCAllBase> entity;
-  if (!QvUniqueIdForPdf::DeserializeUniqueId2(reader, nullptr, entity) || !entity) {
-    return reader->Fail();
-  }
-  if (auto* annotation = QvCast<QvAnnotationEntity>(entity.Value())) {
+void QvView::ListAnnotation(QvPRCAllBase& entity) {
+  if (auto* annotation = QvCast<QvAnnotationEntity>(&entity)) {
     m_annotations.Add(annotation);
     QvUniqueList<QvMarkup> markups;
     annotation->GetMarkups(markups);
     for (const QvPtr<QvMarkup>& markup : markups) markup->SetOwnerView(this);
     if (auto* viewSet = QvCast<QvAnnotationViewSet>(annotation)) viewSet->SetView(this);
-  } else if (const auto* item = QvCast<QvMarkupLinkedItem>(entity.Value())) {
+  } else if (const auto* item = QvCast<QvMarkupLinkedItem>(&entity)) {
     AppendLinkedItem(new QvMarkupLinkedItem(*item));
+  }
+}
+
+void QvView::ListLinkedItem(QvPRCAllBase& entity) {
+  if (auto* item = QvCast<QvMarkupLinkedItem>(&entity)) AppendLinkedItem(item);
+}
+
+// A view may be stored before what it lists, or before the targets of its links.  Once anything in
+// the file waits, all that is listed does: so it stays in order, and links are copied complete.
+int QvView::ReadListed(QvDeserialization* reader, void (QvView::*list)(QvPRCAllBase&)) {
+  QvPtr<QvPRCAllBase> entity;
+  QvUniqueIdForPdf id;
+  if (!QvUniqueIdForPdf::DeserializeUniqueId2(reader, nullptr, entity, &id)) return 0;
+  const bool hasIdentifier = id.Type() != 0;  // a face of a body has none, and is not listed
+  if (!entity && !hasIdentifier) return reader->Fail();
+  if (entity && !reader->Helper()->IsAnyWaiting()) {
+    (this->*list)(*entity);
+  } else if (hasIdentifier) {
+    const auto link = [=](QvPRCAllBase& late) { (this->*list)(entity ? *entity : late); };
+    reader->Helper()->LinkLater(this, id, link, /*isList=*/true);
   }
   return 1;
 }
@@ -125,11 +141,6 @@ int QvView::ReadSince8016(QvDeserialization* reader) {
   bool hasNoPlane = false;
   if (!reader->Read(m_isDefaultView, hasNoPlane)) return 0;
   if (hasNoPlane) m_plane = nullptr;
-  const auto readLinkedItem = [&] {
-    QvPtr<QvPRCAllBase> entity;
-    if (!QvUniqueIdForPdf::DeserializeUniqueId2(reader, nullptr, entity) || !entity) return 0;
-    if (auto* item = QvCast<QvMarkupLinkedItem>(entity.Value())) AppendLinkedItem(item);
-    return 1;
-  };
+  const auto readLinkedItem = [&] { return ReadListed(reader, &QvView::ListLinkedItem); };
   return reader->ReadList(readLinkedItem) && reader->ReadRecords(kPrcFilter, m_displayFilters);
 }

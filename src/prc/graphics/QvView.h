@@ -56,7 +56,9 @@ class QvView : public QvKind<QvView, QvStep, kTypeView, kPrcView> {
 
  private:
   void AppendLinkedItem(const QvPtr<QvMarkupLinkedItem>& item);
-  int ReadAnnotation(QvDeserialization* reader);
+  void ListAnnotation(QvPRCAllBase& entity);
+  void ListLinkedItem(QvPRCAllBase& entity);
+  int ReadListed(QvDeserialization* reader, void (QvView::*list)(QvPRCAllBase&));
   int ReadSince8016(QvDeserialization* reader);
 
   bool m_isAnnotationView = false;

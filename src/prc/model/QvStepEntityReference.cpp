@@ -32,7 +32,10 @@ int QvStepEntityReference::DeserializeContent2(QvDeserialization* reader) {
   if (!reader->get_coordinate_system(m_coordinateSystem)) return 0;
 
   QvPtr<QvPRCAllBase> entity;
-  if (!reader->DeserializeReference2(this, entity)) return 0;
+  const auto link = [this](QvPRCAllBase& late) {
+    if (!m_reference) m_reference = QvCast<QvStep>(&late);
+  };
+  if (!reader->DeserializeReference2(this, entity, link)) return 0;
   if (entity) {
     QvStep* step = QvCast<QvStep>(entity.Value());
     if (!step) return reader->Fail();
@@ -59,7 +62,8 @@ void QvStepExtendedEntityReference::Cut() {
 int QvStepExtendedEntityReference::Deserialize2(QvDeserialization* reader) {
   if (!DeserializeContent2(reader)) return 0;
   QvPtr<QvPRCAllBase> target;
-  if (!reader->DeserializeReference2(this, target)) return 0;
+  const auto link = [this](QvPRCAllBase& late) { m_target = QvCast<QvProductOccurence>(&late); };
+  if (!reader->DeserializeReference2(this, target, link)) return 0;
   m_target = QvCast<QvProductOccurence>(target.Value());
   return 1;
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <algorithm>
+#include <functional>
 #include <memory>
 
 #include "foundation/QvArrays.h"
@@ -166,8 +167,10 @@ class QvDeserialization : public QvgDeserialization {
   int DeserializeParentType(unsigned int type, bool& isKnown, bool& is3d);
 
   /// An optional reference: one bit, and the identifier of the entity when it is 1
-  /// (QvUniqueIdForPdf::DeserializeUniqueId2 tells what `owner` is for).
-  int DeserializeReference2(QvStepEntityReference* owner, QvPtr<QvPRCAllBase>& entity);
+  /// (QvUniqueIdForPdf::DeserializeUniqueId2 tells what `owner` is for).  An entity that is yet to
+  /// be read is given to `link` behind the last file structure.
+  int DeserializeReference2(QvStepEntityReference* owner, QvPtr<QvPRCAllBase>& entity,
+                            const std::function<void(QvPRCAllBase&)>& link = nullptr);
 
   /// Counts how deep records nest; beyond kMaxNesting the record fails.
   ///

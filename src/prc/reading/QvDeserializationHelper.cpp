@@ -57,6 +57,19 @@ QvPRCAllBase* QvDeserializationHelper::CheckFromUniqueName(const QvString& name)
                                                                   : nullptr;
 }
 
+void QvDeserializationHelper::LinkLater(QvPRCAllBase* owner, const QvUniqueIdForPdf& id,
+                                        const std::function<void(QvPRCAllBase&)>& link,
+                                        bool isList) {
+  if (owner->CountRef() == 0) return;  // a value of its owner, see below
+  QvDeserializationHelper& file = m_parent ? *m_parent : *this;
+  (isList ? file.m_waitingLists : file.m_waitingLinks).push_back({this, owner, id, link});
+}
+
+bool QvDeserializationHelper::IsAnyWaiting() const {
+  const QvDeserializationHelper& file = m_parent ? *m_parent : *this;
+  return !file.m_waitingLinks.empty() || !file.m_waitingLists.empty();
+}
+
 // Values of their owners stay out of these lists, as they stay out of the table of entities.
 void QvDeserializationHelper::AddNeedTessPtr(unsigned int index, QvPRCAllBase* entity) {
   if (index != 0 && entity->CountRef() > 0) m_tessellations.AddNeedTessPtr(index, entity);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <map>
 #include <memory>
 #include <unordered_map>
@@ -15,6 +16,7 @@
 #include "prc/reading/QvReferencesSerializationHelper.h"
 #include "prc/reading/QvSerializationConfig.h"
 #include "prc/reading/QvSerializationHelperInformation.h"
+#include "prc/reading/QvUniqueIdForPdf.h"
 #include "prc/reading/QvgSchemaMap.h"
 #include "tessellation/data/QvTessellationSerializationHelper.h"
 
@@ -23,7 +25,6 @@ class QvInfoLoadFile;
 class QvModelFile;
 class QvPRCAllBase;
 class QvProductMarkupSerializationHelper;
-class QvUniqueIdForPdf;
 
 /// What must outlive the reading of a single record: the maps from a file structure's own indexes
 /// to the session's tables, the entities by identifier, references that wait for their target,
@@ -79,6 +80,13 @@ class QvDeserializationHelper {
     return m_entities.ReplaceDeserializedEntity(entity, old, InvalidIdentifier());
   }
 
+  /// `owner` names an entity that is yet to be read: `link` gets it behind the last file structure.
+  /// What is listed must exist by then, or the file fails.  Lists come after all other links, since
+  /// they may copy these.
+  void LinkLater(QvPRCAllBase* owner, const QvUniqueIdForPdf& id,
+                 const std::function<void(QvPRCAllBase&)>& link, bool isList = false);
+  bool IsAnyWaiting() const;
+
   // References by index to what a later section holds.
   void AddNeedTessPtr(unsigned int index, QvPRCAllBase* entity);  // counts from 1, 0 is none
   void AddNeedBodyPtrOnContext(unsigned int context, unsigned int body, QvPRCAllBase* entity);
@@ -124,10 +132,18 @@ class QvDeserializationHelper {
   int DeserializeFile(QvDeserialization& file, QvModelFile* modelFile);
   int DeserializeFileStructure(QvDeserialization* parent);
   bool LinkWaitingOccurences();
+  bool LinkWaitingReferences();
   int DeserializeSections(QvDeserialization& reader);
   int ReadGeometry(QvDeserialization& reader);
   bool NeedsGeometry(const QvInfoLoadFile* info) const;
   unsigned int InvalidIdentifier() const;
+
+  struct WaitingLink {
+    QvDeserializationHelper* helper;  // of the file structure that names the entity
+    QvPtr<QvPRCAllBase> owner;
+    QvUniqueIdForPdf id;
+    std::function<void(QvPRCAllBase&)> link;
+  };
 
   QvGraphicsDeserializationHelper m_graphicsMaps;
   QvTArray<int> m_coordinateSystemMap;
@@ -150,6 +166,7 @@ class QvDeserializationHelper {
   QvSArray<QvProductOccurenceToSerialize> m_rootReferences;
   std::vector<std::unique_ptr<QvDeserializationHelper>> m_fileStructures;  // the top one's
   std::map<QvSerializationUUID, int> m_fileStructuresByUUID;  // positions in the list above
+  std::vector<WaitingLink> m_waitingLinks, m_waitingLists;    // the top one's, too
   QvTArray<unsigned int> m_indexesSonHelpers;
   QvDeserializationHelper* m_parent = nullptr;
   QvProductMarkupSerializationHelper* m_currentMarkups = nullptr;

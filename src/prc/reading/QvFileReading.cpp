@@ -122,6 +122,7 @@ int QvDeserializationHelper::DeserializeFile(QvDeserialization& file, QvModelFil
     file.Fail();
     file.PrintLastError();
   }
+  if (!LinkWaitingReferences()) return file.Fail();
 
   file.SetBlockSizesAndOffset(m_information.StartOffsets()[0], m_information.SizesForUncompress());
   if (file.FileVersion() > 7093 && !m_schemaMap.Deserialize2(&file)) return 0;
@@ -142,6 +143,17 @@ bool QvDeserializationHelper::LinkWaitingOccurences() {
     }
   }
   return isComplete;
+}
+
+// What leads nowhere even now stays without its target, but for the entries of lists.
+bool QvDeserializationHelper::LinkWaitingReferences() {
+  const auto link = [](const WaitingLink& waiting) {
+    QvPRCAllBase* const entity = waiting.helper->GetEntityByIdentifier(waiting.id);
+    if (entity) waiting.link(*entity);
+    return entity != nullptr;
+  };
+  for (const WaitingLink& waiting : m_waitingLinks) link(waiting);
+  return std::all_of(m_waitingLists.begin(), m_waitingLists.end(), link);
 }
 
 // One compressed block: a type code, and the section when the code is the expected one.

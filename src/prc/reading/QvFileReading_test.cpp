@@ -480,6 +480,8 @@ TEST_F(FileReading, TellsWhyItStopped) {
   part.AddMesh({{0, 0, 0}, {4, 0, 0}, {0, 4, 0}}, {{0, 1, 2}});
   file.AddOccurrence("root", part);
   const Bytes good = file.Write();
+  part.views.Add<PrcView>().annotations = {PrcReference(kPrcAnnotationItem, 99)};
+  const Bytes withoutNote = file.Write();
   const auto offset = [&](int i) { return PrcGetWord(good, kPrcFirstOffset + 4 * i); };
   const auto damaged = [&](std::size_t position) {
     Bytes bytes = good;
@@ -513,6 +515,7 @@ TEST_F(FileReading, TellsWhyItStopped) {
       {"the geometry, which nobody needs", damaged(offset(4)), kReaderNoResult, 0},
       {"the extra geometry", damaged(offset(5)), kReaderInflateFailure, 1},
       {"the model", damaged(offset(6)), kReaderInflateFailure, 1},
+      {"a view of a note that is nowhere", withoutNote, kReaderCorruptFile, 1},
       {"a file that ends within the tree", cut(offset(3) - 4), kReaderSystemFailure, 1},
       {"a file that ends before the model", cut(offset(6)), kReaderSystemFailure, 1},
   };

@@ -242,11 +242,16 @@ int QvDeserialization::DeserializeAdditionalData(QvgAdditionalData** data) {
 }
 
 int QvDeserialization::DeserializeReference2(QvStepEntityReference* owner,
-                                             QvPtr<QvPRCAllBase>& entity) {
+                                             QvPtr<QvPRCAllBase>& entity,
+                                             const std::function<void(QvPRCAllBase&)>& link) {
   entity = nullptr;
   bool isPresent = false;
   if (!Read(isPresent)) return 0;
-  return isPresent ? QvUniqueIdForPdf::DeserializeUniqueId2(this, owner, entity) : 1;
+  if (!isPresent) return 1;
+  QvUniqueIdForPdf id;
+  if (!QvUniqueIdForPdf::DeserializeUniqueId2(this, owner, entity, &id)) return 0;
+  if (!entity && link) m_helper->LinkLater(owner, id, link);
+  return 1;
 }
 
 int QvDeserialization::DeserializeParentType(unsigned int type, bool& isKnown, bool& is3d) {

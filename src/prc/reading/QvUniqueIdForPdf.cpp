@@ -80,7 +80,8 @@ bool QvUniqueIdForPdf::EligibleForTopologicalReference(unsigned int type) {
 
 // The reference of an entity by its identifier, behind its kind and type.
 static int stReadReferenceOnBase(QvDeserialization& reader, unsigned int type,
-                                 QvStepEntityReference* owner, QvPtr<QvPRCAllBase>& entity) {
+                                 QvStepEntityReference* owner, QvPtr<QvPRCAllBase>& entity,
+                                 QvUniqueIdForPdf* asked) {
   QvDeserializationHelper& helper = *reader.Helper();
   bool isInThisFile = false;
   if (!reader.Read(isInThisFile)) return 0;
@@ -90,14 +91,15 @@ static int stReadReferenceOnBase(QvDeserialization& reader, unsigned int type,
   if (!reader.Read(identifier)) return 0;
 
   const QvUniqueIdForPdf id(file, type, identifier);
+  if (asked) *asked = id;
   entity = helper.GetEntityByIdentifier(id);
-  if (!owner) return entity ? 1 : reader.Fail();
+  if (!owner) return entity || asked ? 1 : reader.Fail();
   if (!entity && helper.CurrentMarkups()) helper.CurrentMarkups()->AddReferencedEntity(owner, id);
   return reader.CheckSchemaForNewData(kPrcReferenceOnBase);
 }
 
 int QvUniqueIdForPdf::DeserializeUniqueId2(QvDeserialization* reader, QvStepEntityReference* owner,
-                                           QvPtr<QvPRCAllBase>& entity) {
+                                           QvPtr<QvPRCAllBase>& entity, QvUniqueIdForPdf* id) {
   entity = nullptr;
   const bool hasKind = reader->FileVersion() > 7045;  // older files state the type alone
   unsigned int kind = 0;
@@ -112,7 +114,7 @@ int QvUniqueIdForPdf::DeserializeUniqueId2(QvDeserialization* reader, QvStepEnti
     else return reader->Fail();
   }
 
-  if (kind == kPrcReferenceOnBase) return stReadReferenceOnBase(*reader, type, owner, entity);
+  if (kind == kPrcReferenceOnBase) return stReadReferenceOnBase(*reader, type, owner, entity, id);
   if (kind != kPrcReferenceOnTopoItem) return reader->CheckSchemaForNewData(kind);
   const QvPtr<QvReferenceOnTopoItem> reference = new QvReferenceOnTopoItem;
   if (!hasKind) reference->SetTopoItemType(QvReferenceOnTopoItem::TopoItemTypeFromFile(type));

@@ -33,8 +33,11 @@ class QvUniqueIdForPdf {
   /// Reads a reference and finds the entity that it names.  Without an `owner` the entity must
   /// have been read before.  With one it may still come: the reference is then noted for the end
   /// of its markup block, and `entity` stays null.  1, or 0 with the reader's error set.
+  ///
+  /// Who asks for the `id` can wait for the end of the file (QvDeserializationHelper::LinkLater):
+  /// then the entity may still come without an owner, too.
   static int DeserializeUniqueId2(QvDeserialization* reader, QvStepEntityReference* owner,
-                                  QvPtr<QvPRCAllBase>& entity);
+                                  QvPtr<QvPRCAllBase>& entity, QvUniqueIdForPdf* id = nullptr);
   /// The same for an entity that was read before, as a T; null when it is something else.
   template <class T>
   static int DeserializeUniqueId2(QvDeserialization* reader, QvPtr<T>& entity) {
