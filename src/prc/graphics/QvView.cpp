@@ -6,6 +6,7 @@
 #include "markup/QvMarkupLinkedItem.h"
 #include "prc/graphics/QvFilter.h"
 #include "prc/graphics/QvSceneDisplayParameters.h"
+#include "prc/model/QvStepSession.h"
 #include "prc/reading/QvDeserialization.h"
 #include "prc/reading/QvDeserializationHelper.h"
 #include "prc/reading/QvUniqueIdForPdf.h"
@@ -112,7 +113,10 @@ void QvView::ListAnnotation(QvPRCAllBase& entity) {
     for (const QvPtr<QvMarkup>& markup : markups) markup->SetOwnerView(this);
     if (auto* viewSet = QvCast<QvAnnotationViewSet>(annotation)) viewSet->SetView(this);
   } else if (const auto* item = QvCast<QvMarkupLinkedItem>(&entity)) {
-    AppendLinkedItem(new QvMarkupLinkedItem(*item));
+    const QvPtr<QvMarkupLinkedItem> copy = new QvMarkupLinkedItem(*item);
+    AppendLinkedItem(copy);
+    // It may name the very occurrence that holds the view.
+    if (thepStepSession) thepStepSession->AddReferenceToCut(copy);
   }
 }
 

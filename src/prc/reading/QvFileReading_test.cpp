@@ -577,7 +577,7 @@ TEST_F(FileReading, NothingOutlivesItsModel) {
   note.linkedItems = {link};
   const PrcAnnotationItem& annotation = top.markups.annotations.Add(PrcAnnotationItem(note));
   PrcView& view = top.views.Add<PrcView>();
-  view.annotations = {annotation};
+  view.annotations = {annotation, link};
   view.linkedItems = {link};
   top.entityReferences.Add<PrcEntityReference>().target = top;
 
