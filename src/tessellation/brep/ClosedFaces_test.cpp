@@ -65,10 +65,11 @@ QvPtr<QvgCurve> HalfCircle(double radius) {
   return QvPtr<QvgCurve>(circle);
 }
 
-/// A face between lines of constant u and of constant v, its edges without UV curves.  A side that
-/// is a pole has no curve at all, and a vertex at each end.  Two that are one seam share an edge, or
+/// A face between lines of constant u and of constant v.  A side that is a pole has no curve in
+/// space, and a vertex at each end.  Two that are one seam share an edge, or
 /// are left out: then each of the others is a loop.
-QvPtr<QvBrepData> MakePatch(const QvgSurface& surface, const QvgDomain& part, bool hasSeams) {
+QvPtr<QvBrepData> MakePatch(const QvgSurface& surface, const QvgDomain& part, bool hasSeams,
+                            bool hasUVCurves = false) {
   const QvPtr<QvFace> face = new QvFace(&surface, -1, part, 0.0);
   face->AddLoop(new QvLoop(QvSense::kSame));
   const auto isRound = [&](int axis) {
@@ -81,13 +82,20 @@ QvPtr<QvBrepData> MakePatch(const QvgSurface& surface, const QvgDomain& part, bo
     const QvPtr<QvCoEdge> coEdge = new QvCoEdge;
     coEdge->SetOrientationWithLoop(side < 2 ? QvSense::kSame : QvSense::kOpposite);
     if (isRound(1 - axis) && !hasSeams) continue;
+    QvgVector2d start = part.Min(), end = part.Max();
+    start[1 - axis] = end[1 - axis] = side == 1 || side == 2 ? end[1 - axis] : start[1 - axis];
+    if (hasUVCurves) {
+      QvPtr<QvgBSplineCurve> line;
+      EXPECT_EQ(kStatusOk, QvgBSplineCurve::CreateLineSegment({start.x, start.y, 0},
+                                                              {end.x, end.y, 0}, 2, QvOut(line)));
+      coEdge->SetCurveUV(line);
+      coEdge->SetOrientationUVWithLoop(coEdge->OrientationWithLoop());
+    }
     if (isRound(1 - axis) && side >= 2) {
       loop->CoEdges()[side - 2]->AddNeigh(coEdge);
       loop->AddCoEdge(coEdge);
       continue;
     }
-    QvgVector2d start = part.Min(), end = part.Max();
-    start[1 - axis] = end[1 - axis] = side == 1 || side == 2 ? end[1 - axis] : start[1 - axis];
     bool isAlongU = false, isPole = false;
     surface.IsSingularity((start + end) / 2.0, 1e-9, isAlongU, isPole);
     QvPtr<QvgCurve> curve;
@@ -600,6 +608,25 @@ TEST(ClosedFaces, PartsOfSurfacesMayBeginAnywhere) {
       EXPECT_EQ(0, mesh.failures);
       EXPECT_NEAR(c.area, mesh.Area(), 0.01 * c.area);
       EXPECT_EQ(QvSense::kSame, loop->OrientationWithSurface()) << "neighbours follow it";
+    }
+  }
+}
+
+// UV curves may lie turns away from the surface's own domain, and their seam anywhere in it.
+TEST(ClosedFaces, BallsWithUVCurvesBeginAnywhere) {
+  QvPtr<QvgSphere> ball;
+  ASSERT_EQ(kStatusOk, QvgSphere::CreateRad(QvgAxis2Placement(), 5.0, QvOut(ball)));
+  for (const double start : {0.0, 0.5 * kPi, -kPi, 2.0 * kPi, 15.0}) {
+    for (const bool tellsDomain : {true, false}) {
+      SCOPED_TRACE(testing::Message() << "from " << start << ", domain told: " << tellsDomain);
+      const QvPtr<QvBrepData> body =
+          MakePatch(*ball, {{start, -kPi / 2.0}, {start + 2.0 * kPi, kPi / 2.0}},
+                    /*hasSeams=*/true, /*hasUVCurves=*/true);
+      if (!tellsDomain) body->GetFace(0)->SetUVDomain(QvgDomain());
+      const MeshedBody mesh(*body, MeshSettings(0.02));
+      EXPECT_EQ(0, mesh.failures);
+      EXPECT_EQ("", MeshFault(Solid(100.0 * kPi, 500.0 / 3.0 * kPi, {0, 0, 0}), mesh.triangles,
+                              0.02));
     }
   }
 }

@@ -171,6 +171,16 @@ class Subdivision {
       m_lists.pieces[i - 1].status = m_lists.pieces[i].status = ESplitStatus::kSplit;
     }
   }
+  /// A line about a pole is one point, but needs places between its ends where it passes a seam: the
+  /// shorter way between these is another one, and a whole turn ends where it began.
+  void KeepTurn() {
+    const QvgVector2d start = m_points[0].Point2d(), end = m_points[1].Point2d();
+    QvTessellatedPoint middle;
+    if (!QvFailed(PointAt((m_points[0].Param() + m_points[1].Param()) / 2.0, middle)) &&
+        middle.Point2d().Distance((start + end) / 2.0) > start.Distance(end) / 2.0) {
+      CutEvenlyThenTest(3);
+    }
+  }
 
   /// Halves pieces until all are fine.  A last look near the start finds a curve that leaves it in
   /// another direction than its pieces do; `mostPoints` limits it to short results.
@@ -408,7 +418,10 @@ static enum_QvStatus stSubdivideCurve(const QvgCurve& curve, const QvgInterval& 
   });
   if (subdivision.PieceCount() == 1 && !stIsStraight(curve, surface)) {
     if (!surface && QvCast<QvgLine>(&curve)) return kStatusOk;
-    if (!subdivision.CutEvenly(curve.IsClosed() ? 4 : 2)) return kStatusOk;
+    if (!subdivision.CutEvenly(curve.IsClosed() ? 4 : 2)) {
+      subdivision.KeepTurn();
+      return kStatusOk;
+    }
   }
   return subdivision.Refine();
 }
