@@ -252,7 +252,8 @@ class BodyMaker {
         b.v1 = own.v1 - v, b.v2 = own.v2 + v;
       }
     }
-    return SurfaceOf(surface, b, StartOfU(face));
+    // The UV curves stay where they are.
+    return SurfaceOf(surface, m_way == kBare ? b : WithTurnsMoved(b, *surface), StartOfU(face));
   }
 
   static bool TurnsAboutAxis(const Geom_Surface& surface) {
@@ -264,20 +265,29 @@ class BodyMaker {
     return TurnsAboutAxis(*Basis(BRep_Tool::Surface(face))) ? m_wording.startOfU : 0;
   }
 
-  // With UV curves a face could not begin elsewhere than these.
+  // What goes all round may begin anywhere.
+  Bounds WithTurnsMoved(Bounds b, const Geom_Surface& surface) const {
+    if (!m_wording.startOfTurns || !TurnsAboutAxis(surface)) return b;
+    const auto move = [&](double& min, double& max) {
+      if (!(max - min > 0.9999 * PrcExact::kTurn)) return;
+      max += *m_wording.startOfTurns - min;
+      min = *m_wording.startOfTurns;
+    };
+    move(b.u1, b.u2);
+    if (surface.IsVPeriodic()) move(b.v1, b.v2);
+    return b;
+  }
+
+  // UV curves tell it themselves.
   std::optional<std::array<double, 4>> ToldDomainOf(const TopoDS_Face& face) {
     const Handle(Geom_Surface) surface = Basis(BRep_Tool::Surface(face));
     if (m_way != kBare || !m_wording.startOfTurns || !StoredOf(face).isPlain ||
         !TurnsAboutAxis(*surface)) {
       return {};
     }
-    const Bounds b = BoundsOf(face);
-    const auto start = [&](double min, double max) {
-      return max - min > 0.9999 * PrcExact::kTurn ? *m_wording.startOfTurns : min;
-    };
-    const double u = start(b.u1, b.u2) + m_wording.startOfU;
-    const double v = surface->IsVPeriodic() ? start(b.v1, b.v2) : b.v1;
-    return std::array<double, 4>{u, v, u + b.u2 - b.u1, v + b.v2 - b.v1};
+    const Bounds b = WithTurnsMoved(BoundsOf(face), *surface);
+    const double start = m_wording.startOfU;
+    return std::array<double, 4>{b.u1 + start, b.v1, b.u2 + start, b.v2};
   }
 
   bool Maybe(int inHundred) { return inHundred > 0 && m_random.Whole(1, 100) <= inHundred; }

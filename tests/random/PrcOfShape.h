@@ -40,7 +40,8 @@ struct Wording {
   unsigned seedOfRareKinds = 1;
 
   // What only some systems say.
-  /// Bare faces tell their part of the surface.  Those that go all round begin there.
+  /// Bare faces tell their part of the surface.  Those that go all round begin there; beside UV
+  /// curves, it is the surface that does.
   std::optional<double> startOfTurns;
   /// Poles between two edges are edges without a curve, with a vertex at each end.
   bool hasLongPoles = false;
