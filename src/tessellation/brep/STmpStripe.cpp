@@ -36,33 +36,13 @@ static double stFartherBound(double x, const QvgInterval& range) {
   return std::fabs(x - range.Max()) > std::fabs(x - range.Min()) ? range.Min() : range.Max();
 }
 
-static bool stIsNearbySeam(const SurfaceSeams& seams, const QvgVector2d& uv, double tolerance) {
-  if (!seams.isClosed[0] && !seams.isClosed[1]) return false;
-  QvgVector3d point;
-  if (QvFailed(seams.surface.EvaluatePoint(uv, point))) return false;
-  for (int axis = 0; axis < 2; ++axis) {
-    if (!seams.isClosed[axis]) continue;
-    QvgVector2d onSeam = uv;
-    onSeam[axis] = stFartherBound(uv[axis], seams.domain.Range(axis));
-    QvgVector3d seam;
-    if (!QvFailed(seams.surface.EvaluatePoint(onSeam, seam)) && point.Distance(seam) < tolerance) {
-      return true;
-    }
-  }
-  return false;
-}
-
-// A place on a seam that is more than half a turn away from `reference` moves to the other end.
-static QvgVector2d stClampOnSeam(const SurfaceSeams& seams, const QvgVector2d& reference,
-                                 QvgVector2d uv) {
-  for (int axis = 0; axis < 2; ++axis) {
-    const QvgInterval range = seams.domain.Range(axis);
-    if (seams.isClosed[axis] &&
-        std::fabs(uv[axis] - reference[axis]) > std::fabs(range.Max() - range.Min()) / 2.0) {
-      uv[axis] = stFartherBound(reference[axis], range);
-    }
-  }
-  return uv;
+static bool stIsNearbySeam(const SurfaceSeams& seams, int axis, const QvgVector2d& uv,
+                           double tolerance) {
+  QvgVector2d onSeam = uv;
+  onSeam[axis] = stFartherBound(uv[axis], seams.domain.Range(axis));
+  QvgVector3d point, seam;
+  return seams.isClosed[axis] && !QvFailed(seams.surface.EvaluatePoint(uv, point)) &&
+         !QvFailed(seams.surface.EvaluatePoint(onSeam, seam)) && point.Distance(seam) < tolerance;
 }
 
 namespace {
@@ -79,8 +59,17 @@ struct Projection {
                                      /*seamCrossing=*/false, places));
     return places.GetSize() != 0 ? kStatusOk : QvReported(kStatusSevere);
   }
+  // A place on a seam that is more than half a turn away from `reference` moves to the other end.
   QvgVector2d OnSideOf(const QvgVector2d& reference, const QvgVector2d& uv) const {
-    return stIsNearbySeam(seams, uv, seamTolerance) ? stClampOnSeam(seams, reference, uv) : uv;
+    QvgVector2d moved = uv;
+    for (int axis = 0; axis < 2; ++axis) {
+      const QvgInterval range = seams.domain.Range(axis);
+      if (std::fabs(uv[axis] - reference[axis]) > range.Length() / 2.0 &&
+          stIsNearbySeam(seams, axis, uv, seamTolerance)) {
+        moved[axis] = stFartherBound(reference[axis], range);
+      }
+    }
+    return moved;
   }
   // The place of a point next to one whose place is known.
   enum_QvStatus Follow(const QvgVector2d& guess, const QvgVector2d& reference,
@@ -152,7 +141,8 @@ enum_QvStatus STmpStripe::Calculate2dSecure(const SurfaceSeams& seams, double pr
   if (QvFailed(projection.Project(points[middle], nullptr))) return kStatusSevere;
   const QvTStructArray<QvgVector2d>& places = projection.places;
   if ((places.GetSize() > 1 && places[0].Distance(places[1]) > seamTolerance) ||
-      stIsNearbySeam(seams, places[0], seamTolerance)) {
+      stIsNearbySeam(seams, 0, places[0], seamTolerance) ||
+      stIsNearbySeam(seams, 1, places[0], seamTolerance)) {
     return kStatusSevere;
   }
   points[middle].SetPoint2d(stToFloats(places[0]));
