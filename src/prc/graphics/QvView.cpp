@@ -1,5 +1,6 @@
 #include "prc/graphics/QvView.h"
 
+#include "foundation/QvBudget.h"
 #include "geometry/analytic/QvgPlane.h"
 #include "markup/QvAnnotationEntity.h"
 #include "markup/QvMarkup.h"
@@ -109,7 +110,11 @@ void QvView::ListAnnotation(QvPRCAllBase& entity) {
   if (auto* annotation = QvCast<QvAnnotationEntity>(&entity)) {
     m_annotations.Add(annotation);
     QvUniqueList<QvMarkup> markups;
-    annotation->GetMarkups(markups);
+    QvUniqueList<QvAnnotationEntity> entities;
+    // Thousands of entries may name the same thousands of notes.  Beyond the effort of an import
+    // these keep the owner that they have, which no viewer sees.
+    if (theSearchEffort.left > 0) annotation->GetMarkups(markups, &entities);
+    theSearchEffort.Spend(2ULL * entities.GetSize());
     for (const QvPtr<QvMarkup>& markup : markups) markup->SetOwnerView(this);
     if (auto* viewSet = QvCast<QvAnnotationViewSet>(annotation)) viewSet->SetView(this);
   } else if (const auto* item = QvCast<QvMarkupLinkedItem>(&entity)) {
