@@ -66,8 +66,8 @@ QvPtr<QvgCurve> HalfCircle(double radius) {
 }
 
 /// A face between lines of constant u and of constant v.  A side that is a pole has no curve in
-/// space, and a vertex at each end.  Two that are one seam share an edge, or
-/// are left out: then each of the others is a loop.
+/// space, and a vertex at each end.  Two that are one seam share an edge, or are left out: then each
+/// of the others is a loop.
 QvPtr<QvBrepData> MakePatch(const QvgSurface& surface, const QvgDomain& part, bool hasSeams,
                             bool hasUVCurves = false) {
   const QvPtr<QvFace> face = new QvFace(&surface, -1, part, 0.0);
@@ -631,6 +631,24 @@ TEST(ClosedFaces, BallsWithUVCurvesBeginAnywhere) {
                               0.02));
     }
   }
+}
+
+// Where a file has no edges at poles, a whole ball has nothing but its seam, there and back.
+TEST(ClosedFaces, BallsMayHaveNothingButASeam) {
+  QvPtr<QvgSphere> ball;
+  ASSERT_EQ(kStatusOk, QvgSphere::CreateRad(QvgAxis2Placement(), 5.0, QvOut(ball)));
+  QvPtr<QvgBSplineSurface> spline;
+  ASSERT_EQ(kStatusOk, ball->MakeQvNurb(nullptr, QvgApproxParameters(), QvOut(spline)));
+  const QvPtr<QvBrepData> body =
+      MakePatch(*spline, {{1, -kPi / 2.0}, {1 + 2.0 * kPi, kPi / 2.0}}, /*hasSeams=*/true);
+  const QvPtr<QvLoop> seam = new QvLoop(QvSense::kSame);
+  for (const QvPtr<QvCoEdge>& coEdge : body->GetFace(0)->Loops()[0]->CoEdges()) {
+    if (coEdge->Curve3d()) seam->AddCoEdge(coEdge);
+  }
+  body->GetFace(0)->SetLoopAt(0, seam);
+  const MeshedBody mesh(*body, MeshSettings(0.02));
+  EXPECT_EQ(0, mesh.failures);
+  EXPECT_EQ("", MeshFault(Solid(100.0 * kPi, 500.0 / 3.0 * kPi, {0, 0, 0}), mesh.triangles, 0.02));
 }
 
 // Where contexts don't promise the outer loop first, bodies with seam edges look the same.

@@ -1,6 +1,8 @@
 #include "tessellation/brep/LoopTessellation.h"
 
 #include <algorithm>
+#include <utility>
+#include <vector>
 
 #include "brep/QvFace.h"
 #include "brep/QvTopoContext.h"
@@ -128,14 +130,35 @@ static bool stIsLoopOrientedAsHole(const QvArrayOfStripes& loop, bool orientatio
 
 // Whether the loop leads along edges and back, and over points.
 static bool stLeadsBack(const QvLoop& loop) {
-  QvTArray<const QvEdge*> edges;
+  std::vector<std::pair<const QvEdge*, const QvCoEdge*>> sides;
   for (const QvPtr<QvCoEdge>& side : loop.CoEdges()) {
     if (side->CurveUV()) return false;  // it tells on which side of a seam it runs
-    if (!side->IsPoint()) edges.Add(side->Edge().Value());
+    sides.emplace_back(side->Edge(), side);
   }
-  std::sort(edges.begin(), edges.end());
-  for (unsigned int i = 0; i < edges.GetSize(); i += 2) {
-    if (i + 1 == edges.GetSize() || edges[i] != edges[i + 1]) return false;
+  std::sort(sides.begin(), sides.end());
+  for (std::size_t i = 0; i < sides.size(); ++i) {
+    if (i + 1 < sides.size() && sides[i].first == sides[i + 1].first) {
+      ++i;
+    } else if (!sides[i].second->IsPoint()) {
+      return false;
+    }
+  }
+  return true;
+}
+
+// Whether the surface ends nowhere, as balls and rings do: each of its sides is a seam or a pole.
+static bool stHasNoBorder(const QvgSurface& surface) {
+  if (surface.IsKindOf(kTypeGeomSphere) || surface.IsKindOf(kTypeGeomTorus)) return true;
+  const QvgDomain domain = surface.GetDomain();
+  for (int axis = 0; axis < 2; ++axis) {
+    if (surface.IsClosed(/*inU=*/axis == 0)) continue;
+    for (const QvgVector2d& corner : {domain.Min(), domain.Max()}) {
+      QvgVector2d side = (domain.Min() + domain.Max()) / 2.0;
+      side[axis] = corner[axis];
+      bool isAlongU = false, isPole = false;
+      surface.IsSingularity(side, 1e-8, isAlongU, isPole);
+      if (!isPole || isAlongU != (axis == 1)) return false;
+    }
   }
   return true;
 }
@@ -146,8 +169,7 @@ bool BoundsNothing(const QvgSurface& surface, const QvLoop& loop) {
     return std::all_of(loop.CoEdges().begin(), loop.CoEdges().end(),
                        [](const QvPtr<QvCoEdge>& side) { return side->GetNeigh() != nullptr; });
   }
-  return (surface.IsKindOf(kTypeGeomSphere) || surface.IsKindOf(kTypeGeomTorus)) &&
-         loop.CoEdges().GetSize() > 0 && stLeadsBack(loop);
+  return loop.CoEdges().GetSize() > 0 && stLeadsBack(loop) && stHasNoBorder(surface);
 }
 
 // For a face that goes round its surface, in the directions that are closed.
