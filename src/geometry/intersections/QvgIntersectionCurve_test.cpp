@@ -560,27 +560,49 @@ TEST(QvgIntersectionCurve, EndsWhereItsSurfacesTouch) {
   EXPECT_NEAR(half, foot.parameter, 1e-7);
 }
 
-// A ring lies on a plane, but for what a file may take for nothing.  No tangents are given.
+// A ring lies on a plane, but for what a file may take for nothing.  No tangents are given.  Between
+// few points the way from one to the next strays from the touch.
 TEST(QvgIntersectionCurve, FollowsTheLineAlongWhichItsSurfacesTouch) {
-  std::vector<QvgVector3d> circle;
-  for (int i = 0; i <= 16; ++i) {
-    const double angle = i * QvgMath::Pi() / 8;
-    circle.push_back({10 * std::cos(angle), 10 * std::sin(angle), 0});
-  }
-  for (const double gap : {0.0, 1e-8, 1e-5, -1e-5}) {
-    SCOPED_TRACE(gap);
+  const struct {
+    int points;
+    double gap, precision;
+  } cases[] = {
+      {16, 0, 1e-5}, {16, 1e-8, 1e-5}, {16, 1e-5, 1e-5}, {16, -1e-5, 1e-5}, {3, 1e-6, 5e-3}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(testing::Message() << c.points << " points, gap " << c.gap);
+    std::vector<QvgVector3d> circle;
+    for (int i = 0; i <= c.points; ++i) {
+      const double angle = i * QvgMath::Pi2() / c.points;
+      circle.push_back({10 * std::cos(angle), 10 * std::sin(angle), 0});
+    }
     QvPtr<QvgTorus> ring;
-    QvgTorus::CreateRad(QvgAxis2Placement({0, 0, 2 + gap}, {0, 0, 1}, {1, 0, 0}), 10, 2,
+    QvgTorus::CreateRad(QvgAxis2Placement({0, 0, 2 + c.gap}, {0, 0, 1}, {1, 0, 0}), 10, 2,
                         QvOut(ring));
     const QvPtr<QvgIntersectionCurve> curve = IntersectionThrough(
         NewSurface<QvgPlane>(kAlongZ), QvCstPtr<QvgSurface>(ring.Value()), circle);
     for (int i = 0; i < 300; ++i) {
       QvgVector3d at[2];
       ASSERT_EQ(kStatusOk, curve->Evaluate((i + 0.5) / 300, 1, 1e-9, /*onExtension=*/false, at));
-      EXPECT_NEAR(10, std::hypot(at[0].x, at[0].y), 1e-5);
-      EXPECT_NEAR(0, at[0].z, std::fabs(gap) + 1e-9);
-      EXPECT_NEAR(0, at[0].dot(at[1]) / at[1].length(), 1e-4);
+      EXPECT_NEAR(10, std::hypot(at[0].x, at[0].y), c.precision);
+      EXPECT_NEAR(0, at[0].z, 2 * std::fabs(c.gap) + 1e-9);
+      EXPECT_NEAR(0, at[0].dot(at[1]) / at[1].length(), 10 * c.precision);
     }
+  }
+}
+
+// A pipe that is bent ever so little stands on a plane like an arch.
+TEST(QvgIntersectionCurve, MayHaveItsSurfacesPartBetweenItsPoints) {
+  const double radius = 5e5, rise = 1e-4, half = std::sqrt(2 * radius * rise);
+  QvPtr<QvgTorus> arch;
+  QvgTorus::CreateRad(QvgAxis2Placement({0, 0, rise - radius}, {0, 1, 0}, {0, 0, 1}), radius + 2, 2,
+                      QvOut(arch));
+  const QvPtr<QvgIntersectionCurve> curve =
+      IntersectionThrough(NewSurface<QvgPlane>(kAlongZ), QvCstPtr<QvgSurface>(arch.Value()),
+                          {{-half, 0, 0}, {half, 0, 0}});
+  for (int i = 0; i <= 20; ++i) {
+    QvgVector3d point;
+    ASSERT_EQ(kStatusOk, curve->EvaluatePoint(i / 20.0, 1e-9, /*onExtension=*/false, point));
+    EXPECT_LT(point.Distance({half * (i / 10.0 - 1), 0, 0}), rise);
   }
 }
 

@@ -176,7 +176,12 @@ enum_QvStatus QvgIntersectionCurve::SolveOnSegment(int segment, double s, double
 
   // Nothing, or a branch that runs the other way.
   found = start;
-  QV_RETURN_IF_FAILED(stSearchAnew(what, what.reach, tol, found));
+  if (QvFailed(stSearchAnew(what, what.reach, tol, found))) {
+    // Surfaces that were approximated may part more between the chart points than at them.
+    what.gap = std::max(what.gap, 0.01 * what.reach);
+    found = start;
+    QV_RETURN_IF_FAILED(QvgSolveThreeSurfaces(what, tol, found));
+  }
   m_chart[segment].AddGuess({found.point, {found.uv[0], found.uv[1]}, s});
   return kStatusOk;
 }

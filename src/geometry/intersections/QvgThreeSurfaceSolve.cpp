@@ -80,6 +80,7 @@ class Solve {
   enum_QvStatus StepTowards(const QvgVector3d& target, Side& side, bool& isClipped) const;
 
   enum_QvStatus StayAtTouch();
+  enum_QvStatus MoveToTouch(const QvgVector3d (&feet)[2], QvgThreeSurfacePoint& at) const;
   enum_QvStatus ProjectInTurn();
   enum_QvStatus DropOn(int i, QvgThreeSurfacePoint& at, QvgVector3d& foot) const;
 
@@ -233,17 +234,25 @@ enum_QvStatus Solve::StepTowards(const QvgVector3d& target, Side& side, bool& is
 
 // Where surfaces touch, each step of the first way only halves the distance, and none leads there
 // when a gap remains between them.  So the expected point counts, if both pass by side by side.
+// Where it has strayed too far from the touch for that, it moves there first.
 enum_QvStatus Solve::StayAtTouch() {
   const QvgThreeSurfacePoint found = m_found;
   QvgThreeSurfacePoint at = m_start;
   at.point = m_what.Expected();
+  double best = DBL_MAX;
   for (int step = 0; step < kMostSteps; ++step) {
     if (!theSearchEffort.Spend(kEffortOfStep)) return kStatusSevere;
     QvgVector3d feet[2];
     for (int i = 0; i < 2; ++i) QV_RETURN_IF_FAILED(DropOn(i, at, feet[i]));
     const double apart = feet[0].Distance(feet[1]);
-    if (!(apart < m_what.gap)) return kStatusSevere;
     at.point = (feet[0] + feet[1]) / 2;
+    if (!(apart < m_what.gap)) {
+      // Where surfaces cross, each move only leads as far to the other side.
+      if (!(apart < best / 2)) return kStatusSevere;
+      best = apart;
+      QV_RETURN_IF_FAILED(MoveToTouch(feet, at));
+      continue;
+    }
     const double aside = (at.point - m_what.planePoint).dot(m_what.planeNormal);
     // A foot is looked for until its distance is precise, which leaves it some room to the side.
     if (std::fabs(aside) < std::max(m_tolerance, 0.01 * apart)) {
@@ -255,6 +264,27 @@ enum_QvStatus Solve::StayAtTouch() {
     at.point -= aside * m_what.planeNormal;
   }
   return kStatusSevere;
+}
+
+// Across the curve, at the distance x from it, touching surfaces stand h = k x^2 apart.  So
+//
+//     x = 2 h / h'
+//
+// where h' is the slope of one surface against the other.
+enum_QvStatus Solve::MoveToTouch(const QvgVector3d (&feet)[2], QvgThreeSurfacePoint& at) const {
+  QvgVector3d normals[2];
+  for (int i = 0; i < 2; ++i) {
+    QV_RETURN_IF_FAILED(QvgUnitNormal(*m_what.surfaces[i], at.uv[i], m_tolerance / 2, normals[i]));
+  }
+  QvgVector3d across = normals[0] * m_what.planeNormal;
+  QV_RETURN_IF_FAILED(across.normalize());
+  const double height = (feet[1] - feet[0]).dot(normals[0]);
+  const double slope = -normals[1].dot(across) / normals[1].dot(normals[0]);
+  const double way = 2.0 * height / slope;
+  if (!(std::fabs(way) < m_what.reach)) return kStatusSevere;
+  at.point -= way * across;
+  at.point -= (at.point - m_what.planePoint).dot(m_what.planeNormal) * m_what.planeNormal;
+  return kStatusOk;
 }
 
 // ---- Second way: nearest points -----------------------------------------------------------------
