@@ -15,6 +15,7 @@
 #include <BRepFilletAPI_MakeChamfer.hxx>
 #include <BRepFilletAPI_MakeFillet.hxx>
 #include <BRepGProp.hxx>
+#include <BRepMesh_IncrementalMesh.hxx>
 #include <BRepOffsetAPI_MakePipe.hxx>
 #include <BRepOffsetAPI_MakeThickSolid.hxx>
 #include <BRepOffsetAPI_ThruSections.hxx>
@@ -476,6 +477,25 @@ bool RunsBackwards(const TopoDS_Face& given) {
   return false;
 }
 
+// Some inner walls of turned solids lack an end.  All its corners are one point, so that the kernel
+// takes the outline for closed; but its UV curves don't lead back to where they began.
+bool IsOpen(const TopoDS_Face& given) {
+  const TopoDS_Face face = TopoDS::Face(given.Oriented(TopAbs_FORWARD));
+  double u1 = 0, u2 = 0, v1 = 0, v2 = 0;
+  BRepTools::UVBounds(face, u1, u2, v1, v2);
+  for (TopExp_Explorer wire(face, TopAbs_WIRE); wire.More(); wire.Next()) {
+    gp_Vec2d way(0, 0);
+    for (TopExp_Explorer at(wire.Current(), TopAbs_EDGE); at.More(); at.Next()) {
+      gp_Pnt2d first, last;
+      BRep_Tool::UVPoints(TopoDS::Edge(at.Current()), face, first, last);
+      way += at.Current().Orientation() == TopAbs_REVERSED ? gp_Vec2d(last, first)
+                                                           : gp_Vec2d(first, last);
+    }
+    if (std::fabs(way.X()) > 0.1 * (u2 - u1) || std::fabs(way.Y()) > 0.1 * (v2 - v1)) return true;
+  }
+  return false;
+}
+
 // A wall of even thickness round the solid or inside it, open where a flat face was.  Where the
 // kernel can't, the solid stays.
 TopoDS_Shape Hollowed(const TopoDS_Shape& solid, Random& random, std::string& kind) {
@@ -496,7 +516,8 @@ TopoDS_Shape Hollowed(const TopoDS_Shape& solid, Random& random, std::string& ki
     if (!wall.IsDone()) return solid;
     CheckIsSolid(wall.Shape());
     for (TopExp_Explorer face(wall.Shape(), TopAbs_FACE); face.More(); face.Next()) {
-      if (RunsBackwards(TopoDS::Face(face.Current()))) return solid;
+      const TopoDS_Face& ofWall = TopoDS::Face(face.Current());
+      if (RunsBackwards(ofWall) || IsOpen(ofWall)) return solid;
     }
     kind = "hollow " + kind;
     return wall.Shape();
@@ -529,6 +550,15 @@ double SmallestLengthOf(const TopoDS_Shape& shape) {
     smallest = std::min(smallest, 2 * area.Mass() / border);
   }
   return smallest;
+}
+
+double VolumeOfMesh(const TopoDS_Shape& shape, double size) {
+  BRepMesh_IncrementalMesh(shape, 1e-4 * size, /*isRelative=*/false, /*theAngDeflection=*/0.1);
+  GProp_GProps volume;
+  BRepGProp::VolumeProperties(shape, volume, /*OnlyClosed=*/false, /*SkipShared=*/false,
+                              /*UseTriangulation=*/true);
+  BRepTools::Clean(shape);
+  return volume.Mass();
 }
 
 double BentLengthOf(const TopoDS_Face& face) {
@@ -658,6 +688,10 @@ void RandomPart::Judge(Random& random) {
   GProp_GProps other;
   BRepGProp::VolumeProperties(shape, other, /*Eps=*/1e-4);
   truth.volumeError = std::max(0.006 * truth.volume, std::fabs(truth.volume - other.Mass()));
+  // Both ways err on flat faces within splines of many spans, as walls have them.
+  if (kind.rfind("hollow", 0) == 0) {
+    truth.volumeError += std::fabs(truth.volume - VolumeOfMesh(shape, size));
+  }
 
   int number = 0;
   for (TopExp_Explorer at(shape, TopAbs_FACE); at.More(); at.Next(), ++number) {
