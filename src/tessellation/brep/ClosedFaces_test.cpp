@@ -618,13 +618,21 @@ TEST(ClosedFaces, PartsOfSurfacesMayBeginAnywhere) {
 TEST(ClosedFaces, BallsWithUVCurvesBeginAnywhere) {
   QvPtr<QvgSphere> ball;
   ASSERT_EQ(kStatusOk, QvgSphere::CreateRad(QvgAxis2Placement(), 5.0, QvOut(ball)));
-  for (const double start : {0.0, 0.5 * kPi, -kPi, 2.0 * kPi, 15.0}) {
-    for (const bool tellsDomain : {true, false}) {
-      SCOPED_TRACE(testing::Message() << "from " << start << ", domain told: " << tellsDomain);
+  for (const double start : {0.0, 0.5 * kPi, -kPi, 2.0 * kPi, 15.0, -8.0}) {
+    const struct {
+      bool tellsDomain, hasSenses;
+    } ways[] = {{true, true}, {false, true}, {true, false}};
+    for (const auto& way : ways) {
+      SCOPED_TRACE(testing::Message() << "from " << start << ", domain told: " << way.tellsDomain
+                                      << ", sense told: " << way.hasSenses);
       const QvPtr<QvBrepData> body =
           MakePatch(*ball, {{start, -kPi / 2.0}, {start + 2.0 * kPi, kPi / 2.0}},
                     /*hasSeams=*/true, /*hasUVCurves=*/true);
-      if (!tellsDomain) body->GetFace(0)->SetUVDomain(QvgDomain());
+      if (!way.tellsDomain) body->GetFace(0)->SetUVDomain(QvgDomain());
+      if (!way.hasSenses) {
+        body->TopoContext()->SetOuterLoopFirstLoop(true);
+        body->GetFace(0)->Loops()[0]->SetOrientationWithSurface(QvSense::kUnknown);
+      }
       const MeshedBody mesh(*body, MeshSettings(0.02));
       EXPECT_EQ(0, mesh.failures);
       EXPECT_EQ("", MeshFault(Solid(100.0 * kPi, 500.0 / 3.0 * kPi, {0, 0, 0}), mesh.triangles,

@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cfloat>
+#include <cmath>
 #include <vector>
 
 #include "geometry/shape/QvgSurface.h"
@@ -119,6 +120,9 @@ MeshScales stComputeParameterScales(const QvgSurface& surface, const FaceDomain&
 // in single precision.
 static float stWrapped(float value, float min, float max) {
   const float period = max - min;
+  // UV curves may lie turns away; what is a million away has lost its place.
+  const float turns = std::floor((value < min ? min - value : value - max) / period);
+  if (turns >= 1.0f && turns < 1e6f) value += (value < min ? turns : -turns) * period;
   if (value >= max) value -= period;
   if (value < min) value += period;
   if (value >= max) value -= period;
