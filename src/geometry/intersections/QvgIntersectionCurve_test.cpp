@@ -11,7 +11,9 @@
 #include "geometry/analytic/QvgPlane.h"
 #include "geometry/analytic/QvgSphere.h"
 #include "geometry/analytic/QvgTorus.h"
+#include "geometry/blends/QvgGenericFilletCatia.h"
 #include "geometry/core/QvgOrientedBox.h"
+#include "tests/support/FilletSamples.h"
 #include "tests/support/Intersections.h"
 #include "tests/support/Random.h"
 
@@ -603,6 +605,33 @@ TEST(QvgIntersectionCurve, MayHaveItsSurfacesPartBetweenItsPoints) {
     QvgVector3d point;
     ASSERT_EQ(kStatusOk, curve->EvaluatePoint(i / 20.0, 1e-9, /*onExtension=*/false, point));
     EXPECT_LT(point.Distance({half * (i / 10.0 - 1), 0, 0}), rise);
+  }
+}
+
+// A thin fillet round the end of a ring touches it, and goes on round as a tube beyond its rails.
+TEST(QvgIntersectionCurve, StaysOnTheFirstTurnOfATube) {
+  constexpr double kLength = 6;
+  for (const double radius : {0.5, 0.1, 0.03}) {
+    SCOPED_TRACE(radius);
+    const auto formula = FilletFormula::Tube(10 - radius, radius, 0, QvgMath::Pi() / 2);
+    QvPtr<QvgGenericFilletCatia> fillet;
+    QvgGenericFilletCatia::Create(formula.Sample(/*places=*/9, kLength), QvOut(fillet));
+    QvPtr<QvgTorus> ring;
+    QvgTorus::CreateRad(kAlongZ, 7, 3, QvOut(ring));
+    std::vector<QvgVector3d> points;
+    for (int i = 0; i <= 16; ++i) {
+      const double angle = kLength * i / 16;
+      points.push_back({10 * std::cos(angle), 10 * std::sin(angle), 0});
+    }
+    const QvPtr<QvgIntersectionCurve> curve = IntersectionThrough(
+        QvCstPtr<QvgSurface>(ring.Value()), QvCstPtr<QvgSurface>(fillet.Value()), points);
+    for (int i = 0; i < 300; ++i) {
+      QvgVector3d point;
+      ASSERT_EQ(kStatusOk,
+                curve->EvaluatePoint((i + 0.5) / 300, 1e-9, /*onExtension=*/false, point));
+      EXPECT_NEAR(10, std::hypot(point.x, point.y), 1e-4);
+      EXPECT_NEAR(0, point.z, 1e-4);
+    }
   }
 }
 

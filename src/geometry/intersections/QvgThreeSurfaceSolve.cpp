@@ -72,6 +72,12 @@ class Solve {
   bool IsTooFar(const QvgVector3d& point) const {
     return point.Distance(m_what.planePoint) > m_what.reach + m_tolerance;
   }
+  // Beyond its ends a tube goes round again and again.  A long step may end on a later turn, which
+  // comes just as near, but no way along the curve leads there.
+  static bool IsOnAnotherTurn(const Side& side, const QvgVector2d& start) {
+    const QvgVector2d way = side.uv - start, whole = side.surface->GetDomain().Diagonal();
+    return std::fabs(way.x) > whole.x || std::fabs(way.y) > whole.y;
+  }
 
   enum_QvStatus MeetTangentPlanes();
   enum_QvStatus ReturnFromAfar(Side& side, const QvgVector3d& target) const;
@@ -137,6 +143,9 @@ enum_QvStatus Solve::MeetTangentPlanes() {
                      sides[1].Point().SquareDistance(target));
     if (awaySqr < m_tolerance * m_tolerance) {
       if (IsTooFar(target)) return kStatusSevere;
+      for (int i = 0; i < 2; ++i) {
+        if (IsOnAnotherTurn(sides[i], m_start.uv[i])) return kStatusSevere;
+      }
       const QvgVector3d &n1 = sides[0].normal, &n2 = sides[1].normal;
       m_found = {target, {sides[0].uv, sides[1].uv},
                  n1 * n2 / std::sqrt(n1.lengthSqr() * n2.lengthSqr())};
