@@ -361,7 +361,11 @@ static enum_QvStatus stSeedLines(const QvgSurface& surface, const QvgDomain& reg
     QV_RETURN_IF_FAILED(stSampleLines(surface, region, axis, settings, samples[axis]));
   }
   if (region.Diagonal().length() < QvgMath::ZeroTol()) return kStatusOk;
-  const int axis = samples[U].GetSize() > samples[V].GetSize() ? U : V, across = 1 - axis;
+  int axis = samples[U].GetSize() > samples[V].GetSize() ? U : V;
+  // What the ball of a fillet touches is searched for at each place of its path: once for a line
+  // across it, and for each point of one along it.
+  if (surface.IsKindOf(kTypeGeomBlendXt)) axis = surface.IsSwapUV() ? V : U;
+  const int across = 1 - axis;
   const QvTArray<double>& places = samples[axis];
   const double first = places[0], length = places[places.GetSize() - 1] - first;
   if (length == 0.0) return kStatusOk;

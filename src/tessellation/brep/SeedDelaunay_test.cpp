@@ -2,6 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include "foundation/QvBudget.h"
+#include "foundation/QvScopedValue.h"
+#include "geometry/analytic/QvgPlane.h"
+#include "geometry/blends/QvgBlendXtLineairV.h"
 #include "geometry/shape/QvgProjectedPoint.h"
 #include "tests/support/MeshedBody.h"
 #include "tests/support/Tee.h"
@@ -38,4 +42,21 @@ TEST(SeedDelaunay, FilletsDontDependOnHowTheirPathIsSampled) {
                 kHeight);
     }
   }
+}
+
+// A ring as the tube of a ball that rolls round in a pipe, on its floor.
+TEST(SeedDelaunay, FindsTheContactsOfAFilletOnceForALineAcross) {
+  constexpr double kRadius = 4, kBall = 2, kHeight = 2e-3;
+  QvPtr<QvgCircle> path;
+  QvgCircle::CreateRad({{0, 0, kBall}, {0, 0, 1}, {1, 0, 0}}, kRadius, QvOut(path));
+  QvPtr<QvgBlendXt> fillet;
+  QvgBlendXt::Create(new QvgPlane({}, {1, 0, 0}, {0, 1, 0}),
+                     Tee::Pipe({0, 0, 1}, kRadius + kBall), QvCstPtr<QvgCurve>(path.Value()), kBall,
+                     kBall, QvOut(fillet));
+  RingedBody body;
+  body.AddFace(new QvgBlendXtLineairV(*fillet), {});
+  const QvScopedValue effort(theSearchEffort, QvBudget{200000});
+  const MeshedBody mesh(*body.Make(), MeshSettings(kHeight));
+  EXPECT_EQ(0, mesh.failures);
+  EXPECT_NEAR(1, mesh.Area() / (4 * QvgMath::Pi() * QvgMath::Pi() * kRadius * kBall), 1e-3);
 }
