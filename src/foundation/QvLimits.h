@@ -78,8 +78,8 @@ constexpr unsigned int kMaxDrawnCharacters = 300000;
 constexpr unsigned int kMaxDashes = 5000000;
 
 /// How many words and coordinates the drawings of all notes may have; notes that come later stay
-/// empty.  Five thousand notes that name one drawing of 20,000 points fit into 60 kB, and would take
-/// 3 GB.  Sound notes have about one for each byte.
+/// empty.  Five thousand notes that name one drawing of 20,000 points fit into 60 kB, and would
+/// take 3 GB.  Sound notes have about one for each byte.
 constexpr unsigned long long kMarkupDrawingsOfAnyFile = 2000000;
 constexpr unsigned long long kMarkupDrawingsForByte = 4;
 
@@ -91,8 +91,8 @@ constexpr double kLeastAngleToleranceDeg = 5;
 /// How many points an import may make on exact geometry.  Before they end, what is still to come
 /// gets coarser (QvCoarsening.h); faces that come later fail.  Each takes some 150 bytes as
 /// triangles.  A car has some hundred thousand, but a file of a kilobyte may ask for thousands on
-/// each of 100,000 spheres.  So a file may have a part of them, and more the larger it is: the faces
-/// of real parts take some dozens of bytes, and as many points.
+/// each of 100,000 spheres.  So a file may have a part of them, and more the larger it is: the
+/// faces of real parts take some dozens of bytes, and as many points.
 constexpr unsigned long long kMaxTessellatedPoints = 20000000;
 constexpr unsigned long long TessellatedPointsFor(unsigned long long fileSize) {
   return std::min({300000 + 100 * fileSize, 5000000 + 4 * fileSize, kMaxTessellatedPoints});

@@ -100,8 +100,8 @@ bool Refine(const Surface (&surfaces)[2], const gp_Vec& along, double precision,
   return false;
 }
 
-// The same where both surfaces touch.  Nothing tells there how far to the side the point belongs, so
-// it stays between the edge's places on them.
+// The same where both surfaces touch.  Nothing tells there how far to the side the point belongs,
+// so it stays between the edge's places on them.
 bool LieTogether(const Surface (&surfaces)[2], const gp_Vec& along, double precision,
                  Crossing& at) {
   gp_Pnt p[2];

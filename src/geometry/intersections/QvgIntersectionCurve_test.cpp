@@ -562,8 +562,8 @@ TEST(QvgIntersectionCurve, EndsWhereItsSurfacesTouch) {
   EXPECT_NEAR(half, foot.parameter, 1e-7);
 }
 
-// A ring lies on a plane, but for what a file may take for nothing.  No tangents are given.  Between
-// few points the way from one to the next strays from the touch.
+// A ring lies on a plane, but for what a file may take for nothing.  No tangents are given.
+// Between few points the way from one to the next strays from the touch.
 TEST(QvgIntersectionCurve, FollowsTheLineAlongWhichItsSurfacesTouch) {
   const struct {
     int points;

@@ -142,8 +142,8 @@ class QvgSurface : public QvKind<QvgSurface, QvgGeometry, kTypeGeomSurface> {
   virtual enum_QvStatus CurveOnSurf(const QvgCurve& curve, const QvgInterval& interval,
                                     const double& tol, QvgCurve*& out) const;
   /// The B-spline surface of the same shape, within the tolerance of `params`, over `domain` or all
-  /// of it.  Points keep their parameters, but for those along conics: see QvgCurve.  `deviation` is
-  /// the largest distance.  Answers 200 when the kind could not make it.
+  /// of it.  Points keep their parameters, but for those along conics: see QvgCurve.  `deviation`
+  /// is the largest distance.  Answers 200 when the kind could not make it.
   virtual enum_QvStatus MakeQvNurb(const QvgDomain* domain, const QvgApproxParameters& params,
                                    QvgBSplineSurface*& out, double* deviation = nullptr) const;
   /// A surface at a constant distance from this one.  Here 22.

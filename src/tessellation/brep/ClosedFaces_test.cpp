@@ -66,8 +66,8 @@ QvPtr<QvgCurve> HalfCircle(double radius) {
 }
 
 /// A face between lines of constant u and of constant v.  A side that is a pole has no curve in
-/// space, and a vertex at each end.  Two that are one seam share an edge, or are left out: then each
-/// of the others is a loop.
+/// space, and a vertex at each end.  Two that are one seam share an edge, or are left out: then
+/// each of the others is a loop.
 QvPtr<QvBrepData> MakePatch(const QvgSurface& surface, const QvgDomain& part, bool hasSeams,
                             bool hasUVCurves = false) {
   const QvPtr<QvFace> face = new QvFace(&surface, -1, part, 0.0);

@@ -171,8 +171,8 @@ class Subdivision {
       m_lists.pieces[i - 1].status = m_lists.pieces[i].status = ESplitStatus::kSplit;
     }
   }
-  /// A line about a pole is one point, but needs places between its ends where it passes a seam: the
-  /// shorter way between these is another one, and a whole turn ends where it began.
+  /// A line about a pole is one point, but needs places between its ends where it passes a seam:
+  /// the shorter way between these is another one, and a whole turn ends where it began.
   void KeepTurn() {
     const QvgVector2d start = m_points[0].Point2d(), end = m_points[1].Point2d();
     QvTessellatedPoint middle;
