@@ -635,6 +635,28 @@ TEST(QvgIntersectionCurve, StaysOnTheFirstTurnOfATube) {
   }
 }
 
+// A fillet's sections may be slanted, and its feet lie beside the points that look for them.
+TEST(QvgIntersectionCurve, MayTouchASurfaceWhoseFeetLieBeside) {
+  constexpr double kBeside = 1e-5;
+  struct Slanted : QvgPlane {
+    Slanted() : QvgPlane({0, 0, kBeside}, {1, 0, 0}, {0, 1, 0}) {}
+    enum_QvStatus ProjectPointWithGuess(const QvgDomain& domain, const QvgVector3d& point,
+                                        const QvgVector2d& guess, const double& tol,
+                                        bool withinTolOnly, bool onExtension, bool& found,
+                                        QvgProjPtOnSurf& result, bool seamCrossing) const override {
+      return QvgPlane::ProjectPointWithGuess(domain, point + QvgVector3d(kBeside, 0, 0), guess, tol,
+                                             withinTolOnly, onExtension, found, result,
+                                             seamCrossing);
+    }
+  };
+  const QvgVector3d start(-3, 0, 0), end(3, 0, 0);
+  const QvPtr<QvgIntersectionCurve> curve = IntersectionThrough(
+      NewSurface<QvgPlane>(kAlongZ), QvCstPtr<QvgSurface>(new Slanted), {start, end});
+  QvgVector3d point;
+  ASSERT_EQ(kStatusOk, curve->EvaluatePoint(0.3, 1e-9, /*onExtension=*/false, point));
+  EXPECT_LT(point.Distance(start + 0.3 * (end - start)), 2 * kBeside);
+}
+
 // Its points may not be marked as given, so that the middle of the chart has to tell how it runs.
 TEST(QvgIntersectionCurve, KnowsItsSenseWhereItsEndDoesNot) {
   std::vector<QvgVector3d> points;

@@ -264,13 +264,16 @@ enum_QvStatus Solve::StayAtTouch() {
     }
     const double aside = (at.point - m_what.planePoint).dot(m_what.planeNormal);
     // A foot is looked for until its distance is precise, which leaves it some room to the side.
-    if (std::fabs(aside) < std::max(m_tolerance, 0.01 * apart)) {
+    const bool isInPlane = std::fabs(aside) < std::max(m_tolerance, 0.01 * apart);
+    if (!isInPlane) at.point -= aside * m_what.planeNormal;
+    // A fillet takes its feet from the section at the nearest place of its path.  Where that is a
+    // little slanted, none lies in the plane.
+    if (isInPlane || step == kMostSteps - 1) {
       QV_RETURN_IF_FAILED(Accept(at));
       if (m_found.Touches()) return kStatusOk;
       m_found = found;
       return kStatusSevere;
     }
-    at.point -= aside * m_what.planeNormal;
   }
   return kStatusSevere;
 }
