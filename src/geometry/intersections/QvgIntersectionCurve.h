@@ -29,7 +29,7 @@ struct QvgIntersectionPoint {
 ///     (C(s) - Pi) . c = (s - si) / (si+1 - si) |c|^2
 ///
 /// Hence s has no even speed, and C' jumps at chart points.  Where the surfaces only touch, all but
-/// for a gap that the chart points have too, the chart alone tells how the curve runs.
+/// for a small gap, the chart tells how the curve runs, as long as they stay that close beside it.
 ///
 /// Beyond the ends s is a length.
 /// Searching there marches on along both surfaces and adds chart points, which stay; when it comes
