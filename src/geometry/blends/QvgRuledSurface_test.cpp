@@ -123,7 +123,7 @@ TEST(QvgRuledSurface, HasItsNormalWhereItsCurvesMeet) {
 TEST(QvgRuledSurface, HasBothDirectionsAtAKinkOfItsCurves) {
   const QvPtr<QvgRuledSurface> wall = Between(new Corner, Line({-1, 0, 1}, {1, 0, 1}));
   for (const bool fromBelow : {true, false}) {
-    QvgVector3d d[QvgDerivatives::Count(1, 1)], normal;
+    QvgVector3d d[QvgDerivatives::Count(1, 1)];
     ASSERT_EQ(kStatusOk, wall->Evaluate({0, 0.5}, 1, 1e-9, false, d, /*uSide=*/true, fromBelow));
     EXPECT_EQ(QvgVector3d(2, fromBelow ? -2 : 2, 0), d[QvgDerivatives::Index(0, 1, 1)]);
   }
