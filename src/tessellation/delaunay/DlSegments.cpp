@@ -214,9 +214,10 @@ class WayOpener {
   /// Lists the triangles that it changes.  False when rounding or a seam leaves no flip; the mesh
   /// is sound in any case.
   bool Open(std::vector<unsigned int>& changed) {
-    for (bool isAny = true; isAny && !m_mesh.IsEndless(changed.size(), 20000);) {
+    const auto isEndless = [&] { return m_mesh.IsEndless(changed.size(), 20000); };
+    for (bool isAny = true; isAny && !isEndless();) {
       isAny = false;
-      for (;;) {
+      while (!isEndless()) {  // across seams flips may undo each other
         const Edge edge = m_barring.back();
         if (Flip(edge, changed)) {
           isAny = true;
