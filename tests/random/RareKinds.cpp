@@ -3,7 +3,6 @@
 #include <BRepBndLib.hxx>
 #include <BRep_Tool.hxx>
 #include <Bnd_Box.hxx>
-#include <GC_MakeCircle.hxx>
 #include <GeomAPI_Interpolate.hxx>
 #include <GeomAPI_ProjectPointOnSurf.hxx>
 #include <GeomConvert_ApproxSurface.hxx>
@@ -284,10 +283,16 @@ std::optional<RareKinds::Tube> RareKinds::TubeOf(const Surface& surface, const B
       const auto at = [&](double part) {
         return tube.At(along, tube.sides[0] + part * (tube.sides[1] - tube.sides[0]));
       };
-      const GC_MakeCircle circle(at(0), at(0.35), at(0.7));
-      if (!circle.IsDone()) throw Standard_Failure("no arc");
-      const gp_Pnt result = circle.Value()->Location();
-      if (radius == 0) radius = circle.Value()->Radius();
+      // The kernel's own circle through three points leaves open, by chance, whether there is one.
+      const gp_Vec u(at(0), at(0.35)), v(at(0), at(0.7)), normal = u.Crossed(v);
+      if (normal.Magnitude() <= 1e-9 * u.Magnitude() * v.Magnitude()) {
+        throw Standard_Failure("no arc");
+      }
+      const gp_Vec toCentre = (v.Crossed(normal) * u.SquareMagnitude() +
+                               normal.Crossed(u) * v.SquareMagnitude()) /
+                              (2 * normal.SquareMagnitude());
+      const gp_Pnt result = at(0).Translated(toCentre);
+      if (radius == 0) radius = toCentre.Magnitude();
       for (const double part : {0.0, 0.15, 0.5, 1.0}) {
         if (std::fabs(at(part).Distance(result) - radius) > 10 * m_precision || radius > m_size)
           throw Standard_Failure("no arc of that radius");
