@@ -41,9 +41,11 @@ class ChangedFont {
 
   /// Writes the font to a directory of its own, which it answers.
   QvString Install() const {
-    // Another run of the tests may have the file open: it is replaced, not written to.
+    // Another run of the tests may have the file open: it is replaced, not written to.  Another
+    // user's folder can't be changed.
     const std::filesystem::path folder = testing::TempDir();
-    const std::filesystem::path directory = folder / ("fonts_" + m_name);
+    const std::filesystem::path directory =
+        folder / ("fonts_" + m_name + '_' + std::to_string(getuid()));
     const std::filesystem::path written = folder / (m_name + '.' + std::to_string(getpid()));
     std::ofstream(written, std::ios::binary) << bytes;
     std::filesystem::create_directories(directory);
