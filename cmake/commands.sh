@@ -28,8 +28,9 @@ install() {
   fi
   if [[ $(id -u) != 0 ]]; then
     if ! command -v sudo >/dev/null || ! sudo true; then
-      say "These packages are missing.  Install them as root:"
-      say "  apt-get install --no-install-recommends ${missing[*]}"
+      say "Some packages are missing, and only root can install them.  Type this, then call this"
+      say "command again as yourself:"
+      say "  su - -c 'apt-get update; apt-get install --no-install-recommends ${missing[*]}'"
       return 1
     fi
     as_root=(sudo)
@@ -37,10 +38,14 @@ install() {
 
   say "Installing ${missing[*]}"
   log=$(mktemp)
-  # A package list that could not be renewed may still do, so only the installation counts.
-  "${as_root[@]}" apt-get update >"$log" 2>&1 </dev/null
-  if "${as_root[@]}" env DEBIAN_FRONTEND=noninteractive \
-      apt-get install -y --no-install-recommends "${missing[@]}" >>"$log" 2>&1 </dev/null; then
+  if (
+    # Another ./run may be installing, and apt-get itself waits only for other installations.
+    flock --wait 60 8
+    # A package list that could not be renewed may still do, so only the installation counts.
+    "${as_root[@]}" apt-get update
+    "${as_root[@]}" env DEBIAN_FRONTEND=noninteractive \
+      apt-get install -y --no-install-recommends -o DPkg::Lock::Timeout=60 "${missing[@]}"
+  ) >"$log" 2>&1 </dev/null 8</var/lib/apt; then
     rm -f "$log"
   else
     tail -n 30 "$log" >&2
@@ -49,12 +54,27 @@ install() {
   fi
 }
 
+# own_build  Whether what was built before may be built again.  `sudo ./run` leaves files of root.
+own_build() {
+  local foreign
+  foreign=$(find build -path 'build/*/found' -prune -o ! -type l ! -writable -print -quit \
+    2>/dev/null)
+  [[ -z $foreign ]] && return
+  if [[ -O . ]]; then
+    say "Another user built here, and $foreign can't be changed.  Type this, then try again:"
+    say "  sudo chown -R $(id -un) $(printf %q "$PWD/build")"
+  else
+    say "This checkout belongs to $(stat -c %U .), who alone can build here: make one of your own."
+  fi
+  return 1
+}
+
 # build PRESET TARGET...  Brings the targets up to date in build/PRESET.  Says nothing but
 # warnings and errors; a terminal also sees how far it is.
 build() {
   local preset=$1 folder=build/$1 line
   shift
-  mkdir -p "$folder"
+  own_build && mkdir -p "$folder" || return 1
   (
     flock 9  # a second command in the same folder waits for its turn
     # A folder that was copied or moved still names the old place.
