@@ -5,6 +5,7 @@
 
 #include <cerrno>
 #include <cstring>
+#include <vector>
 
 #include "host/headless/Streams.h"
 
@@ -49,7 +50,12 @@ bool PlugIn::Import(const std::string& file, e3_SCENE& scene, std::string& fault
     fault = "cannot read " + file + ": " + std::strerror(errno);
     return false;
   }
-  auto* stream = new FileStream(opened);
+  Stream* stream = new FileStream(opened);
+  if (fseeko(opened, 0, SEEK_CUR) != 0) {  // a pipe; importers go back
+    const std::vector<unsigned char> bytes = ReadRest(*stream);
+    stream->Release();
+    stream = new MemoryStream(bytes.data(), bytes.size());
+  }
   bool done = true;
   try {
     host.importers[0].import(kImportFile, stream, &scene, &host);
