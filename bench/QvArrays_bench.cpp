@@ -1,3 +1,4 @@
+// Lists that grow one element at a time, as they do while a file is read.
 #include "foundation/QvArrays.h"
 
 #include <benchmark/benchmark.h>

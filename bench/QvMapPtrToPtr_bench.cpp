@@ -1,3 +1,4 @@
+// How long it takes to find an object again that was met before, among few and among very many.
 #include "foundation/QvMapPtrToPtr.h"
 
 #include <benchmark/benchmark.h>

@@ -1,8 +1,9 @@
 # importer_folder(tessellation/data USES foundation geometry/core)
 #
 # Declares the sources of one folder as an object library; they are found by themselves.
-# Files named *_test.cpp go to the test program.  USES tells the reader which other folders
-# this one may include; it is no link, since some folders need each other.
+# Files named *_test.cpp go to the test program.  USES tells which other folders this
+# one may include, and .ci/run fails where it includes another; it is no link, since some folders
+# need each other.
 set_property(GLOBAL PROPERTY IMPORTER_OBJECTS "")
 set_property(GLOBAL PROPERTY IMPORTER_TEST_SOURCES "")
 

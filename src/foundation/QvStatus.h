@@ -3,7 +3,7 @@
 #include <iosfwd>
 
 /// The answer of every kernel operation: 0 is success, anything else a fault.  The type keeps it
-/// apart from the 1 and 0 of the readers: it is no number, and is tested with QvFailed alone.
+/// apart from the 1 and 0 of the readers: it is no number, and QvFailed tests it.
 ///
 ///     QV_RETURN_IF_FAILED(curve.EvaluatePoint(t, tol, /*extended=*/true, point));
 enum class enum_QvStatus : int {};

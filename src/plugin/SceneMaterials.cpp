@@ -38,6 +38,7 @@ static void stCreateMaterial(const QvCategory1LineStyle& style, const wchar_t* n
     material.SetParam(kParamGlossiness, e3_Address(&shininess), kValueFloat);
     if (const auto* texture = QvCast<QvTextureApplication>(source)) SetMaps(material, *texture);
   }
+  // What has no look gets a material without colours, so that the viewer chooses them.
   if (!hasColor && style.LineColorIndex() != -1) {
     const QvRgbColor color = style.RgbColor();
     const float rgb[3] = {color.Red(), color.Green(), color.Blue()};

@@ -28,7 +28,8 @@ const char kUsage[] =
     "--plugin FILE.so        loads another plug-in than the one built here\n"
     "\n"
     "The exit code is 1 when the scene stays empty, when two scenes differ, and when the command\n"
-    "itself fails.  A scene that lacks what was damaged in the file gives 0.\n";
+    "itself fails.  A scene that lacks what was damaged in the file gives 0, and so do two empty\n"
+    "ones that are compared.\n";
 
 struct Options {
   std::string program;  // as it was called

@@ -1,7 +1,7 @@
 /// Names by pattern, without regard to case: "*" stands for any characters, "?" for one, and
 /// "[a-cx]" for one of a set.  "*.*" matches every name, and a "." where the name ends is skipped.
 ///
-///     if (CmpPatternAndName(L"*.prc;*.u3d", name)) ...
+///     if (CmpPatternAndName(L"*.prc;*.txt", name)) ...
 #pragma once
 
 /// Whether a name matches one pattern.
