@@ -105,14 +105,14 @@ void QvPMITessellationBuilder::BuildMarkupAndViews(
     stTry([&] { BuildView(*shown.view, shown.attributes, roots, hide); });
   }
 
-  // Where views have all the notes, they alone tell which of them show.
-  const auto areAllBuilt = [&] {
+  // Most notes are in views, which have paid for them.
+  const auto isAnyLeft = [&] {
     const QvUniqueList<QvMarkup>& markups = MarkupsOf(entities);
-    return std::all_of(markups.begin(), markups.end(), [&](const QvPtr<QvMarkup>& markup) {
-      return roots.notes.count(markup) > 0;
+    return std::any_of(markups.begin(), markups.end(), [&](const QvPtr<QvMarkup>& markup) {
+      return roots.inViews.count(markup) == 0;
     });
   };
-  if (entities.GetSize() > 0 && !areAllBuilt() && stTakeNodes(entities.GetSize())) {
+  if (entities.GetSize() > 0 && isAnyLeft() && stTakeNodes(entities.GetSize())) {
     stMakeMarkupGroup(roots, node);
     for (const QvPtr<QvAnnotationEntity>& entity : entities) {
       if (entity) BuildAnnotationEntityNoView(*entity, attributes, roots, list.hidden);
@@ -186,6 +186,7 @@ void QvPMITessellationBuilder::BuildAnnotationEntity(QvAnnotationEntity& entity,
     }
   } else if (const auto* item = QvCast<QvAnnotationItem>(&entity)) {
     if (!item->Markup()) return;
+    roots.inViews.insert(item->Markup());
     stTry([&] { BuildMarkup(*item->Markup(), attributes, roots, boxes); });
   }
 }
@@ -205,7 +206,8 @@ void QvPMITessellationBuilder::BuildAnnotationEntityNoView(
     }
   } else if (const auto* item = QvCast<QvAnnotationItem>(&entity)) {
     const QvPtr<QvMarkup>& markup = item->Markup();
-    if (markup) stTry([&] { BuildMarkup(*markup, attributes, roots, /*boxes=*/nullptr); });
+    if (!markup || roots.inViews.count(markup)) return;
+    stTry([&] { BuildMarkup(*markup, attributes, roots, /*boxes=*/nullptr); });
   }
 }
 

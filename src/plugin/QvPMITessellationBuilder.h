@@ -21,6 +21,7 @@ class QvMatrix;
 class QvModelFile;
 class QvPartDefinition;
 class QvProductOccurence;
+class QvStep;
 class QvView;
 class ViewedOccurence;
 
@@ -38,8 +39,9 @@ struct QvMarkupRoots {
 
   /// The node of each note that was built here: a note in two views has one.
   std::unordered_map<const QvMarkup*, e3_NODE*> notes;
-  /// The annotations of the views, which alone tell whether these show.
-  std::unordered_set<const QvAnnotationEntity*> inViews;
+  /// The annotations of the views, and their notes: the views alone tell whether these show,
+  /// whatever else lists them.
+  std::unordered_set<const QvStep*> inViews;
 };
 
 /// Shows the notes, dimensions and saved views of a model.  It works in two passes.  During the

@@ -144,7 +144,7 @@ TEST(QvPMITessellationBuilder, ANoteShowsWithAnyOfItsSets) {
                {"the first", false, true, false, "note\n"},
                {"the second", false, false, true, "note\n"},
                {"none, and a hidden view has a third entry", true, false, false, "note!"},
-               {"the second, but a view has all notes, and hides it", true, false, true, "note!"}};
+               {"the second, but a view has it, and hides it", true, false, true, "note!"}};
   for (const auto& c : cases) {
     PrcModel model;
     PrcOccurrence& root = model.AddOccurrence("root");
@@ -161,6 +161,26 @@ TEST(QvPMITessellationBuilder, ANoteShowsWithAnyOfItsSets) {
     }
     const std::string tree = Tree(ImportedScene(model.Write()).Scene());
     EXPECT_NE(std::string::npos, tree.find(c.note)) << c.what << "\n" << tree;
+  }
+}
+
+TEST(QvPMITessellationBuilder, NotesOfAViewAreItsOwnWhateverElseListsThem) {
+  for (const bool isAnyFree : {false, true}) {
+    PrcModel model;
+    PrcOccurrence& root = model.AddOccurrence("root");
+    AddView(root.views, "start", {}).defaultView = true;
+    PrcView& front = AddView(root.views, "front", {});
+    PrcAnnotationSet all;
+    for (const char* name : {"note 0", "note 1"}) {
+      const PrcMarkup& note = AddNote(root.markups, name);
+      front.annotations.push_back(root.markups.annotations.Add(PrcAnnotationItem(note)));
+      all.entities.Add(PrcAnnotationItem(note));
+    }
+    if (isAnyFree) all.entities.Add(PrcAnnotationItem(AddNote(root.markups, "free")));
+    root.markups.annotations.Add(all);
+    const std::string tree = Tree(ImportedScene(model.Write()).Scene());
+    const std::string notes = "    note 0!\n    note 1!\n";
+    EXPECT_NE(std::string::npos, tree.find(notes + (isAnyFree ? "    free\n" : ""))) << tree;
   }
 }
 
