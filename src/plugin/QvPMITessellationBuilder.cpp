@@ -243,15 +243,19 @@ static void stShow(e3_NODE& note, bool isVisible) {
   for (e3_NODE* part = note.firstChild; part; part = part->nextSibling) part->Show(isVisible);
 }
 
-bool QvPMITessellationBuilder::ListsItself(const QvProductOccurence& occurence,
-                                           const QvMarkup& markup) {
-  // An instance with notes of its own has the views of its prototype all the same, and their notes.
-  const QvProductOccurence* viewed = &occurence;
-  while (viewed->ViewsData().GetSize() == 0 && viewed->StandsFor()) viewed = viewed->StandsFor();
-  const QvAnnotatedStep* const owners[] = {&occurence, occurence.Part(), viewed};
-  return std::any_of(std::begin(owners), std::end(owners), [&](const QvAnnotatedStep* owner) {
-    return owner && MarkupsOf(owner->AnnotationEntities()).Has(markup);
-  });
+bool QvPMITessellationBuilder::IsOwn(const QvMarkup& markup, QvMarkupRoots& roots) {
+  if (roots.own.empty()) {
+    // An instance with notes of its own has the views of its prototype all the same, and their
+    // notes.
+    const QvProductOccurence* viewed = &roots.occurence;
+    while (viewed->ViewsData().GetSize() == 0 && viewed->StandsFor()) viewed = viewed->StandsFor();
+    const QvAnnotatedStep* const owners[] = {&roots.occurence, roots.occurence.Part(), viewed};
+    for (const QvAnnotatedStep* owner : owners) {
+      if (owner) roots.own.push_back(&MarkupsOf(owner->AnnotationEntities()));
+    }
+  }
+  return std::any_of(roots.own.begin(), roots.own.end(),
+                     [&](const QvUniqueList<QvMarkup>* own) { return own->Has(markup); });
 }
 
 void QvPMITessellationBuilder::BuildMarkup(QvMarkup& markup, const QvNuvoCascadedAttributes& above,
@@ -261,7 +265,7 @@ void QvPMITessellationBuilder::BuildMarkup(QvMarkup& markup, const QvNuvoCascade
   if (attributes.Removed()) return;
   e3_NODE*& node = roots.notes[&markup];
   unsigned int& last = m_lastNotes[&markup];
-  if (!node && last > roots.notesBefore && !ListsItself(roots.occurence, markup)) {
+  if (!node && last > roots.notesBefore && !IsOwn(markup, roots)) {
     // A view may list the notes of an assembly below, which stand there already.  A part that is
     // used within itself has its own in each place.
     node = gReadNodeRefs(markup).back();

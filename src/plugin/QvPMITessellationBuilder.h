@@ -37,6 +37,9 @@ struct QvMarkupRoots {
   e3_NODE* views = nullptr;            // "PRODUCT VIEWS"
   e3_NODE* annotationViews = nullptr;  // "ANNOTATIONS VIEWS", below the views
 
+  /// All notes that the occurrence itself and its part have, in several lists; empty until somebody
+  /// asks.
+  std::vector<const QvUniqueList<QvMarkup>*> own;
   /// The node of each note that was built here: a note in two views has one.
   std::unordered_map<const QvMarkup*, e3_NODE*> notes;
   /// The annotations of the views, and their notes: the views alone tell whether these show,
@@ -109,7 +112,7 @@ class QvPMITessellationBuilder {
   /// Those of a list of annotations, found once for all places that show it.
   const QvUniqueList<QvMarkup>& MarkupsOf(const QvSArray<QvPtr<QvAnnotationEntity>>& entities);
   /// Whether the note is one of the occurrence or its part, and not of an assembly below.
-  bool ListsItself(const QvProductOccurence& occurence, const QvMarkup& markup);
+  bool IsOwn(const QvMarkup& markup, QvMarkupRoots& roots);
 
   // --- Drawings
   /// With the leaders.  It is made when a markup is first asked for, and all nodes of the markup
