@@ -43,6 +43,14 @@ static bool stHasActiveFilter(const QvView& view) {
   });
 }
 
+// Of an occurrence, counted in items.  It may stand for hundreds of others, which are asked, too.
+static unsigned int stCostOfLook(const QvProductOccurence& occurence) {
+  constexpr unsigned int kCost = 10, kAskedForOne = 5;
+  unsigned int asked = 0;
+  for (auto* from = &occurence.StandsFor(); *from; from = &(*from)->StandsFor()) ++asked;
+  return kCost + asked / kAskedForOne;
+}
+
 /// Finds the nodes of what views name.  An entity has several where its part is used more than
 /// once; those that stand in the occurrence itself count first.
 class NamedNodes {
@@ -62,6 +70,13 @@ class NamedNodes {
     if (stEntityOf(occurence) == &entity) return &occurence;
     const Range found = FindAll(occurence, entity);
     return found.last - found.first == 1 ? *found.first : nullptr;
+  }
+
+  /// Thousands of links may name items of one occurrence, which may stand for hundreds of others.
+  const QvPartDefinition* PartOf(const QvProductOccurence& occurence) {
+    const auto [known, isNew] = m_parts.try_emplace(&occurence);
+    if (isNew) known->second = occurence.Part();
+    return known->second;
   }
 
   Range FindAll(e3_NODE& occurence, const QvStep& entity) {
@@ -114,6 +129,7 @@ class NamedNodes {
 
   std::unordered_map<e3_NODE*, Nodes> m_nodes;
   std::unordered_map<const QvStep*, Ranges> m_places;
+  std::unordered_map<const QvProductOccurence*, const QvPartDefinition*> m_parts;
   QvBudget m_entities = {kMaxEntitiesInViews};
 };
 
@@ -272,8 +288,9 @@ class ViewedOccurence {
       e3_NODE* const above = below->GetParent();
       if (!above) return;
       const QvProductOccurence* const occurence = stOccurenceOf(*above);
-      if (occurence && occurence->Part() && !stOccurenceOf(*below)) {
-        attributes.PassEntityFilters(*occurence->Part());
+      const bool isItsItem = occurence && !stOccurenceOf(*below);
+      if (const QvStep* const part = isItsItem ? m_nodes.PartOf(*occurence) : nullptr) {
+        attributes.PassEntityFilters(*part);
       }
       if (const QvStep* const entity = stEntityOf(*above)) attributes.PassEntityFilters(*entity);
       below = above;
@@ -307,10 +324,9 @@ class ViewedOccurence {
   void ShowOccurence(e3_NODE& node, const QvProductOccurence& occurence,
                      const QvNuvoCascadedAttributes& attributes, ChangesOfView& changes) {
     if (occurence.Part()) ShowPart(node, *occurence.Part(), attributes, changes);
-    constexpr unsigned int kCost = 10;  // of an occurrence's look, in those of items
     for (e3_NODE* son = node.firstChild; son && m_nodes.Take(); son = son->nextSibling) {
       const QvProductOccurence* below = stOccurenceOf(*son);
-      if (!below || !m_nodes.Take(kCost)) continue;
+      if (!below || !m_nodes.Take(stCostOfLook(*below))) continue;
       ShowOccurence(*son, *below, OccurenceLook(*below, attributes).attributes, changes);
     }
   }
