@@ -62,21 +62,20 @@ struct ViewList {
 };
 
 ViewList::ViewList(const QvSArray<QvPtr<QvView>>& views, const QvNuvoCascadedAttributes& above) {
-  hasDefaultView = std::any_of(views.begin(), views.end(), [](const QvPtr<QvView>& view) {
-    return view && view->DefaultView();
-  });
   for (const QvPtr<QvView>& view : views) {
     if (!view) continue;
     const QvSArray<QvPtr<QvAnnotationEntity>>& annotations = view->AnnotationChildren();
-    if (!stTakeNodes(2 + annotations.GetSize())) return;  // a view has a camera, too
+    if (!stTakeNodes(2 + annotations.GetSize())) break;  // a view has a camera, too
+    hasDefaultView |= view->DefaultView();
     QvNuvoCascadedAttributes attributes;
     attributes.Push(*view, above);
     if (!attributes.Removed()) {
       shown.push_back({view, attributes});
-    } else if (hasDefaultView && !view->DefaultView()) {
+    } else if (!view->DefaultView()) {
       hidden.insert(annotations.begin(), annotations.end());
     }
   }
+  if (!hasDefaultView) hidden.clear();
 }
 
 void ViewList::MakeGroups(e3_NODE& node, QvMarkupRoots& roots) const {
@@ -97,12 +96,14 @@ void ViewList::MakeGroups(e3_NODE& node, QvMarkupRoots& roots) const {
 void QvPMITessellationBuilder::BuildMarkupAndViews(
     e3_NODE& node, const QvSArray<QvPtr<QvView>>& views,
     const QvSArray<QvPtr<QvAnnotationEntity>>& entities, const QvNuvoCascadedAttributes& attributes,
-    QvMarkupRoots& roots) {
+    QvMarkupRoots& roots, bool areOfPart) {
   const ViewList list(views, attributes);
   list.MakeGroups(node, roots);
   for (const ShownView& shown : list.shown) {
     const bool hide = list.hasDefaultView && !shown.view->DefaultView();
-    stTry([&] { BuildView(*shown.view, shown.attributes, roots, hide); });
+    stTry([&] {
+      BuildView(*shown.view, shown.attributes, roots, hide, m_views[areOfPart][&node]);
+    });
   }
 
   // Most notes are in views, which have paid for them.
@@ -142,11 +143,12 @@ void QvPMITessellationBuilder::BuildMarkupAndViewsPartDefinition(
   QvNuvoCascadedAttributes attributes;
   attributes.Push(part, above);
   if (attributes.Removed()) return;
-  BuildMarkupAndViews(node, part.Views(), part.AnnotationEntities(), attributes, roots);
+  BuildMarkupAndViews(node, part.Views(), part.AnnotationEntities(), attributes, roots,
+                      /*areOfPart=*/true);
 }
 
 void QvPMITessellationBuilder::BuildView(QvView& view, const QvNuvoCascadedAttributes& above,
-                                         QvMarkupRoots& roots, bool hide) {
+                                         QvMarkupRoots& roots, bool hide, ViewNodes& built) {
   QvNuvoCascadedAttributes attributes = above;
   attributes.ComputeUniqueNameID(view);
   e3_NODE* group = view.AnnotationView() ? roots.annotationViews : roots.views;
@@ -154,6 +156,7 @@ void QvPMITessellationBuilder::BuildView(QvView& view, const QvNuvoCascadedAttri
   e3_NODE& node =
       *gCreateSignedChildWithUniqueID(group, view, attributes, kNodeOfMarkup | kind);
   gWriteNodeRef(&node, view);
+  built.push_back({&view, &node});
   Boxes boxes;
   Boxes* framed = view.AnnotationView() ? &boxes : nullptr;
   for (const QvPtr<QvAnnotationEntity>& entity : view.AnnotationChildren()) {

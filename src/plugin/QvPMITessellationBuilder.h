@@ -74,7 +74,8 @@ class QvPMITessellationBuilder {
   unsigned int NoteCount() const { return m_noteCount; }
   void BuildMarkupAndViews(e3_NODE& node, const QvSArray<QvPtr<QvView>>& views,
                            const QvSArray<QvPtr<QvAnnotationEntity>>& entities,
-                           const QvNuvoCascadedAttributes& attributes, QvMarkupRoots& roots);
+                           const QvNuvoCascadedAttributes& attributes, QvMarkupRoots& roots,
+                           bool areOfPart = false);
   void BuildMarkupAndViewsPartDefinition(e3_NODE& node, const QvPartDefinition& part,
                                          const QvNuvoCascadedAttributes& attributes,
                                          QvMarkupRoots& roots);
@@ -92,6 +93,11 @@ class QvPMITessellationBuilder {
 
  private:
   using Boxes = std::vector<QvgBoundingBox>;
+  struct ViewNode {
+    const QvView* view;
+    e3_NODE* node;
+  };
+  using ViewNodes = std::vector<ViewNode>;
   struct Frame {
     QvgBoundingBox notes;  // in the plane of the view
     HostPtr<e3_MESH> mesh;
@@ -99,7 +105,7 @@ class QvPMITessellationBuilder {
 
   // --- Nodes of notes and views
   void BuildView(QvView& view, const QvNuvoCascadedAttributes& attributes, QvMarkupRoots& roots,
-                 bool hide);
+                 bool hide, ViewNodes& built);
   /// The notes that belong to a view.  Their boxes are added to `boxes`, if there are any.
   void BuildAnnotationEntity(QvAnnotationEntity& entity, const QvNuvoCascadedAttributes& above,
                              QvMarkupRoots& roots, Boxes* boxes, bool hide);
@@ -130,7 +136,7 @@ class QvPMITessellationBuilder {
                         const ChangesOfView& changes);
 
   // --- What each view shows
-  void SetVisibilitiesPerView(ViewedOccurence& viewed, const QvSArray<QvPtr<QvView>>& views,
+  void SetVisibilitiesPerView(ViewedOccurence& viewed, const ViewNodes& views,
                               const QvNuvoCascadedAttributes& attributes);
   /// Records what a view has changed in a template of its own.  The host has some 250 of them: the
   /// cameras that come later have none, and change nothing when they are chosen.
@@ -142,6 +148,9 @@ class QvPMITessellationBuilder {
   QvgBoundingBox BoxOfMarkups(const std::vector<e3_NODE*>& nodes);
 
   const QvModelFile& m_model;
+  // By the node of their occurrence: first those of its own views, then those of its part's.  Views
+  // that are not here have no node: a part with thousands may show in a hundred thousand places.
+  std::unordered_map<const e3_NODE*, ViewNodes> m_views[2];
   std::unordered_map<const QvMarkup*, MarkupMeshes> m_drawings;
   std::unordered_map<const QvView*, Frame> m_frames;  // the last one of each view
   unsigned int m_noteCount = 0;  // of their nodes

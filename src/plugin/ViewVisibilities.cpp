@@ -466,22 +466,20 @@ void QvPMITessellationBuilder::ProcessVisibilitiesPerView() {
   // assemblies come first.
   for (const bool areOfParts : {false, true}) {
     for (e3_NODE* node : occurences) {
-      const QvProductOccurence& occurence = *stOccurenceOf(*node);
-      const QvPtr<QvPartDefinition>& part = occurence.Part();
-      if (areOfParts && !part) continue;
-      const QvSArray<QvPtr<QvView>>& views = areOfParts ? part->Views() : occurence.ViewsRecurse();
-      if (views.GetSize() == 0) continue;
+      const auto views = m_views[areOfParts].find(node);
+      if (views == m_views[areOfParts].end()) continue;
 
       // Views say themselves what they show, whatever hides the occurrences above.  What these say
       // of single items still holds.
       const std::vector<QvEntityReferences> around = stReferencesAround(*node);
       QvNuvoCascadedAttributes above;
       if (!around.empty()) above.SetStepEntityReferences(&around.front());
+      const QvProductOccurence& occurence = *stOccurenceOf(*node);
       const OccurenceLook look(occurence, above);
       QvNuvoCascadedAttributes ofPart;
-      if (areOfParts) ofPart.Push(*part, look.attributes);
+      if (areOfParts) ofPart.Push(*occurence.Part(), look.attributes);
       ViewedOccurence viewed(*node, namedNodes);
-      SetVisibilitiesPerView(viewed, views, areOfParts ? ofPart : look.attributes);
+      SetVisibilitiesPerView(viewed, views->second, areOfParts ? ofPart : look.attributes);
     }
   }
 }
@@ -489,24 +487,24 @@ void QvPMITessellationBuilder::ProcessVisibilitiesPerView() {
 void QvPMITessellationBuilder::RestoreNominalVisibilities() { getScene()->RestoreTemplate(0); }
 
 void QvPMITessellationBuilder::SetVisibilitiesPerView(ViewedOccurence& viewed,
-                                                      const QvSArray<QvPtr<QvView>>& views,
+                                                      const ViewNodes& views,
                                                       const QvNuvoCascadedAttributes& above) {
-  for (const QvPtr<QvView>& view : views) {
+  for (const ViewNode& shown : views) {
+    const QvView& view = *shown.view;
     QvNuvoCascadedAttributes attributes;
-    if (view) attributes.Push(*view, above);
-    e3_NODE* node = view && !attributes.Removed() ? viewed.Find(*view) : nullptr;
-    if (!node) continue;
+    attributes.Push(view, above);
+    if (attributes.Removed()) continue;
     QvNuvoCascadedAttributes::stm_psGlobalHelper->Try([&] {
       ChangesOfView changes;
       if (m_hasTemplates) {
-        changes.ShowMarkup(*node);
-        for (const QvPtr<QvAnnotationEntity>& entity : view->AnnotationChildren()) {
+        changes.ShowMarkup(*shown.node);
+        for (const QvPtr<QvAnnotationEntity>& entity : view.AnnotationChildren()) {
           if (entity) viewed.ShowAnnotation(*entity, attributes, changes);
         }
-        viewed.ApplyFilters(*view, above, changes);
-        viewed.ApplyLinks(*view, above, changes);
+        viewed.ApplyFilters(view, above, changes);
+        viewed.ApplyLinks(view, above, changes);
       }
-      e3_NODE* camera = BuildPMIView(*view, *node, QvMatrix(viewed.Place().m[0]), changes);
+      e3_NODE* camera = BuildPMIView(view, *shown.node, QvMatrix(viewed.Place().m[0]), changes);
       if (camera && m_hasTemplates) LinkVisibledNodesToCamera(*camera, changes);
     });
   }
