@@ -132,7 +132,7 @@ class QvDeserializationHelper {
   int DeserializeFile(QvDeserialization& file, QvModelFile* modelFile);
   int DeserializeFileStructure(QvDeserialization* parent);
   bool LinkWaitingOccurences();
-  bool LinkWaitingReferences();
+  bool LinkWaitingReferences(bool& isComplete);
   int DeserializeSections(QvDeserialization& reader);
   int ReadGeometry(QvDeserialization& reader);
   bool NeedsGeometry(const QvInfoLoadFile* info) const;

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <new>
+#include <unordered_set>
 
 #include "foundation/QvCoarsening.h"
 #include "prc/model/QvFileStructure.h"
@@ -118,11 +119,12 @@ int QvDeserializationHelper::DeserializeFile(QvDeserialization& file, QvModelFil
     progress.Progress();
   }
   for (const auto& structure : m_fileStructures) structure->m_contexts.ResolveReferencesToBodies();
-  if (!LinkWaitingOccurences()) {
+  bool isComplete = LinkWaitingOccurences();
+  if (!LinkWaitingReferences(isComplete)) return file.Fail();
+  if (!isComplete) {
     file.Fail();
     file.PrintLastError();
   }
-  if (!LinkWaitingReferences()) return file.Fail();
 
   file.SetBlockSizesAndOffset(m_information.StartOffsets()[0], m_information.SizesForUncompress());
   if (file.FileVersion() > 7093 && !m_schemaMap.Deserialize2(&file)) return 0;
@@ -145,15 +147,27 @@ bool QvDeserializationHelper::LinkWaitingOccurences() {
   return isComplete;
 }
 
-// What leads nowhere even now stays without its target, but for the entries of lists.
-bool QvDeserializationHelper::LinkWaitingReferences() {
-  const auto link = [](const WaitingLink& waiting) {
+// False when a list has an entry that leads nowhere even now.  Other names stay without their
+// target: then a color, a filter or a link of a view lacks something, and the file is not complete.
+// But a note shows all the same when what it is about is gone.
+bool QvDeserializationHelper::LinkWaitingReferences(bool& isComplete) {
+  std::unordered_set<const QvPRCAllBase*> lostLinks;
+  for (const WaitingLink& waiting : m_waitingLinks) {
+    if (QvPRCAllBase* const entity = waiting.helper->GetEntityByIdentifier(waiting.id)) {
+      waiting.link(*entity);
+    } else if (waiting.owner->IsKindOf(kTypeMarkupLinkedItem)) {
+      lostLinks.insert(waiting.owner);
+    } else {
+      isComplete = false;
+    }
+  }
+  return std::all_of(m_waitingLists.begin(), m_waitingLists.end(), [&](const WaitingLink& waiting) {
     QvPRCAllBase* const entity = waiting.helper->GetEntityByIdentifier(waiting.id);
-    if (entity) waiting.link(*entity);
-    return entity != nullptr;
-  };
-  for (const WaitingLink& waiting : m_waitingLinks) link(waiting);
-  return std::all_of(m_waitingLists.begin(), m_waitingLists.end(), link);
+    if (!entity) return false;
+    waiting.link(*entity);
+    isComplete &= lostLinks.count(entity) == 0;
+    return true;
+  });
 }
 
 // One compressed block: a type code, and the section when the code is the expected one.

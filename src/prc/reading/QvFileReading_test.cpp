@@ -527,6 +527,48 @@ TEST_F(FileReading, TellsWhyItStopped) {
   }
 }
 
+TEST_F(FileReading, TellsWhenWhatIsNamedNeverComes) {
+  const PrcReference nothing(kPrcProductOccurence, 99);
+  const struct {
+    const char* what;
+    std::function<void(PrcOccurrence&)> name;
+    int messages;
+  } cases[] = {
+      {"a color",
+       [&](PrcOccurrence& root) {
+         root.entityReferences.Add<PrcEntityReference>().target = nothing;
+       },
+       1},
+      {"a filter",
+       [&](PrcOccurrence& root) {
+         root.entityFilter.emplace().entities.Add<PrcEntityReference>().target = nothing;
+       },
+       1},
+      {"a link of a view",
+       [&](PrcOccurrence& root) {
+         PrcLinkedItem& link = root.markups.linkedItems.Add<PrcLinkedItem>();
+         link.target = root;
+         link.occurrence = nothing;
+         root.views.Add<PrcView>().linkedItems = {link};
+       },
+       1},
+      {"a link of a note, which shows all the same",
+       [&](PrcOccurrence& root) {
+         PrcLinkedItem& link = root.markups.linkedItems.Add<PrcLinkedItem>();
+         link.target = nothing;
+         root.markups.markups.Add<PrcMarkup>().linkedItems = {link};
+       },
+       0},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    PrcModel file;
+    c.name(file.AddOccurrence("root"));
+    EXPECT_EQ(1, Read(file.Write()));
+    EXPECT_EQ(c.messages, messages);
+  }
+}
+
 TEST_F(FileReading, TellsMissingMemoryFromDamage) {
   const Bytes file = PrcEveryRecord().Write();
   const std::size_t usual = QvgLimitHeap(0);

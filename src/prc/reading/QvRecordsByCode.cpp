@@ -250,7 +250,8 @@ int QvDeserialization::DeserializeReference2(QvStepEntityReference* owner,
   if (!isPresent) return 1;
   QvUniqueIdForPdf id;
   if (!QvUniqueIdForPdf::DeserializeUniqueId2(this, owner, entity, &id)) return 0;
-  if (!entity && link) m_helper->LinkLater(owner, id, link);
+  // A newer writer's kind of reference has no identifier that anybody here could look for.
+  if (!entity && link && id.Type() != 0) m_helper->LinkLater(owner, id, link);
   return 1;
 }
 
