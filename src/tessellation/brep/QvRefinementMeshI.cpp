@@ -11,6 +11,7 @@
 #include "geometry/intersections/QvgSatCrvOnSurf.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "geometry/shape/QvgDerivatives.h"
+#include "geometry/shape/QvgProjectedPoint.h"
 #include "geometry/shape/QvgSurface.h"
 #include "tessellation/brep/FaceTessellation.h"
 #include "tessellation/brep/SeedDelaunay.h"
@@ -169,6 +170,46 @@ static void stThinOut(unsigned int most, QvTStructArray<QvTessellatedPoint>& poi
   points.SetSize(most);
 }
 
+// Gives an edge a point of its own curve, if it has none there.
+static void stTakePoint(const QvgCurve& curve, const QvgVector3d& point, double tolerance,
+                        QvTStructArray<QvTessellatedPoint>& points) {
+  const double start = points[0].Param(), end = points.end()[-1].Param();
+  QvTStructArray<QvgProjPtOnCrv> feet;
+  if (QvFailed(curve.ProjectPoint({std::min(start, end), std::max(start, end)}, point,
+                                  /*closestOnly=*/true, /*distance=*/nullptr, QvgMath::TolEvalPt(),
+                                  /*onExtension=*/false, feet)) ||
+      feet.GetSize() == 0 || feet[0].distance > tolerance) {
+    return;
+  }
+  const double place = feet[0].parameter;
+  unsigned int i = 1;
+  while (i + 1 < points.GetSize() && (points[i].Param() < place) == (start < end)) ++i;
+  if (points[i - 1].Point3d().Distance(point) > tolerance &&
+      points[i].Point3d().Distance(point) > tolerance) {
+    points.InsertAt(i, QvTessellatedPoint(place, point));
+  }
+}
+
+// Where an edge leads over a pole of a face beside it, it has a point there.  Else the outline
+// would pass the pole closely, and triangles would crowd between both.
+static void stTakePoles(const QvCoEdge& coEdge, const QvgCurve& curve, double tolerance,
+                        QvTStructArray<QvTessellatedPoint>& points) {
+  const QvCoEdge* side = &coEdge;
+  do {
+    const QvLoop* const loop = side->GetOwningLoop();
+    side = side->GetNeigh();
+    if (!loop || !loop->Surface()) continue;
+    const QvgSurface& surface = *loop->Surface();
+    const QvgDomain domain = surface.GetDomain();
+    for (const QvgVector2d& uv : {domain.Min(), domain.Max()}) {
+      QvgVector3d pole;
+      if (stIsPole(surface, uv) && !QvFailed(surface.EvaluatePoint(uv, pole))) {
+        stTakePoint(curve, pole, tolerance, points);
+      }
+    }
+  } while (side && side != &coEdge);
+}
+
 enum_QvStatus QvRefinementMeshI::CutEdge(const QvCoEdge& coEdge) {
   constexpr unsigned int kMostPoints = 5000;
   QvgInterval interval;
@@ -199,6 +240,7 @@ enum_QvStatus QvRefinementMeshI::CutEdge(const QvCoEdge& coEdge) {
   }
   ReplaceStartEndVertices(coEdge, /*alongEdge=*/true, points);
   DropFoldsAtEnds(settings.ChordHeight(), points);
+  stTakePoles(coEdge, *curve, m_body->GetTolerance(), points);
   m_settings.GetEdgeTessellationMap()->AddEntry(coEdge.Edge().Value(), points, /*stripe=*/nullptr,
                                                 /*surface=*/nullptr);
   m_edges.push_back({coEdge.Edge().Value(), curve});
@@ -282,6 +324,41 @@ enum_QvStatus QvRefinementMeshI::Seed(const QvgSurface& surface, double coarsest
   return SeedDelaunay(surface, settings, record);
 }
 
+// Those in the ball over a piece of the outline would have it split, again and again for one that
+// lies on its curve.
+static void stDropSeedsBesideOutline(const QvgSurface& surface, QvSolidFaceTessData& record) {
+  const QvPoolOfPoints& pool = *record.PoolOfPoints();
+  std::vector<std::pair<QvgVector3d, QvgVector3d>> pieces;
+  for (const QvArrayOfStripes& loop : record.Loops()) {
+    for (const QvPtr<QvStripe>& stripe : loop.Stripes()) {
+      for (unsigned int i = 1; i < stripe->GetNumberOfPoints(); ++i) {
+        pieces.emplace_back(pool.Point3d(stripe->GetRealIndexInPool(i - 1)),
+                            pool.Point3d(stripe->GetRealIndexInPool(i)));
+      }
+    }
+  }
+  QvArrayOfStripes kept;
+  for (const QvArrayOfStripes& rows : record.Inner()) {
+    for (const QvPtr<QvStripe>& row : rows.Stripes()) {
+      const QvPtr<QvStripe> rest = new QvStripe;
+      for (unsigned int i = 0; i < row->GetNumberOfPoints(); ++i) {
+        const QvgVector3d seed = pool.Point3d(row->GetRealIndexInPool(i));
+        const auto isBeside = [&seed](const auto& piece) {
+          return (piece.first - seed).dot(piece.second - seed) < 0.0;
+        };
+        // The mesh reaches to a pole, whatever lies beside it.
+        if (std::none_of(pieces.begin(), pieces.end(), isBeside) ||
+            stIsPole(surface, row->Points2d()[i])) {
+          rest->AddPoint(row->GetRealIndexInPool(i), row->Points2d()[i]);
+        }
+      }
+      if (rest->GetNumberOfPoints() != 0) kept.AddStripe(rest);
+    }
+  }
+  record.Inner() = {};
+  if (kept.Size() != 0) record.AddInner(kept);
+}
+
 // The longest rim of a cylinder's face that is bounded by rims and straight lines alone, and the
 // parameters that the face covers.  Null for any other face.
 static const QvStripe* stFindRim(const QvSolidFaceTessData& record, int along, QvgDomain& region) {
@@ -353,6 +430,7 @@ enum_QvStatus QvRefinementMeshI::Fill(const QvgSurface& surface, bool isPlain,
   if (!isPlain && !QvFailed(fill()) && !stNeedsSeeds(*face)) return kStatusOk;
   // A few are enough to refine: the rows of an import would crowd round a pole.
   QV_RETURN_IF_FAILED(Seed(surface, isPlain ? 0.001 : 0.05, record));
+  if (!isPlain) stDropSeedsBesideOutline(surface, record);
   return fill();
 }
 
