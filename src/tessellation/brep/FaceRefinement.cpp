@@ -3,10 +3,11 @@
 #include <algorithm>
 #include <new>
 
+#include "geometry/shape/QvgGeom.h"
 #include "geometry/shape/QvgProjectedPoint.h"
 #include "geometry/shape/QvgSurface.h"
 #include "tessellation/brep/OutlinePieces.h"
-#include "tessellation/delaunay/DlInsertion.h"
+#include "tessellation/brep/SpaceSearch.h"
 #include "tessellation/delaunay/DlPredicates.h"
 
 // A face that wants more has no such mesh: as with an angle that no triangle can have.
@@ -171,9 +172,8 @@ void FaceRefinement::WidenAngle(DlOrientedTriangle t) {
     SplitFor(t, obstacle.encroached);
     return;
   }
-  const QvgVector2d target = m_mesh.NearestCopy(place.uv, m_mesh.Point(m_mesh.Origin(t)));
-  DlOrientedTriangle holder = stLocateStart(m_mesh, target, &t);
-  const DlLocation location = stLocatePoint(m_mesh, target, holder);
+  DlOrientedTriangle holder = t;
+  const DlLocation location = Locate(place, holder);
   if (location == DlLocation::kOutside || m_mesh.IsInfected(holder)) {
     if (!obstacle.blocking.IsNone()) SplitFor(t, obstacle.blocking);
     return;
@@ -186,6 +186,23 @@ void FaceRefinement::WidenAngle(DlOrientedTriangle t) {
     Insert({m_mesh.NearestCopy(place.uv, m_mesh.Point(m_mesh.Origin(holder))), place.point}, holder,
            isOnEdge);
   }
+}
+
+// Beside a pole the parameter plane tells little of what lies where.
+DlLocation FaceRefinement::Locate(const MeshFit::Place& place, DlOrientedTriangle& t) const {
+  if (m_fit.Poles().empty()) {
+    const QvgVector2d target = m_mesh.NearestCopy(place.uv, m_mesh.Point(m_mesh.Origin(t)));
+    t = stLocateStart(m_mesh, target, &t);
+    return stLocatePoint(m_mesh, target, t);
+  }
+  const DlLocation location = stLocatePoint3d(m_mesh, place.point, m_limits.tolerance, t);
+  if (location != DlLocation::kOnEdge || !m_mesh.EdgeSubseg(t).IsNone()) return location;
+  // Over a ridge no triangle lies below the place, and new vertices would crowd on its edge.
+  double distance = HUGE_VAL, along = 0.0;
+  QvgGeomClosestPoint_SegmentPoint(m_fit.Corner(m_mesh.Origin(t)),
+                                   m_fit.Corner(m_mesh.Destination(t)), place.point, distance,
+                                   along);
+  return distance < m_limits.tolerance ? location : DlLocation::kOutside;
 }
 
 // The point of the surface that is as far from all corners.
@@ -408,7 +425,9 @@ void FaceRefinement::ListAbout(DlOrientedTriangle t) {
 }
 
 void FaceRefinement::Settle() {
+  const std::size_t usual = 100 + 10 * m_listed.size();
   for (unsigned int flips = 0; !m_listed.empty();) {
+    m_isGoingRound = flips > usual;
     const DlOrientedTriangle t(m_listed.back());
     m_listed.pop_back();
     StateOf(t).isListed = false;
@@ -521,6 +540,12 @@ bool FaceRefinement::IsFlipBetter(DlOrientedTriangle edge) const {
   if (!(((pointF - pointO) * (pointA - pointO)).dot(normal) > 0.0 &&
         ((pointD - pointF) * (pointA - pointF)).dot(normal) > 0.0)) {
     return false;
+  }
+  // Each pair of triangles has a plane of its own, so flips may go round in circles.  The angles in
+  // space put an end to it: they only grow.
+  if (m_isGoingRound) {
+    pointA = m_fit.Corner(a);
+    pointF = m_fit.Corner(f);
   }
   const double now = std::max(stSmallestAngleCosine(pointO, pointD, pointA),
                               stSmallestAngleCosine(pointO, pointF, pointD));

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "tessellation/brep/MeshFit.h"
+#include "tessellation/delaunay/DlInsertion.h"
 
 class OutlinePieces;
 
@@ -86,6 +87,7 @@ class FaceRefinement {
   bool IsNarrowInPlane(DlOrientedTriangle longest) const;
   void ShortenOutline(DlOrientedTriangle t);
   void WidenAngle(DlOrientedTriangle t);
+  DlLocation Locate(const MeshFit::Place& place, DlOrientedTriangle& t) const;
   bool FindCircumcentre(DlOrientedTriangle t, MeshFit::Place& place) const;
   Obstacle FindObstacle(DlOrientedTriangle t, const MeshFit::Place& place) const;
   bool SplitFor(DlOrientedTriangle t, DlOrientedSubseg piece);
@@ -121,5 +123,6 @@ class FaceRefinement {
   std::vector<unsigned int> m_changed;
   unsigned int m_added = 0;
   bool m_isStarted = false;
+  bool m_isGoingRound = false;  // flips undo each other
   bool m_hasFailed = false;
 };

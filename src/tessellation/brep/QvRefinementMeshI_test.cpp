@@ -459,6 +459,31 @@ TEST(QvRefinementMeshI, ABallHasNoSliversBesideItsPoles) {
   EXPECT_EQ("", judge.Fault({0.02, 5.0}));
 }
 
+// There the parameter plane tells little of what lies where.
+TEST(QvRefinementMeshI, RefinesFacesThatEndBesidePoles) {
+  const struct {
+    const char* what;
+    const char* name;
+    double height, angle;
+    std::size_t most;  // triangles: they don't crowd
+  } cases[] = {
+      {"a tunnel's rim leads over the poles of a ball", "compact-cut", 0.5, 20, 600},
+      {"the same, with wider angles", "compact-cut", 0.1, 30, 4000},
+      {"an inner point of the ball would lie on the rim", "sphere-cut", 0.5, 20, 600},
+      {"an eighth of a ball ends in a pole", "degenerate-edge", 0.1, 30, 600},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    const BodyTruths truths(c.name);
+    const ReadBodies read(truths.File());
+    const RefinedBody refined(read.bodies[0], {c.height, c.angle});
+    EXPECT_EQ(kStatusOk, refined.faces);
+    EXPECT_EQ("", MeshFault(truths.bodies[0], refined.All(), c.height));
+    EXPECT_EQ(0, GapsIn(*refined.array));
+    EXPECT_LT(refined.All().size(), c.most);
+  }
+}
+
 // Each piece of its rims is far shorter than the wall is high.
 TEST(QvRefinementMeshI, APinNeedsFewTriangles) {
   const ReadBodies read(BodyTruths("cylinder").File());
