@@ -84,7 +84,7 @@ HostPtr<e3_MESH> CreateLinePattern(const e3_MESH& mesh, const QvTArray<float>& l
                                    double scale) {
   const Lengths pattern(lengths.begin(), lengths.end());
   if (!IsPattern(pattern, mesh.lineCount)) return nullptr;
-  const double zero = 0.0001 / scale;
+  const double zero = 0.0001 / std::abs(scale);
 
   std::vector<plain::POINT3D> points;
   std::vector<e3_LINE> lines;

@@ -12,6 +12,6 @@
 /// no number, a line without length, no line long enough, too many lines, or too many dashes in
 /// this import (kMaxDashes).  Such lines are best drawn solid.
 ///
-/// `scale` is the model's unit where the lengths were divided by it.
+/// `scale` is the model's unit where the lengths were divided by it; its sign does not count.
 HostPtr<e3_MESH> CreateLinePattern(const e3_MESH& mesh, const QvTArray<float>& lengths,
                                    double scale = 1);

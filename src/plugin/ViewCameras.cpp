@@ -186,6 +186,7 @@ e3_MESH* QvPMITessellationBuilder::CreateMeshForViewWithBox(const QvView& view,
   for (int i = 0; i < 4; ++i) {
     QvgVector3d corner;
     plane.TransformPoint(corners[i], corner);
+    if (!(corner.length() <= FLT_MAX)) return nullptr;  // the host could not hold it
     mesh->vertices[i] = ToHost(corner);
     mesh->lines[i] = {{i, (i + 1) % 4}};
   }
