@@ -155,7 +155,7 @@ void StoreStatistics(e3_SCENE& scene, const QvNuvoGlobalHelper& helper) {
   scene.SetParam(kParamGeometriesCompressed, helper.compressedGeometries, kValueInt);
   scene.SetParam(kParamTessellations, helper.tessellations, kValueInt);
   scene.SetParam(kParamTessellationsCompressed, helper.highlyCompressedTessellations, kValueInt);
-  scene.SetParam(kParamMetadataEntries, helper.metadataEntries, kValueInt);
+  scene.SetParam(kParamMetadataEntries, helper.metadata.EntryCount(), kValueInt);
   if (helper.smallestTolerance < std::numeric_limits<double>::max()) {
     const float tolerance = static_cast<float>(helper.smallestTolerance);
     scene.SetParam(kParamTolerance, e3_Address(&tolerance), kValueFloat);
@@ -177,7 +177,7 @@ void ImportFile(e3_STREAM* stream, e3_SCENE* scene) {
   const QvImportBudgets budgets(fileSize);
   helper.markupDrawings.left = kMarkupDrawingsOfAnyFile + kMarkupDrawingsForByte * fileSize;
   helper.meshSize.left = MeshSizeFor(fileSize);
-  helper.metadataToWrite.left = kWorkForMetadataEntry * MetadataEntriesFor(fileSize);
+  helper.metadata.Limit(fileSize);
   if (!ReadModelFile(device, *modelFile)) return;
   // A few records that share their sons can unfold into more nodes than any memory holds.
   const unsigned long long nodes = UnfoldedSize(*modelFile);

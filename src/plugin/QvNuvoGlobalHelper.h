@@ -8,6 +8,7 @@
 
 #include "foundation/QvBudget.h"
 #include "foundation/QvLimits.h"
+#include "plugin/MetadataWriter.h"
 #include "plugin/QvNuvoCascadedAttributes.h"
 
 class QvBaseTessData;
@@ -53,18 +54,18 @@ class QvNuvoGlobalHelper {
   std::unordered_map<const QvFilter*, QvEntityFilterIndex> entityFilters;
   std::unordered_map<const void*, QvLayers> hiddenLayers;  // by the list of the filters
 
+  MetadataWriter metadata;
+
   // How many nodes there may be for notes and views beside those of the parts.
   QvBudget markupNodes = {kMaxUnfoldedOccurences};
   QvBudget markupDrawings;  // the words and coordinates of all that they draw
   QvBudget dashes = {kMaxDashes};
   QvBudget meshSize;  // see MeshSizeFor
-  QvBudget metadataToWrite;  // see kWorkForMetadataEntry
 
   unsigned int highlyCompressedTessellations = 0;
   unsigned int compressedGeometries = 0;
   unsigned int tessellations = 0;
   unsigned int compressibleGeometries = 0;
-  unsigned int metadataEntries = 0;
   unsigned long long bitmapBytes = 0;
   double smallestTolerance = std::numeric_limits<double>::max();
 };

@@ -3,19 +3,12 @@
 #include <algorithm>
 #include <cfloat>
 #include <cmath>
-#include <cstdio>
 #include <cwchar>
-#include <string>
 
 #include "foundation/QvMatrix.h"
-#include "foundation/QvPlainNumbers.h"
-#include "foundation/QvUnicode.h"
-#include "host/scene/GetMeta.h"
 #include "plugin/QvNuvoCascadedAttributes.h"
 #include "plugin/QvNuvoGlobalHelper.h"
-#include "prc/model/QvArrayOfModellerAttributes.h"
-#include "prc/model/QvPartDefinition.h"
-#include "prc/model/QvProductOccurence.h"
+#include "prc/model/QvStep.h"
 
 static e3_SCENE* s_scene = nullptr;
 
@@ -114,115 +107,8 @@ static unsigned int stKindOfNode(const QvPRCAllBase& entity) {
   }
 }
 
-template <class Number>
-static std::string stFormat(const char* format, Number value) {
-  char text[32];
-  std::snprintf(text, sizeof text, format, value);
-  return text;
-}
-
-static std::string stValueText(const QvSingleModellerAttribute& attribute) {
-  switch (attribute.AttributeType()) {
-    case kAttributeInteger: return stFormat("%d", attribute.Integer());
-    case kAttributeReal: {
-      const QvPlainNumbers plainNumbers;
-      return stFormat("%g", attribute.Real());
-    }
-    case kAttributeTime: {
-      QvString text;
-      QvStringFromTimeT(attribute.Time(), text);
-      return QvToUTF8(text);
-    }
-    case kAttributeText: return attribute.Text() ? attribute.Text() : "";
-    case kAttributeNone: break;
-  }
-  return "";
-}
-
-static bool stBeginsWith(const QvString& text, const wchar_t* start) {
-  return std::wcsncmp(text.val(), start, std::wcslen(start)) == 0;
-}
-
-// Where the part lies on the earth: texts that the host reads itself.  False when it refuses one.
-static bool stSetProjection(e3_NODE& node, int parameter, const QvModellerAttribute& attribute) {
-  bool accepted = true;
-  for (const QvSingleModellerAttribute& entry : attribute.SingleModellerAttributes()) {
-    if (entry.AttributeType() != kAttributeText) continue;
-    const std::string text = stValueText(entry);
-    if (text.empty()) continue;
-    const plain::TextBlock block = {text.size() + 1, text.c_str()};
-    accepted &= node.SetParam(parameter, e3_Address(&block), kValueBlob) != 0;
-  }
-  return accepted;
-}
-
-// The host takes "#10-32 thread" and all that begins like it for the number 10, unless a space
-// stands before it.
-static std::string stKey(const QvString& title) {
-  const std::string key = QvToUTF8(title);
-  const bool looksLikeNumber = key[0] == '#' && key[1] >= '0' && key[1] <= '9';
-  return looksLikeNumber ? " " + key : key;
-}
-
-static void stWriteMetadata(e3_NODE& node, e3_var& basic, const QvModellerAttribute& attribute) {
-  if (basic.Type() != kVarObject) basic = GetMeta(&node, "Basic", /*add=*/1);
-  if (basic.Type() != kVarObject) return;
-  const std::string title = stKey(attribute.GetAttributeTitle());
-  auto* helper = QvNuvoCascadedAttributes::stm_psGlobalHelper;
-  for (const QvSingleModellerAttribute& entry : attribute.SingleModellerAttributes()) {
-    const QvString entryTitle = entry.GetAttributeTitle();
-    const std::string key = entryTitle.IsEmpty() ? title : title + "/" + QvToUTF8(entryTitle);
-    e3_var& value = *basic.At(key.c_str());
-    const bool isNew = value.Type() == kVarVoid;
-    const std::string text = stValueText(entry);
-    constexpr std::size_t kUsualLength = 100;  // a long text counts as several
-    const std::size_t entries = 1 + (key.size() + text.size()) / kUsualLength;
-    if (helper) {
-      helper->metadataEntries += isNew;
-      // An occurrence writes those of its part once more.
-      helper->metadataToWrite.Spend(isNew ? kWorkForMetadataEntry * entries : entries);
-    }
-    value = text.c_str();
-  }
-}
-
-// Those of the part come first, so that the occurrence's own win.  The merged list alone would lose
-// entries: it has one attribute of each title, and another may hold other entries under that title.
-static void stAttributesOf(const QvProductOccurence& occurence,
-                           QvSArray<QvModellerAttribute>& attributes) {
-  const QvPtr<QvPartDefinition>& part = occurence.Part();
-  const QvArrayOfModellerAttributes* ofPart = part ? part->GetModellerAttributes() : nullptr;
-  if (ofPart) attributes = ofPart->ModellerAttributes();
-  QvSArray<QvModellerAttribute> merged;
-  occurence.CopyModellerAttributes(merged, /*merge=*/true);
-  attributes.Append(merged);
-}
-
 bool setAttribOnNode(e3_NODE& node, const QvPRCAllBase& entity) {
   if (const unsigned int kind = stKindOfNode(entity)) gSetExtendedStyle(node, kind);
-  const auto* helper = QvNuvoCascadedAttributes::stm_psGlobalHelper;
-  if (helper && helper->metadataToWrite.left == 0) return true;
-
-  QvSArray<QvModellerAttribute> attributes;
-  if (const auto* occurence = QvCast<QvProductOccurence>(&entity)) {
-    stAttributesOf(*occurence, attributes);
-  } else if (const QvArrayOfModellerAttributes* own = entity.GetModellerAttributes()) {
-    attributes = own->ModellerAttributes();
-  }
-
-  bool accepted = true;
-  e3_var basic;
-  for (const QvModellerAttribute& attribute : attributes) {
-    const QvString title = attribute.GetAttributeTitle();
-    if (title.IsEmpty()) continue;
-    if (stBeginsWith(title, L"__PRC_RESERVED_ATTRIBUTE_GeoRefProj")) {
-      accepted &= stSetProjection(node, kParamGeoReferenceProjection, attribute);
-    } else if (stBeginsWith(title, L"__PRC_RESERVED_ATTRIBUTE_GeoMasterProj")) {
-      accepted &= stSetProjection(node, kParamGeoMasterProjection, attribute);
-    } else if (!stBeginsWith(title, L"__PRC_RESERVED_ATTRIBUTE") &&
-               !stBeginsWith(title, L"__PRC_EXTERNAL_ATTRIBUTE")) {
-      stWriteMetadata(node, basic, attribute);
-    }
-  }
-  return accepted;
+  auto* helper = QvNuvoCascadedAttributes::stm_psGlobalHelper;
+  return helper ? helper->metadata.Write(node, entity) : MetadataWriter().Write(node, entity);
 }

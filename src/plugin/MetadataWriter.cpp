@@ -1,0 +1,217 @@
+#include "plugin/MetadataWriter.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <cstring>
+#include <cwchar>
+
+#include "foundation/QvLimits.h"
+#include "foundation/QvPlainNumbers.h"
+#include "foundation/QvUnicode.h"
+#include "host/interface/e3_NODE.h"
+#include "host/scene/GetMeta.h"
+#include "prc/model/QvArrayOfModellerAttributes.h"
+#include "prc/model/QvPartDefinition.h"
+#include "prc/model/QvProductOccurence.h"
+
+template <class Number>
+static std::string stFormat(const char* format, Number value) {
+  char text[32];
+  std::snprintf(text, sizeof text, format, value);
+  return text;
+}
+
+static std::string stValueText(const QvSingleModellerAttribute& attribute) {
+  switch (attribute.AttributeType()) {
+    case kAttributeInteger: return stFormat("%d", attribute.Integer());
+    case kAttributeReal: {
+      const QvPlainNumbers plainNumbers;
+      return stFormat("%g", attribute.Real());
+    }
+    case kAttributeTime: {
+      QvString text;
+      QvStringFromTimeT(attribute.Time(), text);
+      return QvToUTF8(text);
+    }
+    case kAttributeText: return attribute.Text() ? attribute.Text() : "";
+    case kAttributeNone: break;
+  }
+  return "";
+}
+
+static bool stBeginsWith(const QvString& text, const wchar_t* start) {
+  return std::wcsncmp(text.val(), start, std::wcslen(start)) == 0;
+}
+
+// The host takes "#10-32 thread" and all that begins like it for the number 10, unless a space
+// stands before it.
+static std::string stKey(const QvString& title) {
+  const std::string key = QvToUTF8(title);
+  const bool looksLikeNumber = key[0] == '#' && key[1] >= '0' && key[1] <= '9';
+  return looksLikeNumber ? " " + key : key;
+}
+
+// A long text counts as several entries.
+static unsigned long long stEntriesFor(std::size_t letters) {
+  constexpr std::size_t kUsualLength = 100;
+  return 1 + letters / kUsualLength;
+}
+
+// The parameter that takes where the part lies on the earth: texts that the host reads itself.  0
+// for other attributes.
+static int stParameterOf(const QvString& title) {
+  if (stBeginsWith(title, L"__PRC_RESERVED_ATTRIBUTE_GeoRefProj")) {
+    return kParamGeoReferenceProjection;
+  }
+  if (stBeginsWith(title, L"__PRC_RESERVED_ATTRIBUTE_GeoMasterProj")) {
+    return kParamGeoMasterProjection;
+  }
+  return 0;
+}
+
+static bool stIsMetadata(const QvString& title) {
+  return !stBeginsWith(title, L"__PRC_RESERVED_ATTRIBUTE") &&
+         !stBeginsWith(title, L"__PRC_EXTERNAL_ATTRIBUTE");
+}
+
+void MetadataWriter::Limit(unsigned long long fileSize) {
+  m_left.left = kWorkForMetadataEntry * MetadataEntriesFor(fileSize);
+}
+
+void MetadataWriter::Shown::Add(const QvModellerAttribute& attribute) {
+  const std::string title = stKey(attribute.GetAttributeTitle());
+  for (const QvSingleModellerAttribute& entry : attribute.SingleModellerAttributes()) {
+    const QvString entryTitle = entry.GetAttributeTitle();
+    const std::string key = entryTitle.IsEmpty() ? title : title + "/" + QvToUTF8(entryTitle);
+    *basic.At(key.c_str()) = stValueText(entry).c_str();
+  }
+}
+
+void MetadataWriter::Shown::AddParameter(int parameter, const QvModellerAttribute& attribute) {
+  for (const QvSingleModellerAttribute& entry : attribute.SingleModellerAttributes()) {
+    const std::string text = entry.AttributeType() == kAttributeText ? stValueText(entry) : "";
+    if (!text.empty()) parameters.emplace_back(parameter, text);
+  }
+}
+
+void MetadataWriter::Shown::Measure() {
+  e3_varObject* const entries = static_cast<e3_varObject*>(basic);
+  for (int i = 0; entries && i < entries->size(); ++i) {
+    size += stEntriesFor(std::strlen(entries->KeyAt(i, nullptr)) + entries->ValueAt(i)->size());
+  }
+}
+
+// Of several attributes of an occurrence with one title the last one counts.  Those of a part may
+// hold other entries each, and all of them show.
+const MetadataWriter::List& MetadataWriter::Read(const QvArrayOfModellerAttributes& attributes,
+                                                 bool isOfOccurence) {
+  const auto [known, isNew] = m_lists.try_emplace(&attributes);
+  List& list = known->second;
+  if (!isNew) return list;
+
+  std::unordered_map<unsigned int, std::size_t> places;  // in `shown`, by title
+  for (const QvModellerAttribute& attribute : attributes.ModellerAttributes()) {
+    const QvString title = attribute.GetAttributeTitle();
+    if (title.IsEmpty()) continue;
+    const int parameter = stParameterOf(title);
+    if (parameter == 0 && !stIsMetadata(title)) continue;
+    list.hasMetadata |= parameter == 0;
+
+    unsigned int number = 0;
+    if (isOfOccurence) {
+      number = m_titles.emplace(title.val(), m_titles.size()).first->second;
+      list.titles.insert(number);
+    }
+    const auto [place, isFirst] = places.emplace(number, list.shown.size());
+    if (isFirst) list.shown.emplace_back();
+    Shown& shown = list.shown[place->second];
+    if (isOfOccurence) shown = {};
+    shown.title = number;
+    if (parameter != 0) {
+      shown.AddParameter(parameter, attribute);
+    } else {
+      shown.Add(attribute);
+    }
+  }
+  const auto isEmpty = [](const Shown& shown) {
+    return shown.basic.Type() == kVarVoid && shown.parameters.empty();
+  };
+  list.shown.erase(std::remove_if(list.shown.begin(), list.shown.end(), isEmpty),
+                   list.shown.end());
+  for (Shown& shown : list.shown) {
+    shown.Measure();
+    m_kept += 1 + shown.size;
+  }
+  return list;
+}
+
+void MetadataWriter::Write(Target& target, const Shown& shown) {
+  for (const auto& [parameter, text] : shown.parameters) {
+    const plain::TextBlock block = {text.size() + 1, text.c_str()};
+    target.hasAccepted &= target.node.SetParam(parameter, e3_Address(&block), kValueBlob) != 0;
+    m_left.Spend(kWorkForMetadataEntry * stEntriesFor(text.size()));
+  }
+  if (shown.basic.Type() != kVarObject || target.basic.Type() != kVarObject) return;
+
+  const int before = target.basic.size(), count = shown.basic.size();
+  static_cast<e3_varObject*>(shown.basic)
+      ->merge_to(static_cast<e3_varObject*>(target.basic), /*overwrite=*/1);
+  const int added = target.basic.size() - before;
+  m_entries += added;
+  target.added += added;
+  // An occurrence may write those of its part once more.
+  const int cheap = std::min(count - added, std::max(0, target.added - target.repeated));
+  target.repeated += count - added;
+  m_left.Spend(shown.size * (kWorkForMetadataEntry * (count - cheap) + cheap) / count);
+}
+
+// What nearer lists have under the same title replaces an attribute, even without values.
+void MetadataWriter::Write(Target& target, const List& list,
+                           const std::vector<const List*>& nearer) {
+  if (list.hasMetadata && target.basic.Type() != kVarObject) {
+    target.basic = GetMeta(&target.node, "Basic", /*add=*/1);
+  }
+  for (const Shown& shown : list.shown) {
+    const auto replaces = [&](const List* other) {
+      m_left.Spend(1);
+      return other->titles.count(shown.title) > 0;
+    };
+    if (std::none_of(nearer.begin(), nearer.end(), replaces)) Write(target, shown);
+  }
+}
+
+bool MetadataWriter::Write(e3_NODE& node, const QvPRCAllBase& entity) {
+  const auto* occurence = QvCast<QvProductOccurence>(&entity);
+  const QvPRCAllBase* const first = occurence ? occurence->Part().Value() : &entity;
+  const QvArrayOfModellerAttributes* const all = first ? first->GetModellerAttributes() : nullptr;
+  std::vector<const QvArrayOfModellerAttributes*> ofOccurences;  // from the nearest on
+  for (; occurence; occurence = occurence->StandsFor()) {
+    const QvArrayOfModellerAttributes* const own = occurence->GetModellerAttributesData();
+    if (own) ofOccurences.push_back(own);
+  }
+  if (!all && ofOccurences.empty()) return true;
+  if (m_left.left == 0) {
+    m_hasLeftOut = true;
+    return true;
+  }
+  // An entry takes some 200 bytes, and most lists are not asked for again.
+  constexpr unsigned long long kMostKept = 300000;
+  if (m_kept > kMostKept) {
+    m_lists.clear();
+    m_kept = 0;
+  }
+
+  // Those of the part come first, so that the occurrence's own win.
+  Target target = {node, {}};
+  if (all) Write(target, Read(*all, /*isOfOccurence=*/false), {});
+  std::vector<const List*> nearer;
+  for (const auto* attributes : ofOccurences) {
+    nearer.push_back(&Read(*attributes, /*isOfOccurence=*/true));
+  }
+  while (!nearer.empty()) {
+    const List& farthest = *nearer.back();
+    nearer.pop_back();
+    Write(target, farthest, nearer);
+  }
+  return target.hasAccepted;
+}

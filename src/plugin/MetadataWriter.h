@@ -1,0 +1,71 @@
+#pragma once
+
+#include <string>
+#include <unordered_map>
+#include <unordered_set>
+#include <utility>
+#include <vector>
+
+#include "foundation/QvBudget.h"
+#include "host/scene/e3_var.h"
+
+class QvArrayOfModellerAttributes;
+class QvModellerAttribute;
+class QvPRCAllBase;
+class e3_NODE;
+
+/// Copies the attributes of entities to their nodes: most as metadata under "Basic", and those that
+/// tell where a part lies on the earth as parameters.  A part may have a thousand attributes and
+/// show in a hundred thousand places, so what shows of them is found out once.
+///
+///     MetadataWriter metadata;
+///     metadata.Limit(fileSize);
+///     metadata.Write(node, entity);
+class MetadataWriter {
+ public:
+  /// From now on nodes get no more than a file of that size may ask for.
+  void Limit(unsigned long long fileSize);
+
+  /// False when the host refused any of them.
+  bool Write(e3_NODE& node, const QvPRCAllBase& entity);
+
+  unsigned int EntryCount() const { return m_entries; }  // on all nodes
+  bool HasLeftOut() const { return m_hasLeftOut; }
+
+ private:
+  /// What shows of one attribute, or of all in a list together.
+  struct Shown {
+    void Add(const QvModellerAttribute& attribute);
+    void AddParameter(int parameter, const QvModellerAttribute& attribute);
+    void Measure();
+
+    unsigned int title = 0;  // its number
+    e3_var basic;            // an object, or void
+    std::vector<std::pair<int, std::string>> parameters;
+    unsigned long long size = 0;  // of `basic` in entries: a long text counts as several
+  };
+  struct List {
+    std::vector<Shown> shown;
+    std::unordered_set<unsigned int> titles;  // of an occurrence; also of attributes without values
+    bool hasMetadata = false;                 // perhaps without values
+  };
+  /// A node, and what it has so far.
+  struct Target {
+    e3_NODE& node;
+    e3_var basic;
+    int added = 0;
+    int repeated = 0;
+    bool hasAccepted = true;
+  };
+
+  const List& Read(const QvArrayOfModellerAttributes& attributes, bool isOfOccurence);
+  void Write(Target& target, const List& list, const std::vector<const List*>& nearer);
+  void Write(Target& target, const Shown& shown);
+
+  std::unordered_map<std::wstring, unsigned int> m_titles;  // their numbers
+  std::unordered_map<const QvArrayOfModellerAttributes*, List> m_lists;
+  unsigned long long m_kept = 0;  // the size of the lists
+  QvBudget m_left;                // see kWorkForMetadataEntry
+  unsigned int m_entries = 0;
+  bool m_hasLeftOut = false;
+};
