@@ -42,6 +42,14 @@ constexpr unsigned long long MetadataEntriesFor(unsigned long long fileSize) {
 /// Occurrences write the entries of their part a second time, which costs so many times less.
 constexpr unsigned int kWorkForMetadataEntry = 8;
 
+/// How many letters the nodes of an import get from names of more than 250; those that come later
+/// get a part of such a name.  A file of half a kilobyte may have one of 100,000 letters that shows
+/// in as many places.  Each letter takes four bytes.
+constexpr unsigned long long kMaxLettersOfLongNames = 100000000;
+constexpr unsigned long long LettersOfLongNamesFor(unsigned long long fileSize) {
+  return std::min(10000000 + 20 * fileSize, kMaxLettersOfLongNames);
+}
+
 /// How many bytes the bitmaps of an import may take together; textures that come later get none.
 /// Ten thousand textures may show one picture of a hundred megabytes, each in a size of its own.
 constexpr unsigned long long kMaxBitmapBytes = 1ULL << 31;

@@ -177,6 +177,7 @@ void ImportFile(e3_STREAM* stream, e3_SCENE* scene) {
   const QvImportBudgets budgets(fileSize);
   helper.markupDrawings.left = kMarkupDrawingsOfAnyFile + kMarkupDrawingsForByte * fileSize;
   helper.meshSize.left = MeshSizeFor(fileSize);
+  helper.names.Limit(fileSize);
   helper.metadata.Limit(fileSize);
   if (!ReadModelFile(device, *modelFile)) return;
   // A few records that share their sons can unfold into more nodes than any memory holds.

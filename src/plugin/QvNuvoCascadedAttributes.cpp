@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "plugin/QvNuvoGlobalHelper.h"
+#include "plugin/SceneNodes.h"
 #include "prc/model/QvProductOccurence.h"
 #include "prc/reading/QvUniqueNameForPdf.h"
 
@@ -49,14 +50,16 @@ static std::wstring_view stFromLastPoint(std::wstring_view name) {
 }
 
 static QvString stJoin(std::wstring_view first, std::wstring_view second) {
-  return QvString(std::wstring(first).append(second).c_str());
+  std::wstring joined;
+  joined.reserve(first.size() + second.size());
+  return QvString(joined.append(first).append(second).c_str());
 }
 
 // What an occurrence is called, without its identifier: where it has no name of its own, that of
 // the one that it stands for.
 static std::wstring_view stOccurenceName(const QvProductOccurence* occurence) {
   for (; occurence && occurence->HasName(); occurence = occurence->StandsFor()) {
-    const std::wstring_view name = occurence->NameVal();
+    const std::wstring_view name = NameForNode(occurence->NameVal());
     if (name.rfind(L'.') != 0) return stBeforeLastPoint(name);
   }
   return {};
@@ -64,12 +67,13 @@ static std::wstring_view stOccurenceName(const QvProductOccurence* occurence) {
 
 int QvNuvoCascadedAttributes::ComputeUniqueNameID(const QvStep& entity) {
   if (!entity.HasName()) return 0;
-  const QvString localName = entity.LocalName();
-  const std::wstring_view identifier = stFromLastPoint(localName.val());
+  const std::wstring_view localName = NameForNode(entity.NameVal());
+  const std::wstring_view identifier = stFromLastPoint(localName);
 
   const auto* occurence = QvCast<QvProductOccurence>(&entity);
   if (occurence && !identifier.empty()) {
-    m_suffix = stJoin(identifier, {});
+    // Without an identifier it may be a whole text, which all names below would repeat.
+    m_suffix = stJoin(identifier.substr(0, NodeNames::kUsualLength), {});
     const std::wstring_view name = stOccurenceName(occurence);
     if (!name.empty()) {
       m_uniqueName = stJoin(name, identifier);
@@ -78,9 +82,11 @@ int QvNuvoCascadedAttributes::ComputeUniqueNameID(const QvStep& entity) {
   }
 
   // A reference may call the entity otherwise.  It keeps its identifier.
-  const bool isRenamed = !identifier.empty() && Name().Find(L".") >= 0;
-  const QvString name =
-      isRenamed ? stJoin(stBeforeLastPoint(Name().val()), identifier) : localName;
+  const bool mayBeRenamed = Name() && Name() != entity.NameVal() && !identifier.empty();
+  const std::wstring_view given = mayBeRenamed ? NameForNode(Name()) : std::wstring_view();
+  const QvString name = given.find(L'.') != given.npos
+                            ? stJoin(stBeforeLastPoint(given), identifier)
+                            : stJoin(localName, {});
   m_uniqueName = QvUniqueNameForPdf::BuildCompoundName(name, m_suffix);
   return 1;
 }

@@ -9,6 +9,7 @@
 #include "foundation/QvBudget.h"
 #include "foundation/QvLimits.h"
 #include "plugin/MetadataWriter.h"
+#include "plugin/NodeNames.h"
 #include "plugin/QvNuvoCascadedAttributes.h"
 
 class QvBaseTessData;
@@ -54,6 +55,7 @@ class QvNuvoGlobalHelper {
   std::unordered_map<const QvFilter*, QvEntityFilterIndex> entityFilters;
   std::unordered_map<const void*, QvLayers> hiddenLayers;  // by the list of the filters
 
+  NodeNames names;
   MetadataWriter metadata;
 
   // How many nodes there may be for notes and views beside those of the parts.

@@ -59,10 +59,19 @@ e3_NODE* gCreateSignedChildWithUniqueID(e3_NODE* parent, const QvStep& entity,
   return node;
 }
 
+std::wstring_view NameForNode(const wchar_t* name) {
+  if (!name) return {};
+  auto* helper = QvNuvoCascadedAttributes::stm_psGlobalHelper;
+  return helper ? helper->names.Use(name) : name;
+}
+
 std::wstring NameOf(e3_GENERIC& object) {
   wchar_t nothing;
-  std::wstring name(object.GetName(&nothing, 1), L'\0');
-  object.GetName(name.data(), static_cast<int>(name.size()) + 1);
+  std::size_t length = object.GetName(&nothing, 1);
+  auto* helper = QvNuvoCascadedAttributes::stm_psGlobalHelper;
+  if (helper) length = helper->names.Take(length);
+  std::wstring name(length, L'\0');
+  object.GetName(name.data(), static_cast<int>(length) + 1);
   return name;
 }
 

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <string>
+#include <string_view>
 
 #include "host/interface/e3_SCENE.h"
 #include "host/scene/MATRIX3D.h"
@@ -67,6 +68,9 @@ unsigned int GetExtendedStyle(e3_GENERIC& object);
 /// Adds bits to the extended style, or replaces it.
 void gSetExtendedStyle(e3_GENERIC& object, unsigned int bits, bool replace = false);
 
+/// What a further node may have of a name of the file, and of that of another node: all but for a
+/// file whose names take too much; see NodeNames.h.
+std::wstring_view NameForNode(const wchar_t* name);
 std::wstring NameOf(e3_GENERIC& object);
 
 /// The host tells nodes by what stands before the last point of their names, so a name that

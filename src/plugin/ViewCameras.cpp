@@ -88,7 +88,7 @@ static bool stLookAtPlane(e3_CAMERA& camera, const QvgAxis2Placement& plane, con
 // Views are listed by the names of their cameras, without the identifier that the reader appends to
 // the name of every view that has one.  A view without a name has none to give.
 static void stNameCamera(e3_NODE& node, const QvView& view) {
-  QvString name(view.NameVal()), ownName;
+  QvString name(std::wstring(NameForNode(view.NameVal())).c_str()), ownName;
   QvSArray<QvUniqueIdForPdf> ids;
   // "Detail 2.1" may be all the file's own.
   if (QvUniqueNameForPdf::RetrieveIdsFromUniqueName(name, ids, &ownName) &&

@@ -81,7 +81,7 @@ QvEntityReferenceIndex::Faces QvEntityReferences::FindFaces(const QvgCountedObje
 void QvCascadedAttributes::Push(const QvStep& entity, const QvCascadedAttributes& father,
                                 bool colourLed) {
   const QvSource* source = entity.Source();
-  QvString name(entity.NameVal());
+  const wchar_t* name = entity.NameVal();
   const QvCoordinateSystem* coordinateSystem = nullptr;
   if (const auto* given = father.m_references ? father.m_references->Find(&entity) : nullptr) {
     coordinateSystem = given->last->CoordinateSystem();

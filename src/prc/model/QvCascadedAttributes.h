@@ -8,7 +8,6 @@
 
 #include "foundation/QvArrays.h"
 #include "foundation/QvPtr.h"
-#include "foundation/QvString.h"
 #include "prc/graphics/QvCategory1LineStyle.h"
 #include "prc/graphics/QvGraphics.h"
 
@@ -107,8 +106,8 @@ class QvCascadedAttributes {
   QvCategory1LineStyle& Style() { return m_style; }
   void SetStyle(const QvCategory1LineStyle& style) { m_style = style; }
 
-  /// The entity's own name, or the one that a reference gives it.
-  const QvString& Name() const { return m_name; }
+  /// The entity's own name, or the one that a reference gives it; lent, and null for none.
+  const wchar_t* Name() const { return m_name; }
   void SetName(const wchar_t* name) { m_name = name; }
   /// The placement that a reference gives the entity; null for none.
   const QvCoordinateSystem* CoordinateSystemEntityReference() const { return m_coordinateSystem; }
@@ -138,7 +137,7 @@ class QvCascadedAttributes {
   unsigned short m_layer = QvGraphics::kNone;
   QvGraphics m_heritage;  // the flags in force; nothing else of it counts
   QvCategory1LineStyle m_style;
-  QvString m_name;
+  const wchar_t* m_name = nullptr;
   const QvEntityReferences* m_references = nullptr;
   std::shared_ptr<const std::vector<const QvEntityFilterIndex*>> m_entityFilters;  // null for none
   const QvCoordinateSystem* m_coordinateSystem = nullptr;
