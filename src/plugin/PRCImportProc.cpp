@@ -26,6 +26,7 @@
 #include "prc/reading/QvReadParameters.h"
 #include "tessellation/brep/ItemTessellation.h"
 #include "tessellation/data/QvProductTessellation.h"
+#include "text/yx_Mesh.h"
 
 namespace {
 
@@ -162,6 +163,16 @@ void StoreStatistics(e3_SCENE& scene, const QvNuvoGlobalHelper& helper) {
   }
 }
 
+// Once for all of them, however many are missing.
+void ReportMissingTexts(const QvNuvoGlobalHelper& helper) {
+  if (helper.names.HasLeftOut() || helper.metadata.HasLeftOut() || helper.markupNodes.hasLeftOut ||
+      helper.markupDrawings.hasLeftOut || yx_HasLeftOut()) {
+    qv_io_and_progress.warning(
+        nullptr, vrel_gettxt(L"STEP:2557", L"Too much text in PRC file: some names, notes or "
+                                           L"metadata are cut or missing\n"));
+  }
+}
+
 void ImportFile(e3_STREAM* stream, e3_SCENE* scene) {
   const Import import(scene);
   const QvPtr<QvModelFile> modelFile = new QvModelFile;
@@ -197,6 +208,7 @@ void ImportFile(e3_STREAM* stream, e3_SCENE* scene) {
   const float metres = static_cast<float>(millimetres / 1000);
   scene->SetParam(kParamUnits, e3_Address(&metres), kValueHost);
   StoreStatistics(*scene, helper);
+  ReportMissingTexts(helper);
   if (helper.lacksMemory) throw std::bad_alloc();
 }
 

@@ -16,6 +16,16 @@ class QvBaseTessData;
 class QvRepresentationItem;
 class e3_NODE;
 
+/// What notes may ask for.  Where it does not suffice some are missing, and the user is to know.
+struct QvBudgetOfNotes : QvBudget {
+  bool Take(unsigned long long amount) {
+    const bool isTaken = QvBudget::Take(amount);
+    hasLeftOut |= !isTaken;
+    return isTaken;
+  }
+  bool hasLeftOut = false;
+};
+
 /// What an import finds out on its walk and needs later: which passes over the whole scene are due,
 /// and the figures that the scene is given.
 class QvNuvoGlobalHelper {
@@ -59,8 +69,8 @@ class QvNuvoGlobalHelper {
   MetadataWriter metadata;
 
   // How many nodes there may be for notes and views beside those of the parts.
-  QvBudget markupNodes = {kMaxUnfoldedOccurences};
-  QvBudget markupDrawings;  // the words and coordinates of all that they draw
+  QvBudgetOfNotes markupNodes = {kMaxUnfoldedOccurences};
+  QvBudgetOfNotes markupDrawings;  // the words and coordinates of all that they draw
   QvBudget dashes = {kMaxDashes};
   QvBudget meshSize;  // see MeshSizeFor
 

@@ -37,6 +37,7 @@ struct yx_FontState {
   TransFontDict anyFont{{}, 12, {}};      // draws with safe fonts alone
   CYXPath outline;                        // the last one that was handed out
   unsigned int drawnCharacters = 0;
+  bool hasLeftOut = false;  // any beyond their limit
 };
 extern std::unique_ptr<yx_FontState> theFonts;  // null while none are in use
 

@@ -84,7 +84,8 @@ float yx_Render(const yx_RenderRequest& request, const wchar_t* text, yx_Mesh* m
   yx_Mesh drawn;
   float x = 0;
   int capHeight = 0;  // the highest, where a safe font helps out
-  for (const wchar_t* c = text; *c && theFonts->drawnCharacters < kMaxDrawnCharacters; ++c) {
+  const wchar_t* c = text;
+  for (; *c && theFonts->drawnCharacters < kMaxDrawnCharacters; ++c) {
     ++theFonts->drawnCharacters;
     const PMICacheNode& character = DrawCharacter(*font, *c);
     const int first = static_cast<int>(drawn.points.size());
@@ -99,6 +100,7 @@ float yx_Render(const yx_RenderRequest& request, const wchar_t* text, yx_Mesh* m
     x += character.advance * em;
     capHeight = std::max(capHeight, character.font.GetMetrics().capHeight);
   }
+  theFonts->hasLeftOut |= *c != 0;
   if (drawn.triangleStarts.size() < 2) {
     drawn.triangleStarts.clear();
     drawn.rightEdges.clear();
@@ -130,6 +132,8 @@ float yx_Render(const yx_RenderRequest& request, const wchar_t* text, yx_Mesh* m
   *mesh = std::move(drawn);
   return request.answersAdvance ? advance : -height / kOversampling;
 }
+
+bool yx_HasLeftOut() { return theFonts && theFonts->hasLeftOut; }
 
 bool yx_GetContours(const yx_RenderRequest& request, const wchar_t* text,
                     std::vector<double>& coordinates, std::vector<unsigned int>& starts) {

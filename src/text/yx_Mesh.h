@@ -37,6 +37,8 @@ struct yx_RenderRequest {
 /// one, only the advance is of use as an answer.  What an import draws beyond kMaxDrawnCharacters
 /// stays empty.
 float yx_Render(const yx_RenderRequest& request, const wchar_t* text, yx_Mesh* mesh);
+/// Whether there was any of that.
+bool yx_HasLeftOut();
 
 /// The contours of a text's first 512 characters, five times as fine as they are drawn; see
 /// KZDYXText::GetTextVectors.

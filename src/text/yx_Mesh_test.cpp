@@ -219,7 +219,9 @@ TEST_F(yx_MeshTest, StopsAtTheLimitOfCharacters) {
   EXPECT_TRUE(Draw(request, L"").points.empty());
   EXPECT_TRUE(Draw(request, L" ").points.empty());
   const std::size_t one = Draw(request, L"-").indices.size();
+  EXPECT_FALSE(yx_HasLeftOut());
   const yx_Mesh mesh = Draw(request, std::wstring(1000000, L'-'));
+  EXPECT_TRUE(yx_HasLeftOut());
   EXPECT_EQ((kMaxDrawnCharacters - 2) * one, mesh.indices.size());
   EXPECT_TRUE(Draw(request, L"-").points.empty());
 }

@@ -1,6 +1,7 @@
 // Whole files, as far as they become a tree of nodes.
 #include <gtest/gtest.h>
 
+#include "foundation/QvScopedValue.h"
 #include "host/headless/Matrix.h"
 #include "host/headless/Sprite.h"
 #include "host/headless/Text.h"
@@ -601,6 +602,51 @@ TEST(ProductTree, HostileItemsEnd) {
     const std::size_t shown = ImportedScene(c.file).Meshes().size();
     EXPECT_GT(shown, 0u);
     EXPECT_LT(shown, c.count / 2);
+  }
+}
+
+static int s_warnings = 0;
+static int CountWarning(const _S_internal_code*, const wchar_t*, ...) { return ++s_warnings; }
+
+// A text of a million letters in a hundred places.
+TEST(ProductTree, HostileTextsAreCutAndThatIsToldOnce) {
+  const std::string text(1'300'000, '-');
+  enum { kNothing, kName, kReference, kNote, kMetadata, kLetters };
+  for (const int hasText : {kNothing, kName, kReference, kNote, kMetadata, kLetters}) {
+    SCOPED_TRACE(hasText);
+    const auto textOf = [&](int where) { return where == hasText ? text.c_str() : "text"; };
+    PrcModel model;
+    PrcPart& part = model.AddPart();
+    PrcPointSet& item = part.items.Add<PrcPointSet>();
+    item.name = textOf(kName);
+    part.attributes = {{"title", {textOf(kMetadata)}}};
+    PrcMarkup& note = part.markups.markups.Add<PrcMarkup>();
+    note.name = textOf(kNote);
+    const auto drawing = std::make_shared<PrcDrawing>();
+    drawing->Text(textOf(kLetters), 10, 1);
+    for (int i = 0; i < 2; ++i) {
+      drawing->FacingViewer({}, [&] { drawing->Polyline({{0, 0, 0}, {1, 0, 0}}); });
+    }
+    note.tessellation = drawing;
+    part.markups.annotations.Add(PrcAnnotationItem(note));
+    PrcLink link = model.AddOccurrence("", part);
+    for (int level = 0; level < 2; ++level) {
+      PrcOccurrence& group = model.AddOccurrence("", {}, std::vector<PrcLink>(11, link));
+      PrcEntityReference& reference = group.entityReferences.Add<PrcEntityReference>();
+      reference.name = textOf(kReference);
+      reference.target = PrcReference(item);
+      link = group;
+    }
+    s_warnings = 0;
+    const QvScopedValue told(qv_io_and_progress.warning, CountWarning);
+    ImportedScene scene(model.Write());
+    EXPECT_EQ(hasText != kNothing, s_warnings);
+    std::size_t letters = 0;
+    for (e3_NODE* node : scene.Scene().nodes) {
+      letters += static_cast<Node*>(node)->name.size();
+    }
+    EXPECT_EQ(1 + 11 + 121 * 6, scene.Scene().nodes.count);
+    EXPECT_LT(letters, 11'000'000u);
   }
 }
 
