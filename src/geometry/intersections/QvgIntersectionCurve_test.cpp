@@ -281,13 +281,15 @@ TEST(QvgIntersectionCurve, SearchesAcrossItsSeam) {
       NewSurface<QvgCylinder>(kAlongZ, 2.0),
       NewSurface<QvgPlane>(QvgAxis2Placement({}, {-1, 0, 1}, {0, 1, 0})), points);
   for (const double side : {-1.0, 1.0}) {
-    for (const double guess : {0.05, 0.95, 0.45, 0.55}) {
+    const double end = side < 0 ? 0 : 1;  // from there no way leads over the seam
+    for (const double guess : {0.05, 0.95, 0.45, 0.55, end}) {
       SCOPED_TRACE(testing::Message() << side << ", from " << guess);
       bool found = false;
       QvgProjPtOnCrv foot;
       ASSERT_EQ(kStatusOk, curve->ProjectPointWithGuess({0, 1}, {0.1 * side, 0, 0.1 * side}, guess,
                                                         /*closestOnly=*/true, 1e-7,
-                                                        /*onExtension=*/false, found, foot));
+                                                        /*onExtension=*/false, found, foot,
+                                                        /*overSeam=*/guess != end));
       ASSERT_TRUE(found);
       EXPECT_LT(1, foot.Point().y * (std::fabs(guess - 0.5) < 0.25 ? -1 : 1));
     }

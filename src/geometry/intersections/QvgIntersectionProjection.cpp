@@ -321,20 +321,29 @@ enum_QvStatus QvgIntersectionCurve::ProjectPointWithGuess(const QvgInterval& int
     return QvgCurve::ProjectPointWithGuess(interval, point, guess, closestOnly, tol, onExtension,
                                            found, result, overSeam);
   }
+  double turn = 0.0;
+  const bool isRound = !QvFailed(GetParam()->GetPeriod(turn));
+  const bool isWhole = isRound && QvgMath::IsEqual(interval.Length(), turn);
+  const double hair = 1e-9 * turn;
+  // A whole turn ends on the seam, where it starts.  A guess at its end stands there, and so does
+  // what lies on the seam; a search from s itself would begin at the start.
+  const bool isAtEnd = isWhole && !overSeam && std::fabs(guess - interval.Max()) <= hair;
   double s = wanted;
-  if (s != m_memory.last.parameter) {
+  if (s != m_memory.last.parameter || isAtEnd) {
     QvgVector3d canonical;
     GetTransform().InvTransformAnalyticPoint(point, canonical);
     // The way to a place runs within the interval, which may hold the seam or be a whole turn.
-    double turn = 0.0, nearest = DBL_MAX;
-    const bool isRound = !QvFailed(GetParam()->GetPeriod(turn));
-    const bool isTurn = isRound && (onExtension || QvgMath::IsEqual(interval.Length(), turn));
+    double nearest = DBL_MAX;
+    const bool isTurn = isWhole || (isRound && onExtension);
     const auto fromStart = [&](double at) {
       const double t = ConvAnalyticParamToParam(at) - interval.Min();
-      return isRound ? t - std::floor(t / turn + 1e-9) * turn : t;
+      return isRound ? t - std::floor((t + hair) / turn) * turn : t;
     };
+    const double here = isAtEnd ? turn : fromStart(wanted);
     for (const Place& place : FindPlaces(*this, interval, onExtension, canonical)) {
-      double way = std::fabs(fromStart(place.s) - fromStart(wanted));
+      double there = fromStart(place.s);
+      if (isAtEnd && there <= hair) there = turn;
+      double way = std::fabs(there - here);
       if (isTurn && overSeam) way = std::min(way, std::fabs(turn - way));
       if (!(way < nearest)) continue;
       nearest = way;
