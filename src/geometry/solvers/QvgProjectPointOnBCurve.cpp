@@ -22,9 +22,13 @@ unsigned long stBezierCurveMemorySize(int degree) { return 16ul * degree + 192; 
 // Searches the foot of the perpendicular on one piece, over [0, 1], by Newton's method from its
 // middle.  A search that leaves the piece finds nothing.  Of the places where the distance is
 // largest it keeps away when only the nearest ones are wanted.
+//
+// Where the curve gains or loses speed, such steps may go to and fro for ever.  Once they have seen
+// it come nearer at one place and leave at another, the foot lies between these, and a step that
+// leads out ends in the middle.
 bool stSolveOnPiece(const Geom_BezierCurve& piece, const QvgVector3d& point, double tol,
                     bool onlyNearest, QvgProjPtOnCrv& result) {
-  double t = 0.5;
+  double t = 0.5, comes = HUGE_VAL, leaves = HUGE_VAL;
   for (int i = 0; i < kMaxIterations; ++i) {
     gp_Pnt p;
     gp_Vec d1, d2;
@@ -52,7 +56,10 @@ bool stSolveOnPiece(const Geom_BezierCurve& piece, const QvgVector3d& point, dou
     }
     if (slope == 0.0) return false;
     const double step = way.dot(tangent) / slope;
-    const double next = std::clamp(t + step, 0.0, 1.0);
+    (way.dot(tangent) > 0.0 ? comes : leaves) = t;
+    const auto [low, high] = std::minmax(comes, leaves);
+    double next = std::clamp(t + step, 0.0, 1.0);
+    if (high <= 1.0 && (next <= low || next >= high)) next = (low + high) / 2.0;
     // Written so that a step that is no number ends the search too.
     if (!(next != t)) return false;
     t = next;

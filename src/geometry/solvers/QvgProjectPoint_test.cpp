@@ -165,6 +165,27 @@ TEST(QvgProjectPointOnBCurve, FindsFeetWhereStraightPiecesMeet) {
   }
 }
 
+// However its poles change the speed.
+TEST(QvgProjectPointOnBCurve, FindsAFootOnEveryStraightLine) {
+  Random random;
+  for (int i = 0; i < 200; ++i) {
+    const int degree = 4 + i % 6;
+    const auto curve = RandomCurve(random, /*spans=*/1, degree, /*inner=*/1);
+    double x = 0;
+    for (int k = 1; k <= degree + 1; ++k) curve->SetPole(k, gp_Pnt(x += random(0, 1), 0, 0));
+    QvPtr<QvgProjectPointOnBCurve> projector;
+    ASSERT_EQ(kStatusOk, QvgProjectPointOnBCurve::Create(curve, QvOut(projector)));
+    for (int j = 0; j < 10; ++j) {
+      const QvgVector3d foot = QvgFromOcc(curve->Value(random(0, 1)));
+      QvTStructArray<QvgProjPtOnCrv> found;
+      projector->ComputeMinima(foot + QvgVector3d(0, 0.001, 0), kTol, nullptr, nullptr, nullptr,
+                               found);
+      ASSERT_EQ(1u, found.GetSize()) << "curve " << i << ", x = " << foot.x;
+      EXPECT_NEAR(0.001, found[0].distance, kTol);
+    }
+  }
+}
+
 TEST(QvgProjectPointOnBCurve, FindsEveryFootOnASmoothCurve) {
   Random random;
   for (int i = 0; i < 20; ++i) {
