@@ -54,7 +54,9 @@ class Span {
 class CurveApproximation {
  public:
   CurveApproximation(const QvgCurve& curve, double tolerance)
-      : m_curve(curve), m_tolerance(tolerance) {}
+      : m_curve(curve),
+        m_tolerance(tolerance),
+        m_isRound(curve.GetParam() && curve.GetParam()->IsPeriodic()) {}
 
   enum_QvStatus Run(const QvgInterval& interval) {
     QvTArray<double> joints;
@@ -108,7 +110,7 @@ class CurveApproximation {
     place.t = t;
     // Some surfaces become splines for each search.
     if (!theSearchEffort.Spend(10)) return kStatusSevere;
-    QV_RETURN_IF_FAILED(m_curve.Evaluate(t, 2, tol, /*onExtension=*/false, place.d));
+    QV_RETURN_IF_FAILED(m_curve.Evaluate(t, 2, tol, /*onExtension=*/m_isRound, place.d));
     place.arriving = place.d[1];
     return kStatusOk;
   }
@@ -201,7 +203,7 @@ class CurveApproximation {
     for (const double part : {0.23, 0.41, 0.68, 0.87}) {
       const double t = a.t + part * (b.t - a.t);
       QvgVector3d exact;
-      QV_RETURN_IF_FAILED(m_curve.EvaluatePoint(t, tol, /*onExtension=*/false, exact));
+      QV_RETURN_IF_FAILED(m_curve.EvaluatePoint(t, tol, /*onExtension=*/m_isRound, exact));
       if (exact.Distance(span.At(t).d[0]) <= 0.8 * m_tolerance) continue;
       passes = false;
       break;
@@ -211,6 +213,8 @@ class CurveApproximation {
 
   const QvgCurve& m_curve;
   const double m_tolerance;
+  // Such a curve goes on beyond its interval: what keeps to that stands still near the seam.
+  const bool m_isRound;
   std::vector<double> m_kinks;
   std::vector<Place> m_places;
 };

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "geometry/analytic/QvgCircle.h"
 #include "geometry/analytic/QvgCylinder.h"
 #include "geometry/analytic/QvgCylindricalSurface.h"
 #include "geometry/analytic/QvgLine.h"
@@ -100,6 +101,16 @@ TEST(QvApproximateCurve, KeepsItsToleranceOnWaves) {
         EXPECT_LE(FarthestApart(*wave, *spline), tolerance) << waves << " " << phase;
       }
     }
+  }
+}
+
+TEST(QvApproximateCurve, PassesTheSeamOfACircle) {
+  QvPtr<QvgCircle> circle;
+  ASSERT_EQ(kStatusOk, QvgCircle::CreateRad(QvgAxis2Placement(), 10, QvOut(circle)));
+  QvPtr<QvgBSplineCurve> spline;
+  ASSERT_EQ(kStatusOk, QvApproximateCurve(*circle, {5, 7.85}, 1e-5, QvOut(spline)));
+  for (double t = 5; t <= 7.85; t += 0.001) {
+    EXPECT_LE(PointOf(*spline, t).Distance({10 * std::cos(t), 10 * std::sin(t), 0}), 1e-5) << t;
   }
 }
 
