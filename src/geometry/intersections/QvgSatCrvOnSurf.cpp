@@ -1,5 +1,7 @@
 #include "geometry/intersections/QvgSatCrvOnSurf.h"
 
+#include <algorithm>
+
 #include "geometry/analytic/QvgLine.h"
 #include "geometry/core/QvgBoundingBox.h"
 #include "geometry/core/QvgGuarded.h"
@@ -152,10 +154,27 @@ enum_QvStatus QvgSatCrvOnSurf::AnalyticEvaluate(double s, unsigned int order, bo
   return kStatusOk;
 }
 
+// Whether the surface has kinks where the curve runs.  Most have none, and the places at which the
+// curve passes smooth breaks take far longer to find than a nearest point.
+static bool stMayPassKinks(const QvgSurface& surface, const QvgCurve& curve2d,
+                           const QvgInterval& interval) {
+  QvgBoundingBox box;
+  if (QvFailed(curve2d.GetAABox(interval, box))) return true;
+  QvgBreaks breaks;
+  for (const int axis : {0, 1}) {
+    const double from = box.Min()[axis], to = box.Max()[axis];
+    // A bound of the surface, where many curves end, is no kink.
+    const double rounding = QvgMath::ToleranceZero(std::max(std::fabs(from), std::fabs(to)));
+    QvgFindBreaks(surface, axis, {from + rounding, to - rounding}, breaks);
+  }
+  return breaks.kinks.GetSize() > 0;
+}
+
 enum_QvStatus QvgSatCrvOnSurf::AnalyticGetBreaks(const QvgInterval& interval, bool kinksOnly,
                                                  QvTArray<double>& breaks) const {
   QV_RETURN_IF_FAILED(AddBreaksOf(m_curve2d.Value(), interval, kinksOnly, breaks));
   if (!Support() || UseApprox()) return kStatusOk;
+  if (kinksOnly && !stMayPassKinks(*Support(), *m_curve2d, interval)) return kStatusOk;
   QvgBreaks ofSurface;
   QvgFindBreaksAlong(*Support(), *m_curve2d, interval, ofSurface);
   breaks.Append(kinksOnly ? ofSurface.kinks : ofSurface.all);

@@ -239,6 +239,24 @@ TEST(QvgSatCrvOnSurf, EndlessLinesAreCutToTheDomain) {
   }
 }
 
+TEST(QvgSatCrvOnSurf, TellsWhereItPassesTheKinksOfItsSurface) {
+  QvTArray<double> knots, breaks;
+  QvTArray<unsigned int> mults;
+  for (const double knot : {0.0, 1.0, 2.0, 3.0}) knots.Add(knot);
+  for (const unsigned int mult : {3u, 1u, 2u, 3u}) mults.Add(mult);
+  QvTStructArray<QvgVector3d> poles;
+  for (int i = 0; i < 36; ++i) poles.Add({i / 6 * 0.6, i % 6 * 0.6, 0});
+  QvPtr<QvgBSplineSurface> sheet;
+  ASSERT_EQ(kStatusOk, QvgBSplineSurface::Create(poles, nullptr, knots, knots, mults, mults, 2, 2,
+                                                 nullptr, nullptr, QvOut(sheet)));
+  const auto drawn = Draw(sheet, new QvgLine({0, 0.5, 0}, {1, 0, 0}, {0, 3}, 2));
+  for (const auto& [end, kinksOnly, count] :
+       {std::tuple(3, false, 2u), {3, true, 1u}, {2, false, 1u}, {2, true, 0u}}) {
+    ASSERT_EQ(kStatusOk, drawn->GetBreaks({0, double(end)}, kinksOnly, breaks));
+    EXPECT_EQ(count, breaks.GetSize()) << end << ' ' << kinksOnly;
+  }
+}
+
 TEST(QvgSatCrvOnSurf, UnusableTolerancesAreDerived) {
   QvPtr<QvgCylinder> cylinder;
   ASSERT_EQ(kStatusOk, QvgCylinder::Create(QvgAxis2Placement(), 4, QvOut(cylinder)));
