@@ -12,6 +12,7 @@
 #include "geometry/analytic/QvgSphere.h"
 #include "geometry/analytic/QvgTorus.h"
 #include "geometry/blends/QvgGenericFilletCatia.h"
+#include "geometry/blends/QvgOffsetSurface.h"
 #include "geometry/core/QvgOrientedBox.h"
 #include "tests/support/FilletSamples.h"
 #include "tests/support/Intersections.h"
@@ -378,6 +379,26 @@ TEST(QvgIntersectionCurve, GoesOnBeyondItsEndsUntilItCloses) {
   }
 }
 
+// The steps grow longer than the plane, which is cut to the two points that are given.
+TEST(QvgIntersectionCurve, ClosesFarBeyondTheEdgesOfItsPlane) {
+  QvPtr<QvgPlane> plane;
+  QvgPlane::Create(QvgAxis2Placement({}, {-0.5, 0, 1}, {0, 1, 0}), QvOut(plane));
+  std::vector<QvgVector3d> points;
+  QvgVector2d ends[2];
+  for (const double angle : {0.5, 0.52}) {
+    points.push_back({2 * std::cos(angle), 2 * std::sin(angle), std::cos(angle)});
+    QvgDropPointOnSurface(*plane, points.back(), ends[points.size() - 1]);
+  }
+  const auto [u0, u1] = std::minmax(ends[0].x, ends[1].x);
+  const auto [v0, v1] = std::minmax(ends[0].y, ends[1].y);
+  ASSERT_EQ(kStatusOk, plane->Trim({{u0, v0}, {u1, v1}}));
+  const QvPtr<QvgIntersectionCurve> curve = IntersectionThrough(
+      NewSurface<QvgCylinder>(kAlongZ, 2.0), QvCstPtr<QvgSurface>(plane.Value()), points);
+  QvgVector3d beyond;
+  ASSERT_EQ(kStatusOk, curve->EvaluatePoint(30, 1e-9, /*onExtension=*/true, beyond));
+  EXPECT_TRUE(curve->IsPeriodic());
+}
+
 // A plane cuts a ring in two ovals, which all but meet in its middle.
 TEST(QvgIntersectionCurve, KeepsToItsBranchBeyondItsEnds) {
   QvPtr<QvgTorus> ring;
@@ -613,25 +634,35 @@ TEST(QvgIntersectionCurve, MayHaveItsSurfacesPartBetweenItsPoints) {
 // A thin fillet round the end of a ring touches it, and goes on round as a tube beyond its rails.
 TEST(QvgIntersectionCurve, StaysOnTheFirstTurnOfATube) {
   constexpr double kLength = 6;
-  for (const double radius : {0.5, 0.1, 0.03}) {
-    SCOPED_TRACE(radius);
-    const auto formula = FilletFormula::Tube(10 - radius, radius, 0, QvgMath::Pi() / 2);
+  const struct {
+    const char* what;
+    double radius, offset;
+  } cases[] = {{"a fillet", 0.5, 0},
+               {"a thin one", 0.1, 0},
+               {"a very thin one", 0.03, 0},
+               {"the offset of a thin one", 0.1, 0.01}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    const auto formula = FilletFormula::Tube(10 - c.radius, c.radius, 0, QvgMath::Pi() / 2);
     QvPtr<QvgGenericFilletCatia> fillet;
     QvgGenericFilletCatia::Create(formula.Sample(/*places=*/9, kLength), QvOut(fillet));
+    QvCstPtr<QvgSurface> tube = fillet;
+    if (c.offset > 0) tube = NewSurface<QvgOffsetSurface>(c.offset, tube);
+    const double edge = 10 + c.offset;
     QvPtr<QvgTorus> ring;
-    QvgTorus::CreateRad(kAlongZ, 7, 3, QvOut(ring));
+    QvgTorus::CreateRad(kAlongZ, 7, edge - 7, QvOut(ring));
     std::vector<QvgVector3d> points;
     for (int i = 0; i <= 16; ++i) {
       const double angle = kLength * i / 16;
-      points.push_back({10 * std::cos(angle), 10 * std::sin(angle), 0});
+      points.push_back({edge * std::cos(angle), edge * std::sin(angle), 0});
     }
-    const QvPtr<QvgIntersectionCurve> curve = IntersectionThrough(
-        QvCstPtr<QvgSurface>(ring.Value()), QvCstPtr<QvgSurface>(fillet.Value()), points);
+    const QvPtr<QvgIntersectionCurve> curve =
+        IntersectionThrough(QvCstPtr<QvgSurface>(ring.Value()), tube, points);
     for (int i = 0; i < 300; ++i) {
       QvgVector3d point;
       ASSERT_EQ(kStatusOk,
                 curve->EvaluatePoint((i + 0.5) / 300, 1e-9, /*onExtension=*/false, point));
-      EXPECT_NEAR(10, std::hypot(point.x, point.y), 1e-4);
+      EXPECT_NEAR(edge, std::hypot(point.x, point.y), 1e-4);
       EXPECT_NEAR(0, point.z, 1e-4);
     }
   }

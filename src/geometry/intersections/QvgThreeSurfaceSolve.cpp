@@ -1,5 +1,7 @@
 #include "geometry/intersections/QvgThreeSurfaceSolve.h"
 
+#include <algorithm>
+
 #include "foundation/QvBudget.h"
 #include "geometry/core/QvgMatrix.h"
 #include "geometry/shape/QvgDerivatives.h"
@@ -27,6 +29,20 @@ enum_QvStatus QvgUnitNormal(const QvgSurface& surface, const QvgVector2d& uv, do
   }
   QV_RETURN_IF_FAILED(stFindNormal(surface, uv, tolerance, derivatives, normal));
   return normal.normalize();
+}
+
+// Beyond its rails a fillet goes round again and again, and so does what follows it, such as its
+// offset.
+static bool stIsTube(const QvgSurface& surface) {
+  if (surface.IsKindOf(kTypeGeomBlendXt) || surface.IsKindOf(kTypeGeomGenericFilletCatia)) {
+    return true;
+  }
+  QvTArray<const QvgGeometry*> parts;
+  surface.GetSubGeometry(parts);
+  return std::any_of(parts.begin(), parts.end(), [](const QvgGeometry* part) {
+    const auto* const base = QvCast<QvgSurface>(part);
+    return base && stIsTube(*base);
+  });
 }
 
 namespace {
@@ -72,11 +88,11 @@ class Solve {
   bool IsTooFar(const QvgVector3d& point) const {
     return point.Distance(m_what.planePoint) > m_what.reach + m_tolerance;
   }
-  // Beyond its ends a tube goes round again and again.  A long step may end on a later turn, which
-  // comes just as near, but no way along the curve leads there.
+  // A long step may end on a later turn of a tube, which comes just as near, but no way along the
+  // curve leads there.
   static bool IsOnAnotherTurn(const Side& side, const QvgVector2d& start) {
     const QvgVector2d way = side.uv - start, whole = side.surface->GetDomain().Diagonal();
-    return std::fabs(way.x) > whole.x || std::fabs(way.y) > whole.y;
+    return (std::fabs(way.x) > whole.x || std::fabs(way.y) > whole.y) && stIsTube(*side.surface);
   }
 
   enum_QvStatus MeetTangentPlanes();
