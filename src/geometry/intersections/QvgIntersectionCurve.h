@@ -16,7 +16,10 @@ struct QvgThreeSurfaces;
 /// A point of an intersection curve, as it was found.
 struct QvgIntersectionPoint {
   double parameter = 0.0;
-  double tolerance = 0.0;   // within which it lies on both surfaces
+  /// The one asked for; 0 where the chart itself tells the point, as at its ends.  The point lies
+  /// on both surfaces within it where these cross.  At less than half a degree they count as
+  /// touching: then it may lie 5e-7 beside them, or farther if its chart points do.
+  double tolerance = 0.0;
   int chartIndex = 0;       // of its segment, or of the last chart point
   QvgVector3d point;
   QvgVector2d uv[2];        // on either surface
