@@ -325,7 +325,7 @@ class SurfaceApproximation {
         QV_RETURN_IF_FAILED(m_surface.EvaluatePoint(uv, exact));
         const double distance = exact.Distance(patch.At(way.x / size.x, way.y / size.y));
         deviation = std::max(deviation, distance);
-        if (distance <= kMargin * m_tolerance) continue;
+        if (!Strays(distance)) continue;
         first[0] = std::min(first[0], i), last[0] = std::max(last[0], i);
         first[1] = std::min(first[1], j), last[1] = std::max(last[1], j);
       }
@@ -346,14 +346,21 @@ class SurfaceApproximation {
     return kStatusOk;
   }
 
+  bool Strays(double deviation) const { return deviation > kMargin * m_tolerance; }
+
+  // Pieces cost more than the sample places, and are looked at where these show nothing.
+  enum_QvStatus FindDeviation(const QvgDomain& cell, double& deviation, Cut& cut) const {
+    QV_RETURN_IF_FAILED(Measure(cell, deviation));
+    return Strays(deviation) ? kStatusOk : MeasurePieces(cell, deviation, cut);
+  }
+
   enum_QvStatus RefineCell(const QvgDomain& cell, std::vector<QvgDomain>& halves) {
     double deviation = 0.0;
     Cut cut;
-    const auto strays = [&] { return deviation > kMargin * m_tolerance; };
-    QV_RETURN_IF_FAILED(Measure(cell, deviation));
-    if (!strays()) QV_RETURN_IF_FAILED(MeasurePieces(cell, deviation, cut));
-    if (strays() && !cut.isFound) QV_RETURN_IF_FAILED(PreferAxis(cell, deviation, cut.axis));
-    if (!strays() || !ChooseCut(cell, cut)) {
+    QV_RETURN_IF_FAILED(FindDeviation(cell, deviation, cut));
+    const bool strays = Strays(deviation);
+    if (strays && !cut.isFound) QV_RETURN_IF_FAILED(PreferAxis(cell, deviation, cut.axis));
+    if (!strays || !ChooseCut(cell, cut)) {
       m_deviation = std::max(m_deviation, deviation);
       m_done.push_back(cell);
       return kStatusOk;
@@ -366,17 +373,34 @@ class SurfaceApproximation {
     return kStatusOk;
   }
 
-  // Halves across the direction that leaves less.  On waves neither helps at first, and the one
-  // along them would win for ever; then the one that changes most is the one across them.
+  // No patch follows a kink, so that a cell is cut at the one nearest to its middle, if any.
+  double PlaceOfCut(const QvgDomain& cell, int axis) const {
+    const QvgInterval range = cell.Range(axis);
+    const QvTArray<double>& kinks = m_breaks[axis].kinks;
+    const int count = kinks.GetSize();
+    const int behind = std::lower_bound(kinks.begin(), kinks.end(), range.Mid()) - kinks.begin();
+    double place = range.Mid(), nearest = range.Length() / 2.0;
+    for (int i = std::max(behind - 1, 0); i < std::min(behind + 1, count); ++i) {
+      const double distance = std::fabs(kinks[i] - range.Mid());
+      if (!(distance < nearest) || m_knots[axis].Has(kinks[i])) continue;
+      nearest = distance;
+      place = kinks[i];
+    }
+    return place;
+  }
+
+  // Cuts across the direction that leaves less.  On waves neither helps at first, and the one along
+  // them would win for ever; then the one that changes most is the one across them.
   enum_QvStatus PreferAxis(const QvgDomain& cell, double deviation, int& axis) const {
     double left[2] = {0.0, 0.0};
     for (int a = 0; a < 2; ++a) {
       QvgVector2d end = cell.Max(), start = cell.Min();
-      end[a] = start[a] = cell.Range(a).Mid();
-      for (const QvgDomain& half : {QvgDomain(cell.Min(), end), QvgDomain(start, cell.Max())}) {
-        double ofHalf = 0.0;
-        QV_RETURN_IF_FAILED(Measure(half, ofHalf));
-        left[a] = std::max(left[a], ofHalf);
+      end[a] = start[a] = PlaceOfCut(cell, a);
+      for (const QvgDomain& part : {QvgDomain(cell.Min(), end), QvgDomain(start, cell.Max())}) {
+        double ofPart = 0.0;
+        Cut next;
+        QV_RETURN_IF_FAILED(FindDeviation(part, ofPart, next));
+        left[a] = std::max(left[a], ofPart);
       }
     }
     const bool helps = std::min(left[0], left[1]) <= 0.5 * deviation;
@@ -386,8 +410,8 @@ class SurfaceApproximation {
     return kStatusOk;
   }
 
-  // Knots that other cells put inside this one come first.  No patch follows a kink, so that these
-  // are next.  False when the cell is too narrow: where the surface jumps, halving would never end.
+  // Knots that other cells put inside this one come first.  False when the cell is too narrow:
+  // where the surface jumps, halving would never end.
   bool ChooseCut(const QvgDomain& cell, Cut& cut) const {
     for (const int a : {cut.axis, 1 - cut.axis}) {
       const int from = m_knots[a].Find(cell.Min()[a]), to = m_knots[a].Find(cell.Max()[a]);
@@ -396,18 +420,7 @@ class SurfaceApproximation {
       return true;
     }
     if (cut.isFound) return true;
-    const QvgInterval range = cell.Range(cut.axis);
-    cut.at = range.Mid();
-    const QvTArray<double>& kinks = m_breaks[cut.axis].kinks;
-    const int count = kinks.GetSize();
-    const int behind = std::lower_bound(kinks.begin(), kinks.end(), range.Mid()) - kinks.begin();
-    double nearest = range.Length() / 2.0;
-    for (int i = std::max(behind - 1, 0); i < std::min(behind + 1, count); ++i) {
-      const double distance = std::fabs(kinks[i] - range.Mid());
-      if (!(distance < nearest) || m_knots[cut.axis].Has(kinks[i])) continue;
-      nearest = distance;
-      cut.at = kinks[i];
-    }
+    cut.at = PlaceOfCut(cell, cut.axis);
     return !m_knots[cut.axis].Has(cut.at);
   }
 

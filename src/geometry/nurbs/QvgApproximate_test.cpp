@@ -225,6 +225,28 @@ TEST(QvApproximateSurface, KeepsItsToleranceOrFails) {
   }
 }
 
+// Halves at the middle tell nothing of the parts that a cut at the crease leaves.
+TEST(QvApproximateSurface, FollowsACreaseOffTheMiddle) {
+  QvTStructArray<QvgVector3d> poles;
+  QvTArray<double> across, along;
+  QvTArray<unsigned int> acrossMults, alongMults;
+  for (const double u : {0.0, 0.25, 1.0}) {
+    for (const double v : {0.0, 1.0}) poles.Add({10 * u, 10 * v, u == 0.25 ? 0.002 : 0});
+    across.Add(u);
+    acrossMults.Add(u == 0.25 ? 1 : 2);
+  }
+  for (const double v : {0.0, 1.0}) {
+    along.Add(v);
+    alongMults.Add(2);
+  }
+  QvPtr<QvgBSplineSurface> sheet, spline;
+  ASSERT_EQ(kStatusOk, QvgBSplineSurface::Create(poles, nullptr, across, along, acrossMults,
+                                                 alongMults, 1, 1, nullptr, nullptr, QvOut(sheet)));
+  ASSERT_EQ(kStatusOk, QvApproximateSurface(*sheet, sheet->GetDomain(), 1e-3, QvOut(spline)));
+  EXPECT_LE(FarthestApart(*sheet, *spline, sheet->GetDomain()), 1e-3);
+  EXPECT_EQ(4u, spline->NbCtrlPt(/*inU=*/false));
+}
+
 // Most places at which approximations look first lie beside the dent.
 TEST(QvApproximateSurface, FindsADentThatSurfacesFollow) {
   const double tolerance = 1e-3;
