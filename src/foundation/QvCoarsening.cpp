@@ -5,8 +5,10 @@
 
 #include "foundation/QvBudget.h"
 
-// Below that part of a budget nothing gets coarser.
-static constexpr double kFreePart = 1.0 / 8;
+// Below that part of a budget nothing gets coarser, and below the second one nothing does for the
+// sake of file structures that nobody has read yet.  The other half suffices for as many shapes as
+// before, cut coarsely.
+static constexpr double kFreePart = 1.0 / 8, kPartWithoutGuesses = 1.0 / 2;
 // What is to come may want so much of what is left; if it wants more, it gets coarser until it
 // wants only so much.  Grids often have a power of two of points in each direction, and need not
 // answer to the first try.
@@ -51,9 +53,11 @@ void QvCoarsening::Learn(EStep step, unsigned int kind, const Amounts& before) {
 //
 //     lines f + areas f^2 = aim,   f = 2 aim / (lines + sqrt(lines^2 + 4 areas aim))
 double QvCoarsening::FinenessFor(int i, double left) const {
+  const bool isGuessing = left < (1 - kPartWithoutGuesses) * m_budgets[i];
   double lines = 0, areas = 0;
   for (const auto& [kind, steps] : m_work) {
     for (int step = 0; step < kStepCount; ++step) {
+      if (step == kFileStructure && !isGuessing) continue;
       const Work& work = steps[step];
       // One more of each, since a face gets no more than half of what is left.
       const double count = work.toCome > 0 ? work.toCome + 1 : 0;

@@ -18,12 +18,15 @@
 ///     }
 ///
 /// File structures are announced in the same way: their shapes are not known before they are read.
+/// They may hold anything, a chip with hundreds of balls or a pin, so they count only once half of
+/// a budget is used.
 ///
 /// Files far below their budgets are cut as they ask for, and so is everything without an import.
 class QvCoarsening {
  public:
-  /// The steps in which a shape is cut: into lines, into points between them, into triangles.
-  enum EStep { kLines, kInside, kTriangles, kStepCount };
+  /// The steps in which a shape is cut: into lines, into points between them, into triangles.  A
+  /// file structure has one of its own, in which all its shapes are cut.
+  enum EStep { kLines, kInside, kTriangles, kFileStructure, kStepCount };
   /// Of points, searches and evaluations.
   using Amounts = std::array<double, 3>;
 

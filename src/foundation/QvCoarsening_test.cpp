@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <vector>
+
 #include "foundation/QvImportBudgets.h"
 
 namespace {
@@ -42,19 +44,29 @@ TEST(QvCoarsening, MakesTheBudgetLastForAll) {
   EXPECT_EQ(1, theCoarsening.Factor()) << "another import begins anew";
 }
 
-// Ten file structures with a hundred shapes each, which nobody knows before it is their turn.
-TEST(QvCoarsening, LeavesSomethingForWhatIsNotReadYet) {
-  const QvImportBudgets budgets(/*fileSize=*/0);
+// An import of file structures with so many shapes each, which nobody knows before it is their
+// turn.  Answers by how much the last shape was coarser.
+static double CoarsestOfFiles(unsigned long long fileSize, const std::vector<int>& files,
+                              double points) {
+  const QvImportBudgets budgets(fileSize);
   const File file;
   const Shape shape;
-  for (int i = 0; i < 10; ++i) theCoarsening.Announce(&file);
-  for (int i = 0; i < 10; ++i) {
-    const QvCutting reading(QvCoarsening::kTriangles, &file);
-    for (int k = 0; k < 100; ++k) theCoarsening.Announce(&shape);
-    for (int k = 0; k < 100; ++k) {
+  for (std::size_t i = 0; i < files.size(); ++i) theCoarsening.Announce(&file);
+  for (const int count : files) {
+    const QvCutting reading(QvCoarsening::kFileStructure, &file);
+    for (int k = 0; k < count; ++k) theCoarsening.Announce(&shape);
+    for (int k = 0; k < count; ++k) {
       const QvCutting cutting(QvCoarsening::kInside, &shape);
-      theTessellatedPoints.Spend(1000 / theCoarsening.Factor());
+      theTessellatedPoints.Spend(points / theCoarsening.Factor());
     }
   }
   EXPECT_GT(theTessellatedPoints.left, 0u);
+  return theCoarsening.Factor();
+}
+
+TEST(QvCoarsening, LeavesSomethingForWhatIsNotReadYet) {
+  EXPECT_LT(1, CoarsestOfFiles(0, std::vector<int>(10, 100), 1000));
+  std::vector<int> files(200, 1);
+  files[0] = files[1] = 100;
+  EXPECT_EQ(1, CoarsestOfFiles(175000, files, 8000)) << "two chips full of balls, then pins";
 }

@@ -113,7 +113,7 @@ int QvDeserializationHelper::DeserializeFile(QvDeserialization& file, QvModelFil
     theCoarsening.Announce(structure->Information().FileStructure().Value());
   }
   for (const auto& structure : m_fileStructures) {
-    const QvCutting cutting(QvCoarsening::kTriangles,
+    const QvCutting cutting(QvCoarsening::kFileStructure,
                             structure->Information().FileStructure().Value());
     if (!structure->DeserializeFileStructure(&file) || file.MustBreak()) return 0;
     progress.Progress();
