@@ -40,13 +40,39 @@ struct Followed {
     }
   }
   bool Exists() const { return base || path; }
-  // By its own parameters, which are the surface's analytic ones.
-  void FindBreaks(int analyticAxis, QvgBreaks& breaks) const {
+  QvgInterval Range(int analyticAxis) const {
+    return base ? base->GetDomain().Range(analyticAxis) : path->GetInterval();
+  }
+  // Adds those within a range of its own parameters, which are the surface's analytic ones, and
+  // maybe some just outside.  No others: thousands of small faces may share a surface with as many
+  // kinks.
+  void FindBreaks(int analyticAxis, const QvgInterval& range, QvgBreaks& breaks) const {
+    if (path && analyticAxis != axisOfPath) return;
+    const QvgInterval whole = Range(analyticAxis);
+    const double hair =
+        10.0 * QvgMath::ToleranceZero(std::fabs(range.Min()) + std::fabs(range.Max()));
+    const QvgInterval part(std::max(whole.Min(), range.Min() - hair),
+                           std::min(whole.Max(), range.Max() + hair));
+    if (!(part.Min() < part.Max())) return;
     if (base) {
-      QvgFindBreaks(*base, analyticAxis, base->GetDomain().Range(analyticAxis), breaks);
-    } else if (analyticAxis == axisOfPath) {
-      path->GetBreaks(path->GetInterval(), /*kinksOnly=*/false, breaks.all);
-      path->GetBreaks(path->GetInterval(), /*kinksOnly=*/true, breaks.kinks);
+      QvgFindBreaks(*base, analyticAxis, part, breaks);
+      return;
+    }
+    for (const bool kinksOnly : {false, true}) {
+      QvTArray<double> found;
+      path->GetBreaks(part, kinksOnly, found);
+      for (const double s : found) (kinksOnly ? breaks.kinks : breaks.all).Add(s);
+    }
+  }
+  // The same for a range that may lie some turns away, where parameters repeat after each.
+  void FindBreaksOfTurns(int analyticAxis, const QvgInterval& range, double turn,
+                         QvgBreaks& breaks) const {
+    const QvgInterval whole = Range(analyticAxis);
+    if (!(range.Length() < 0.9 * turn)) return FindBreaks(analyticAxis, whole, breaks);
+    const double nearest = std::round((whole.Mid() - range.Mid()) / turn);
+    for (const double turns : {nearest - 1.0, nearest, nearest + 1.0}) {
+      const double way = turns * turn;
+      FindBreaks(analyticAxis, {range.Min() + way, range.Max() + way}, breaks);
     }
   }
 
@@ -98,11 +124,15 @@ void QvgFindBreaks(const QvgSurface& surface, int axis, const QvgInterval& inter
     if (isKink) breaks.kinks.Add(t);
   };
   if (const auto* const patch = QvCast<QvgBSplineSurface>(&surface)) {
-    QvTArray<double> knots;
-    QvTArray<unsigned int> mults;
-    if (QvFailed(patch->GetKnots(axis == 0, knots, &mults))) return;
-    for (unsigned int i = 0; i < knots.GetSize(); ++i) {
-      add(knots[i], mults[i] >= patch->GetDegree(axis == 0));
+    const Geom_BSplineSurface& spline = *patch->GetOccSurface();
+    const TColStd_Array1OfReal& knots = axis == 0 ? spline.UKnots() : spline.VKnots();
+    const TColStd_Array1OfInteger& mults =
+        axis == 0 ? spline.UMultiplicities() : spline.VMultiplicities();
+    const int degree = static_cast<int>(patch->GetDegree(axis == 0));
+    const double *const first = &knots.First(), *const end = &knots.Last() + 1;
+    for (const double* knot = std::upper_bound(first, end, interval.Min());
+         knot != end && *knot < interval.Max(); ++knot) {
+      add(*knot, mults(mults.Lower() + static_cast<int>(knot - first)) >= degree);
     }
     return;
   }
@@ -124,10 +154,19 @@ void QvgFindBreaks(const QvgSurface& surface, int axis, const QvgInterval& inter
   const Followed followed(surface);
   if (followed.Exists()) {
     QvgBreaks own;
-    followed.FindBreaks(analyticAxis, own);
+    const double a = mapping->GetCoeffA(), b = mapping->GetCoeffB();
+    const double from = a * interval.Min() + b, to = a * interval.Max() + b;
+    const QvgInterval range(std::min(from, to), std::max(from, to));
+    double period = 0.0;
+    if (QvFailed(mapping->GetPeriod(period))) {
+      followed.FindBreaks(analyticAxis, range, own);
+    } else {
+      followed.FindBreaksOfTurns(analyticAxis, range, std::fabs(a) * period, own);
+    }
     const double middle = interval.Mid();  // where parameters repeat, those near it count
     for (const double s : own.all) {
-      add(mapping->ConvAnalyticParamToParam(s, &middle), own.kinks.FindElement(s) >= 0);
+      add(mapping->ConvAnalyticParamToParam(s, &middle),
+          std::binary_search(own.kinks.begin(), own.kinks.end(), s));
     }
     std::sort(breaks.all.begin(), breaks.all.end());
     std::sort(breaks.kinks.begin(), breaks.kinks.end());
@@ -150,7 +189,7 @@ void QvgFindAnalyticBreaks(const QvgSurface& surface, int analyticAxis, const Qv
   const Followed followed(surface);
   if (!followed.Exists()) return;
   QvgBreaks all;
-  followed.FindBreaks(analyticAxis, all);
+  followed.FindBreaks(analyticAxis, range, all);
   const auto add = [&](const QvTArray<double>& found, QvTArray<double>& list) {
     for (const double s : found) {
       if (range.IsPointIn(s, /*strict=*/true)) list.Add(s);

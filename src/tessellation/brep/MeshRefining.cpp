@@ -40,6 +40,8 @@ class Pieces {
       const QvgInterval range(mapped.Min() / scale + offset, mapped.Max() / scale + offset);
       QvgBreaks breaks;
       QvgFindBreaks(face.surface, axis, range, breaks);
+      // Thousands of faces may share a surface with as many pieces.
+      theSearchEffort.Spend(2ULL * breaks.all.GetSize());
       breaks.all.Add(range.Max());
       double last = range.Min();
       for (const double end : breaks.all) {
@@ -96,6 +98,7 @@ class Refinement {
 
   void Run() {
     CutAllEdges();
+    if (theSearchEffort.left == 0) return;
     const Pieces pieces(m_face);
     if (pieces.IsOne()) return;
     // The corners need normals, too.
