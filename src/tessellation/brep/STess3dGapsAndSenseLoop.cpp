@@ -1,6 +1,7 @@
 #include "tessellation/brep/STess3dGapsAndSenseLoop.h"
 
 #include "brep/QvLoop.h"
+#include "foundation/QvBudget.h"
 #include "geometry/shape/QvgSurface.h"
 #include "tessellation/brep/TessProjectPoint.h"
 #include "tessellation/brep/TessState.h"
@@ -38,7 +39,8 @@ enum_QvStatus STess3dGapsAndSenseLoop::GetTessellation(QvArrayOfStripes& stripes
     }
     // Where the side of a seam stayed open, a jump says nothing.
     if (!cut.seamUncertain) {
-      FirstPassFindSeamPointsToAdd(cut.points, isFirst ? 1 : 0, second, &chordHeight);
+      QV_RETURN_IF_FAILED(
+          FirstPassFindSeamPointsToAdd(cut.points, isFirst ? 1 : 0, second, &chordHeight));
     }
     m_previous = cut.points.end()[-1].Point2dTess();
 
@@ -56,12 +58,21 @@ enum_QvStatus STess3dGapsAndSenseLoop::GetTessellation(QvArrayOfStripes& stripes
 
 // ---- Points on seams ----------------------------------------------------------------------------
 
+// Whether there is enough left for one more passage.  The first ones are free: a sound face must
+// not fail because damaged ones have used up all.
+bool STess3dGapsAndSenseLoop::PayForPassage(unsigned int steps) {
+  constexpr unsigned int kFree = 100;
+  return ++m_passages <= kFree || theSearchEffort.Spend(steps);
+}
+
 // `index` is that of the first point that has one before it: 0 where that belongs to another
 // coedge.  `second` is where the loop goes on from there.
-void STess3dGapsAndSenseLoop::FirstPassFindSeamPointsToAdd(Points& points, unsigned int index,
-                                                           const QvgVector2d& second,
-                                                           const double* chordHeight) {
-  if (!m_closed[0] && !m_closed[1]) return;
+enum_QvStatus STess3dGapsAndSenseLoop::FirstPassFindSeamPointsToAdd(Points& points,
+                                                                    unsigned int index,
+                                                                    const QvgVector2d& second,
+                                                                    const double* chordHeight) {
+  constexpr unsigned int kEffortOfPassage = 20;
+  if (!m_closed[0] && !m_closed[1]) return kStatusOk;
   Points passed;  // a new list, since a nonsense edge crosses its seam thousands of times
   passed.Allocate(points.GetSize());
   for (unsigned int i = 0; i < points.GetSize(); ++i) {
@@ -69,6 +80,7 @@ void STess3dGapsAndSenseLoop::FirstPassFindSeamPointsToAdd(Points& points, unsig
     bool isDone[2] = {!m_closed[0] || i < index, !m_closed[1] || i < index};
     SeamCrossing crossing;
     while (FindCrossing(points[i].Point2dTess(), next, chordHeight, isDone, crossing)) {
+      if (!PayForPassage(kEffortOfPassage)) return QvReported(kStatusSevere);
       ClampOrInsertSeamPoints(crossing, passed, points[i]);
       m_previous = crossing.Return(m_bounds);
     }
@@ -76,6 +88,7 @@ void STess3dGapsAndSenseLoop::FirstPassFindSeamPointsToAdd(Points& points, unsig
     passed.Add(points[i]);
   }
   points = std::move(passed);
+  return kStatusOk;
 }
 
 // Whether the loop turns about a pole from the place before to this one: both are one point.  It
@@ -253,8 +266,10 @@ void STess3dGapsAndSenseLoop::SecondPassMakeStripe(Points& points, bool isLast, 
 void STess3dGapsAndSenseLoop::CloseOverSeam(QvStripe& full) {
   Points closing;
   closing.Add(m_first);
-  FirstPassFindSeamPointsToAdd(closing, 0, m_second, nullptr);
-  if (closing.GetSize() < 2) return;
+  if (QvFailed(FirstPassFindSeamPointsToAdd(closing, 0, m_second, nullptr)) ||
+      closing.GetSize() < 2) {
+    return;
+  }
   for (QvTessellatedPoint& point : closing) point.AddToStripe(full, m_first.IndexInPool());
 }
 
@@ -295,6 +310,7 @@ void STess3dGapsAndSenseLoop::CarrySeamPointsOver(const QvCoEdge& coEdge, const 
     const int added = indexes[i], before = indexes[i - 2], after = indexes[i + 1];
     if (indexes[i - 1] != added || added == before || added == after) continue;
     for (const QvPtr<QvStripe>& other : known->stripes) {
+      if (!PayForPassage(other->GetNumberOfPoints() / 10)) return;  // each of them is looked at
       if (other->GetPoint3dIndex().FindElement(added) >= 0) continue;
       stInsertSeamPointInStripe(added, before, after, m_pool, m_tolerance, *known->surface, *other);
     }

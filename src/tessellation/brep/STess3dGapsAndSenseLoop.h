@@ -17,15 +17,16 @@ class STess3dGapsAndSenseLoop {
 
   /// Adds a stripe for each coedge that has points; and to `uniqueStripes` one without the points
   /// that merely repeat the one before them, the same stripe when there are none.  -1 for a domain
-  /// without height or width.
+  /// without height or width, and for one that passes seams without end.
   enum_QvStatus GetTessellation(QvArrayOfStripes& stripes, QvArrayOfStripes& uniqueStripes);
   bool IsSeamCrossed() const { return m_seamCrossed; }
 
  private:
   using Points = QvTStructArray<QvTessellatedPoint>;
 
-  void FirstPassFindSeamPointsToAdd(Points& points, unsigned int index, const QvgVector2d& second,
-                                    const double* chordHeight);
+  bool PayForPassage(unsigned int steps);
+  enum_QvStatus FirstPassFindSeamPointsToAdd(Points& points, unsigned int index,
+                                             const QvgVector2d& second, const double* chordHeight);
   bool IsAboutPole(int axis, const QvgVector2d& current, const QvgVector2d& next,
                    bool& forward) const;
   bool IsTurnAboutPole(const SeamCrossing& crossing, const QvgVector2d& current) const;
@@ -57,4 +58,5 @@ class STess3dGapsAndSenseLoop {
   QvgVector2d m_end;        // the place of the last coedge's last point
   int m_lastIndex = -1;     // in the pool, of the last point; -1 before the first one
   bool m_seamCrossed = false;
+  unsigned int m_passages = 0;  // over seams, which nonsense edges make by the thousand
 };

@@ -141,6 +141,7 @@ class SeamJoiner {
   std::vector<bool> m_isUsed;
   QvSArray<QvArrayOfStripes> m_outlines;
   std::multimap<double, int> m_known;  // points on the border by their keys
+  unsigned int m_segments = 0;         // of the border, that outlines run along
 };
 
 void SeamJoiner::OrientLoops() {
@@ -329,8 +330,13 @@ enum_QvStatus SeamJoiner::AddBoundarySegment(const QvPoint2dTess& from, const Qv
   QvTStructArray<QvTessellatedPoint> points;
   QV_RETURN_IF_FAILED(
       CurveTesselateIsoUVArrays(m_surface, nullptr, from, to, m_settings, points));
-  // Thousands of outlines of a damaged file may each go round the whole border.
-  if (!theSearchEffort.Spend(points.GetSize())) return QvReported(kStatusSevere);
+  // Thousands of outlines of a damaged file may each go round the whole border.  Their points would
+  // be more than the import may make, and the next faces would have none.
+  constexpr unsigned int kUsual = 100;
+  const unsigned int stepsForPoint = ++m_segments > kUsual ? 10 : 1;
+  if (!theSearchEffort.Spend(stepsForPoint * std::uint64_t{points.GetSize()})) {
+    return QvReported(kStatusSevere);
+  }
   for (unsigned int i = 0; i < points.GetSize(); ++i) {
     if (i > 0 || index < 0) index = IndexInPool(points[i].Point3d());
     points[i].AddToStripe(stripe, index);
@@ -341,10 +347,14 @@ enum_QvStatus SeamJoiner::AddBoundarySegment(const QvPoint2dTess& from, const Qv
 // Points on the border that are one in space, as at a pole, stand in the pool once.
 int SeamJoiner::FindInPool(const QvgVector3d& point) const {
   constexpr double kSame = 1e-6;
+  constexpr unsigned int kFreeLooks = 100;
   const double key = Key(point);
   int found = -1;
+  unsigned int looks = 0;
   for (auto it = m_known.lower_bound(key - 2.0 * kSame);
        it != m_known.end() && it->first <= key + 2.0 * kSame; ++it) {
+    // A nonsense edge may pass the seam thousands of times at nearly one place.
+    if (++looks > kFreeLooks && looks % 4 == 0 && !theSearchEffort.Spend(1)) break;
     const QvgVector3d way = m_pool.Point3d(it->second) - point;
     if ((found < 0 || it->second < found) &&
         std::max({std::fabs(way.x), std::fabs(way.y), std::fabs(way.z)}) <= kSame) {
