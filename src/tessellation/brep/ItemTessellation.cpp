@@ -59,14 +59,14 @@ static void stReportFailures(int failures, unsigned int faces, QvGraphicParamete
 }
 
 // A face whose mesh fails has none; only without memory no other could do better.
-static void stMeshFace(const QvgSurface& surface, QvSolidFaceTessData& record) {
+static enum_QvStatus stMeshFace(const QvgSurface& surface, QvSolidFaceTessData& record) {
   const QvHalfOfBudget effort(theSearchEffort), evaluations(theEvaluations);
   try {
-    DelaunayMesh(surface, record);
+    return DelaunayMesh(surface, record);
   } catch (const std::bad_alloc&) {
     throw;
   } catch (...) {
-    QvReported(kStatusException);
+    return QvReported(kStatusException);
   }
 }
 
@@ -88,9 +88,8 @@ static enum_QvStatus stTessellateBody(QvBrepModel& item, QvGraphicParameters& se
   if (smallest > settings.ChordHeight()) settings.SetChordHeight(10.0 * smallest);
 
   QvArrayOfTessData& records = *settings.ArrayOfTessData();
-  const int failures = TessellateFaces(body, settings, records);
+  int failures = TessellateFaces(body, settings, records);
   if (failures < 0) return QvReported(kStatusSevere);
-  stReportFailures(failures, records.GetNumberOfTessData(), settings);
   FaceSenses senses(body, records);
 
   QvSArray<QvPtr<QvFace>> faces;
@@ -99,8 +98,9 @@ static enum_QvStatus stTessellateBody(QvBrepModel& item, QvGraphicParameters& se
     const QvCutting cutting(QvCoarsening::kTriangles, faces[i]->Surface());
     if (!records[i]) continue;
     records[i]->SetChordHeight(Coarsened(settings).ChordHeight());
-    stMeshFace(*faces[i]->Surface(), *records[i]);
+    if (QvFailed(stMeshFace(*faces[i]->Surface(), *records[i]))) ++failures;
   }
+  stReportFailures(failures, records.GetNumberOfTessData(), settings);
   senses.TurnOutwards();
   stStoreBoxOfMesh(body, records);
   if (item.CurrentScale() != 1.0) settings.ScalePoolOfPoints(item.CurrentScale());

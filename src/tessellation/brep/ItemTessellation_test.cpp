@@ -13,6 +13,7 @@
 #include "foundation/QvScopedValue.h"
 #include "geometry/analytic/QvgCircle.h"
 #include "geometry/analytic/QvgCompositeCurve.h"
+#include "geometry/analytic/QvgPlane.h"
 #include "geometry/analytic/QvgSphere.h"
 #include "prc/model/QvBrepModel.h"
 #include "prc/model/QvCurve.h"
@@ -99,6 +100,15 @@ struct ThrowingItem : QvBrepModel {
   enum_QvStatus PopulateProductTessellation(bool, QvProductTessellation&) override { throw 1; }
 };
 
+// Its outline can be cut, but not its mesh.
+struct PlaneWithoutNormals : QvgPlane {
+  PlaneWithoutNormals() : QvgPlane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}) {}
+  enum_QvStatus AnalyticEvaluateNormal(const QvgVector2d&, bool, bool, double, bool,
+                                       QvgVector3d&) const override {
+    throw 1;
+  }
+};
+
 }  // namespace
 
 TEST_F(ItemTessellation, TheUserHearsOfFacesThatFail) {
@@ -114,7 +124,8 @@ TEST_F(ItemTessellation, TheUserHearsOfFacesThatFail) {
     SCOPED_TRACE(c.failing);
     theWarning.clear();
     const QvPtr<QvBrepData> body = MakeStrip(10);
-    for (int i = 0; i < c.failing; ++i) body->GetFace(3 * i)->SetSurface(nullptr);
+    const QvPtr<QvgSurface> broken[] = {nullptr, new PlaneWithoutNormals, nullptr};
+    for (int i = 0; i < c.failing; ++i) body->GetFace(3 * i)->SetSurface(broken[i]);
     EXPECT_EQ(kStatusOk, TessellateItem(*Model(body), ImportSettings()));
     EXPECT_EQ(c.warning, theWarning);
     EXPECT_EQ(c.status, theDelivered.back().status);
