@@ -8,6 +8,35 @@ long long QvSeekPosition(long long position, long long size, long long offset,
   return origin == kSeekFromEnd ? size - offset : offset;
 }
 
+struct QvBytesInMemory {
+  QvTArray<unsigned char> bytes;
+  QvReadStreamDeviceBuffer device{&bytes};
+};
+
+int QvReadStreamDevice::Seek(long long offset, ESeekOrigin origin) {
+  if (!m_seek) return -1;
+  const bool asksForSize = origin == kSeekFromEnd && offset == 0 && Tell() == 0;
+  const int result = m_seek(offset, origin, m_handle);
+  if (!asksForSize || Tell() > 0 || !m_read) return result;
+
+  m_seek(0, kSeekFromStart, m_handle);
+  const auto whole = std::make_shared<QvBytesInMemory>();
+  QvTArray<unsigned char>& bytes = whole->bytes;
+  constexpr unsigned int kAtFirst = 65536, kMost = 0x7FFFFFFF;
+  for (unsigned int size = 0;;) {
+    bytes.SetSize(static_cast<int>(std::min(std::max(2 * size, kAtFirst), kMost)));
+    const unsigned int room = bytes.GetSize() - size;
+    const std::size_t count = m_read(room, bytes.begin() + size, m_handle);
+    size += static_cast<unsigned int>(count);
+    if (count == room && size < kMost) continue;
+    bytes.SetSize(static_cast<int>(size));
+    break;
+  }
+  *this = whole->device;
+  m_whole = whole;
+  return m_seek(0, kSeekFromEnd, m_handle);
+}
+
 QvReadStreamDeviceBuffer::QvReadStreamDeviceBuffer(const QvTArray<unsigned char>* bytes)
     : QvReadStreamDevice(
           [](long long offset, ESeekOrigin origin, void* handle) {

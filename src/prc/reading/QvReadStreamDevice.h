@@ -2,8 +2,11 @@
 
 #include <cstddef>
 #include <cstdio>
+#include <memory>
 
 #include "foundation/QvArrays.h"
+
+struct QvBytesInMemory;
 
 /// Where a seek counts from.
 enum ESeekOrigin {
@@ -31,9 +34,11 @@ class QvReadStreamDevice {
       : m_seek(seek), m_tell(tell), m_read(read), m_handle(handle) {}
 
   /// Moves the read position; answers what the device answers, 0 when all is well.
-  int Seek(long long offset, ESeekOrigin origin) {
-    return m_seek ? m_seek(offset, origin, m_handle) : -1;
-  }
+  ///
+  /// Not every source finds its end, such as one that is still arriving.  Sent there from the
+  /// start, it is read into memory, and from then on the device reads from there: so the position
+  /// tells how much there is.
+  int Seek(long long offset, ESeekOrigin origin);
 
   /// The read position, in bytes from the start; -1 when the device has none.
   long long Tell() { return m_tell ? m_tell(m_handle) : -1; }
@@ -48,6 +53,7 @@ class QvReadStreamDevice {
   TellFunction m_tell = nullptr;
   ReadFunction m_read = nullptr;
   void* m_handle = nullptr;
+  std::shared_ptr<QvBytesInMemory> m_whole;  // of a source that did not find its end
 };
 
 /// A device over bytes that someone else keeps.
