@@ -5,10 +5,6 @@
 // What a file may ask for.  Real models stay far below; a damaged or hostile file stops here
 // instead of at the end of the stack or the memory.
 
-/// The size that counts below where the host's stream does not find its end.  It suffices for the
-/// largest number of points.
-constexpr unsigned long long kSizeOfUnknownFile = 10000000;
-
 /// How deep things may nest: sets in sets, annotation sets, occurrences below occurrences,
 /// prototypes of prototypes, statements of a schema.  Each level costs a few hundred bytes of
 /// stack in each walk; the deepest assemblies known nest some dozens of levels.

@@ -59,13 +59,11 @@ class QvReadStreamDeviceStream : public QvReadStreamDevice {
   QvReadStreamDeviceStream(const QvReadStreamDeviceStream&) = delete;
   QvReadStreamDeviceStream& operator=(const QvReadStreamDeviceStream&) = delete;
 
-  /// Not every host finds the end of its stream.
   unsigned long long Size() {
-    const long long position = Tell();
     Seek(0, kSeekFromEnd);
     const long long size = Tell();
-    Seek(position, kSeekFromStart);
-    return size > position ? size : kSizeOfUnknownFile;
+    Seek(0, kSeekFromStart);
+    return std::max(size, 0LL);
   }
 
  private:
