@@ -641,6 +641,34 @@ TEST(ClosedFaces, BallsWithUVCurvesBeginAnywhere) {
   }
 }
 
+// Both sides of a seam are one, wherever the surface begins, and however far away its UV curves lie:
+// in single precision they differ.
+TEST(ClosedFaces, GroovesWithUVCurvesBeginAnywhere) {
+  const double area = 2.0 * kPi * (10.0 + std::sin(3) - std::sin(1));
+  for (const double start : {1.3, 2.7, -2.5, -3.1, -5.8, -6.3}) {
+    QvPtr<QvgTorus> ring;
+    ASSERT_EQ(kStatusOk, QvgTorus::CreateRad(QvgAxis2Placement(), 5.0, 1.0, QvOut(ring)));
+    ring->GetParam()->SetParam(QvgAngleRadParam1d({start, start + 2.0 * kPi}),
+                               QvgAngleRadParam1d());
+    for (int turns = -2; turns <= 2; ++turns) {
+      const double from = start + 2.0 * kPi * turns;
+      for (int first = 0; first < 4; ++first) {
+        SCOPED_TRACE(testing::Message() << "from " << start << ", " << turns
+                                        << " turns away, first side " << first);
+        const QvPtr<QvBrepData> body = MakePatch(*ring, {{from, 1}, {from + 2.0 * kPi, 3}},
+                                                 /*hasSeams=*/true, /*hasUVCurves=*/true);
+        body->TopoContext()->SetOuterLoopFirstLoop(true);
+        const QvPtr<QvLoop> sides = body->GetFace(0)->Loops()[0], loop = new QvLoop;
+        for (int i = 0; i < 4; ++i) loop->AddCoEdge(sides->CoEdges()[(first + i) % 4]);
+        body->GetFace(0)->SetLoopAt(0, loop);
+        const MeshedBody mesh(*body, MeshSettings(0.02));
+        EXPECT_EQ(0, mesh.failures);
+        EXPECT_NEAR(area, mesh.Area(), 0.02 * area);
+      }
+    }
+  }
+}
+
 // Where a file has no edges at poles, a whole ball has nothing but its seam, there and back.
 TEST(ClosedFaces, BallsMayHaveNothingButASeam) {
   QvPtr<QvgSphere> ball;

@@ -117,16 +117,17 @@ MeshScales stComputeParameterScales(const QvgSurface& surface, const FaceDomain&
 }
 
 // Brings a parameter into the domain of a closed direction.  Like all parameters of points it stays
-// in single precision.
-static float stWrapped(float value, float min, float max) {
-  const float period = max - min;
+// in single precision.  Both ends of a turn are one place, though rounding may keep them apart: a
+// seam with points at either would cross itself.
+static float stWrapped(float value, const QvgInterval& turn, double rounding) {
+  const float min = turn.Min(), max = turn.Max(), period = max - min;
   // UV curves may lie turns away; what is a million away has lost its place.
   const float turns = std::floor((value < min ? min - value : value - max) / period);
   if (turns >= 1.0f && turns < 1e6f) value += (value < min ? turns : -turns) * period;
   if (value >= max) value -= period;
   if (value < min) value += period;
   if (value >= max) value -= period;
-  return max - value < 1e-12 ? min : value;
+  return max - value <= rounding ? min : value;
 }
 
 namespace {
@@ -135,7 +136,10 @@ namespace {
 class VertexMaker {
  public:
   VertexMaker(FaceMesh& face, unsigned int count)
-      : m_face(face), m_index(face.mesh, count, {SamePlace(face, 0), SamePlace(face, 1)}) {
+      : m_face(face),
+        m_rounding(RoundingOf(face)),
+        m_index(face.mesh, count, {std::max(kSamePlace, m_rounding.x * face.scales.u),
+                                   std::max(kSamePlace, m_rounding.y * face.scales.v)}) {
     face.mesh.ReserveVertices(count);
   }
 
@@ -156,24 +160,35 @@ class VertexMaker {
   }
   /// Where it lies in the mesh.
   QvgVector2d PlaceOf(float u, float v) const {
-    const QvgVector2d min = m_face.domain.domain.Min(), max = m_face.domain.domain.Max();
-    if (m_face.domain.closedU) u = stWrapped(u, min.x, max.x);
-    if (m_face.domain.closedV) v = stWrapped(v, min.y, max.y);
+    const QvgDomain& domain = m_face.domain.domain;
+    if (m_face.domain.closedU) u = stWrapped(u, domain.Range(0), m_rounding.x);
+    if (m_face.domain.closedV) v = stWrapped(v, domain.Range(1), m_rounding.y);
     return {u * m_face.scales.u, v * m_face.scales.v};
   }
 
  private:
+  static constexpr double kSamePlace = 1e-6;
+
   // Brought back by a period in single precision, the end of an outline misses its start by as much
-  // as the largest parameters are rounded.
-  static double SamePlace(const FaceMesh& face, int axis) {
-    constexpr double kUsual = 1e-6;
-    if (!(axis == 0 ? face.domain.closedU : face.domain.closedV)) return kUsual;
-    const QvgInterval range = face.domain.domain.Range(axis);
-    const double farthest = std::max(std::fabs(range.Min()), std::fabs(range.Max()));
-    return std::max(kUsual, farthest * 0x1p-22 * (axis == 0 ? face.scales.u : face.scales.v));
+  // as the largest parameters are rounded; 0 in a direction that is open.
+  static QvgVector2d RoundingOf(const FaceMesh& face) {
+    QvgDomain all = face.domain.domain;
+    for (const QvArrayOfStripes& loop : face.record.Loops()) {
+      for (const QvPtr<QvStripe>& stripe : loop.Stripes()) {
+        for (const QvgVector2d uv : stripe->Points2d()) all.Set(uv, /*extend=*/true);
+      }
+    }
+    const auto roundingOf = [&](int axis) {
+      const QvgInterval range = all.Range(axis);
+      const double farthest = std::max(std::fabs(range.Min()), std::fabs(range.Max()));
+      // A damaged point may lie anywhere, and says nothing about the others.
+      return std::min(0x1p-22 * farthest, 0.001 * face.domain.domain.Range(axis).Length());
+    };
+    return {face.domain.closedU ? roundingOf(0) : 0.0, face.domain.closedV ? roundingOf(1) : 0.0};
   }
 
   FaceMesh& m_face;
+  const QvgVector2d m_rounding;
   DlVertexIndex m_index;
 };
 
