@@ -669,6 +669,38 @@ TEST(ClosedFaces, GroovesWithUVCurvesBeginAnywhere) {
   }
 }
 
+// The vertices of a rounding may lie beside its UV curves, before the surface begins or behind its
+// end.  There the face ends that is cut before it.
+TEST(ClosedFaces, SmallRoundingsBeginAtSeams) {
+  constexpr double kRadius = 0.17, kHeight = 0.85, kWidth = 0.2, kTolerance = 0.0034;
+  const double area = 2.0 * kPi * kRadius * kHeight;
+  QvPtr<QvgCylinder> pipe, same;
+  ASSERT_EQ(kStatusOk, QvgCylinder::CreateRad(QvgAxis2Placement(), kRadius, QvOut(pipe)));
+  ASSERT_EQ(kStatusOk, QvgCylinder::CreateRad(QvgAxis2Placement(), kRadius, QvOut(same)));
+  for (const double beside : {-0.5 * kTolerance, 0.5 * kTolerance}) {
+    for (const QvgCylinder* const surface : {pipe.Value(), same.Value()}) {
+      SCOPED_TRACE(testing::Message() << beside << (surface == pipe ? ", one surface" : ""));
+      const QvPtr<QvBrepData> body = MakePatch(*pipe, {{kWidth, 0}, {2.0 * kPi, kHeight}},
+                                               /*hasSeams=*/true, /*hasUVCurves=*/true);
+      const QvPtr<QvBrepData> rounding =
+          MakePatch(*surface, {{0, 0}, {kWidth, kHeight}}, /*hasSeams=*/true, /*hasUVCurves=*/true);
+      body->Connexes()[0]->Shells()[0]->AddFace(rounding->GetFace(0), QvSense::kSame);
+      const QvPtr<QvLoop> loops[] = {body->GetFace(0)->Loops()[0], body->GetFace(1)->Loops()[0]};
+      const QvPtr<QvCoEdge> shared = loops[0]->CoEdges()[1];
+      shared->AddNeigh(loops[1]->CoEdges()[3]);
+      for (const QvPtr<QvVertex>& vertex : {shared->Start(), shared->End()}) {
+        QvCast<QvUniqueVertex>(vertex.Value())->SetPoint3d({kRadius, beside, vertex->Point3d().z});
+      }
+      for (const QvPtr<QvLoop>& loop : loops) loop->SetOrientationWithSurface(QvSense::kUnknown);
+      body->TopoContext()->SetOuterLoopFirstLoop(true);
+      body->TopoContext()->SetTolerance(kTolerance);
+      const MeshedBody mesh(*body, MeshSettings(0.002));
+      EXPECT_EQ(0, mesh.failures);
+      EXPECT_NEAR(area, mesh.Area(), 0.03 * area);
+    }
+  }
+}
+
 // Where a file has no edges at poles, a whole ball has nothing but its seam, there and back.
 TEST(ClosedFaces, BallsMayHaveNothingButASeam) {
   QvPtr<QvgSphere> ball;

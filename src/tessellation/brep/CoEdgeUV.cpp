@@ -133,6 +133,7 @@ class CoEdgePlacer {
   enum_QvStatus FindPlaces(unsigned int i, const QvgVector2d* guess, stPlaces& places) const;
   enum_QvStatus EvaluateAtScaledParam(unsigned int i, QvgVector2d& uv) const;
   bool ClampIntoDomain(QvgVector2d& uv) const;
+  void ReturnToCurve(const QvgVector2d& onCurve, QvgVector2d& uv) const;
   bool IsOnSeam(int axis, const stPlaces& places, const QvgVector3d& point) const;
   void LeavePoles() {
     if (Last() == 0) return;
@@ -228,6 +229,19 @@ bool CoEdgePlacer::ClampIntoDomain(QvgVector2d& uv) const {
   return true;
 }
 
+// A vertex may lie beside its curve, beyond the seam along which that runs: there it is found nearly
+// a whole turn away.  The face's domain need not be a whole turn, but the surface's is.
+void CoEdgePlacer::ReturnToCurve(const QvgVector2d& onCurve, QvgVector2d& uv) const {
+  const QvgVector2d turn = m_task.surface.GetDomain().Diagonal();
+  for (int axis = 0; axis < 2; ++axis) {
+    const double way = uv[axis] - onCurve[axis];
+    if (!(axis == 0 ? m_task.closedU : m_task.closedV) || std::fabs(way) <= 0.75 * turn[axis]) {
+      continue;
+    }
+    uv[axis] = Range(axis).ClosestPoint(uv[axis] - std::copysign(turn[axis], way));
+  }
+}
+
 enum_QvStatus CoEdgePlacer::Follow() {
   stPlaces &places = m_places, firstPlaces;
   QvgVector2d previous, step;
@@ -249,7 +263,12 @@ enum_QvStatus CoEdgePlacer::Follow() {
       }
       guess = &onCurve;
     }
-    if (places.GetSize() == 0) QV_RETURN_IF_FAILED(FindPlaces(i, guess, places));
+    if (places.GetSize() == 0) {
+      QV_RETURN_IF_FAILED(FindPlaces(i, guess, places));
+      if (m_task.curveUV) {
+        for (QvgVector2d& uv : places) ReturnToCurve(onCurve, uv);
+      }
+    }
     if (i == 0 && places.GetSize() > 1) firstPlaces.Append(places);
 
     QvgVector2d chosen = places[0];
