@@ -614,6 +614,61 @@ TEST(ClosedFaces, PartsOfSurfacesMayBeginAnywhere) {
   }
 }
 
+// Where senses are open and no outer loop is named, the part that a face tells says on which side
+// of its loops it lies.
+TEST(ClosedFaces, ToldPartsMayBeStoredTheOtherWayRound) {
+  QvPtr<QvgSphere> ball;
+  ASSERT_EQ(kStatusOk, QvgSphere::CreateRad(QvgAxis2Placement(), 5.0, QvOut(ball)));
+  QvPtr<QvgTorus> ring;
+  ASSERT_EQ(kStatusOk, QvgTorus::CreateRad(QvgAxis2Placement(), 5.0, 1.0, QvOut(ring)));
+  const auto areaOnBall = [](double width, double from, double to) {
+    return 25.0 * width * (std::sin(to) - std::sin(from));
+  };
+  const struct {
+    const char* what;
+    const QvgSurface& surface;
+    QvgDomain part, hole;
+    double area;
+  } cases[] = {
+      {"a patch of a ring", *ring, {{1, 1}, {2, 2}}, {}, 5.0 + std::sin(2) - std::sin(1)},
+      {"over both seams", *ring, {{5, 5}, {7, 7}}, {}, 20.0 + 2.0 * (std::sin(7) - std::sin(5))},
+      {"a slice of a ball", *ball, {{1, -kPi / 2.0}, {2, kPi / 2.0}}, {}, 50.0},
+      {"over a seam, with a hole", *ball, {{5, 0.2}, {7, 1}}, {{6, 0.4}, {6.6, 0.8}},
+       areaOnBall(2.0, 0.2, 1) - areaOnBall(0.6, 0.4, 0.8)},
+  };
+  for (const auto& c : cases) {
+    for (const bool hasUVCurves : {false, true}) {
+      SCOPED_TRACE(std::string(c.what) + (hasUVCurves ? " with UV curves" : ""));
+      const auto makePatch = [&](const QvgDomain& part) {
+        return MakePatch(c.surface, part, /*hasSeams=*/true, hasUVCurves);
+      };
+      const QvPtr<QvBrepData> body = makePatch(c.part);
+      const QvPtr<QvFace> face = body->GetFace(0);
+      const QvPtr<QvLoop> outline = new QvLoop;
+      const QvSArray<QvPtr<QvCoEdge>> sides = face->Loops()[0]->CoEdges();
+      for (int i = static_cast<int>(sides.GetSize()) - 1; i >= 0; --i) {
+        sides[i]->SetOrientationWithLoop(Opposite(sides[i]->OrientationWithLoop()));
+        sides[i]->SetOrientationUVWithLoop(Opposite(sides[i]->OrientationUVWithLoop()));
+        outline->AddCoEdge(sides[i]);
+      }
+      face->SetLoopAt(0, outline);
+      if (c.hole.IsValid()) {
+        const QvPtr<QvLoop> hole = makePatch(c.hole)->GetFace(0)->Loops()[0];
+        hole->SetOrientationWithSurface(QvSense::kUnknown);
+        face->SetLoopAt(0, hole);
+        face->AddLoop(outline);
+      }
+      body->TopoContext()->SetOuterLoopFirstLoop(false);
+      const MeshedBody mesh(*body, MeshSettings(0.01));
+      EXPECT_EQ(0, mesh.failures);
+      EXPECT_NEAR(c.area, mesh.Area(), 0.01 * c.area);
+      for (const QvPtr<QvLoop>& loop : face->Loops()) {
+        EXPECT_EQ(QvSense::kOpposite, loop->OrientationWithSurface()) << "neighbours follow it";
+      }
+    }
+  }
+}
+
 // UV curves may lie turns away from the surface's own domain, and their seam anywhere in it.
 TEST(ClosedFaces, BallsWithUVCurvesBeginAnywhere) {
   QvPtr<QvgSphere> ball;

@@ -17,52 +17,70 @@
 #include "tessellation/data/QvGraphicParameters.h"
 #include "tessellation/data/QvSolidFaceTessData.h"
 
-// Which way a loop runs whose points were searched, so that it may jump over seams: there the
-// shorter way counts.  `periods` are 0 in the directions without a seam.
-static enum_QvStatus stGetSenseOverSeams(const QvArrayOfStripes& loop, const QvgVector2d& periods,
-                                         QvSense& sense) {
+// Whether a face that tells this range does not go all round.  Files round its bounds.
+static bool stIsLessThanTurn(const QvgInterval& told, double period) {
+  return told.Length() < (1.0 - QvgMath::ZeroTolSqrt()) * period;
+}
+
+// Twice the area of a loop in the parameter plane, positive for one that runs anticlockwise.  One
+// whose points were searched may jump over seams: there the shorter way counts, or the one inside
+// `part`, where that is less than a turn.  `periods` are 0 in the directions without a seam.
+static double stTwiceArea(const QvLoop& loop, const QvArrayOfStripes& cut, const QvgDomain& part,
+                          const QvgVector2d& periods) {
   double area = 0.0;
-  QvgVector2d way, last = loop.Stripes()[0]->Points2d()[0];
-  for (const QvPtr<QvStripe>& stripe : loop.Stripes()) {
-    // Round a pole it is the way that closes the gap.
+  if (loop.HasAllUVCurve()) {  // a single step along a UV curve may be a whole turn
+    QvSense sense = QvSense::kUnknown;
+    GetSenseOfStripes(cut, sense, &area);
+    return area;
+  }
+  const auto wayBetween = [&](const QvgVector2d& from, const QvgVector2d& to, bool isGap) {
+    QvgVector2d step = to - from;
+    for (int axis = 0; axis < 2; ++axis) {
+      const double period = periods[axis], middle = part.Range(axis).Mid();
+      if (period > 0.0 && stIsLessThanTurn(part.Range(axis), period)) {
+        step[axis] = std::remainder(to[axis] - middle, period) -
+                     std::remainder(from[axis] - middle, period);
+      } else if (period > 0.0 && !isGap) {  // round a pole it is the way that closes the gap
+        step[axis] = std::remainder(step[axis], period);
+      }
+    }
+    return step;
+  };
+  QvgVector2d way, last = cut.Stripes()[0]->Points2d()[0];
+  for (const QvPtr<QvStripe>& stripe : cut.Stripes()) {
     bool isGap = stripe->GetPointsForClosure2d(/*before=*/true).GetSize() > 0;
     for (const QvgVector2d uv : stripe->Points2d()) {
-      QvgVector2d step = uv - last;
-      for (int axis = 0; axis < 2; ++axis) {
-        if (periods[axis] > 0.0 && !isGap) step[axis] = std::remainder(step[axis], periods[axis]);
-      }
+      const QvgVector2d step = wayBetween(last, uv, isGap);
       area += way.x * step.y - way.y * step.x;
       way += step;
       last = uv;
       isGap = false;
     }
   }
-  if (area == 0.0) return kStatusSevere;
-  sense = area > 0.0 ? QvSense::kSame : QvSense::kOpposite;
-  return kStatusOk;
+  return area;
 }
 
 // Finds out how the loops run of which it is not known.  The face lies to the left of its outer
 // loop when that runs anticlockwise, and to the left of a hole that runs clockwise.
 static void stFindSenses(const QvTArray<QvLoop*>& loops, unsigned int outerLoop,
-                         const QvgVector2d& periods, QvSolidFaceTessData& record) {
+                         const QvgDomain& part, const QvgVector2d& periods,
+                         QvSolidFaceTessData& record) {
   for (unsigned int i = 0; i < loops.GetSize(); ++i) {
-    QvSense sense = loops[i]->OrientationWithSurface();
-    const QvArrayOfStripes& loop = record.Loops()[i];
-    // A single step along a UV curve may be a whole turn.
-    if (sense == QvSense::kUnknown &&
-        !QvFailed(loops[i]->HasAllUVCurve() ? GetSenseOfStripes(loop, sense)
-                                            : stGetSenseOverSeams(loop, periods, sense))) {
-      if (i != outerLoop) sense = Opposite(sense);
-      loops[i]->SetOrientationWithSurface(sense);
+    if (loops[i]->OrientationWithSurface() == QvSense::kUnknown) {
+      const double area = stTwiceArea(*loops[i], record.Loops()[i], part, periods);
+      if (area != 0.0) {
+        const bool isSame = (area > 0.0) == (i == outerLoop);
+        loops[i]->SetOrientationWithSurface(isSame ? QvSense::kSame : QvSense::kOpposite);
+      }
     }
-    record.LoopsOrientations()[i] = sense == QvSense::kSame;
+    record.LoopsOrientations()[i] = loops[i]->OrientationWithSurface() == QvSense::kSame;
   }
 }
 
 // The index in the record of the loop that the face knows as its outer one, or of the one that is
 // found to be it; the face learns that.
-static enum_QvStatus stFindOuterLoop(const QvTArray<QvLoop*>& loops, QvFace& face,
+static enum_QvStatus stFindOuterLoop(const QvTArray<QvLoop*>& loops, const QvgDomain& part,
+                                     const QvgVector2d& periods, QvFace& face,
                                      QvSolidFaceTessData& record) {
   const int known = face.OuterLoopIndex();
   if (static_cast<unsigned int>(known) < face.Loops().GetSize()) {
@@ -70,15 +88,27 @@ static enum_QvStatus stFindOuterLoop(const QvTArray<QvLoop*>& loops, QvFace& fac
   }
   if (record.IndexOuterLoop() >= 0) return kStatusOk;
   QV_RETURN_IF_FAILED(FindOuterLoop(record));
+  // One that jumps over a seam may seem to hold no other, but it is the largest.
+  if (loops.GetSize() > 1 && !(periods == QvgVector2d())) {
+    const auto areaOf = [&](unsigned int i) {
+      return std::fabs(stTwiceArea(*loops[i], record.Loops()[i], part, periods));
+    };
+    unsigned int largest = 0;
+    for (unsigned int i = 1; i < loops.GetSize(); ++i) {
+      if (areaOf(i) > areaOf(largest)) largest = i;
+    }
+    record.SetIndexOuterLoop(static_cast<int>(largest));
+  }
   int index = 0;
   while (face.Loops()[index] != loops[record.IndexOuterLoop()]) ++index;
   face.SetOuterLoopIndex(index);
   return kStatusOk;
 }
 
-// For loops that are closed in the parameter plane.
+// For loops that are closed in the parameter plane, and in `part` of it.
 static enum_QvStatus stTessellateLoopsNoGapsNoSense(QvFace& face, const QvTopoContext& context,
                                                     const QvGraphicParameters& settings,
+                                                    const QvgDomain& part,
                                                     QvSolidFaceTessData& record) {
   const QvgSurface& surface = *face.Surface();
   const double tolerance = TessFromPrc() ? context.GetTolerance() : TessCurrentGranularity();
@@ -96,11 +126,12 @@ static enum_QvStatus stTessellateLoopsNoGapsNoSense(QvFace& face, const QvTopoCo
     record.AddLoop(stripes, loop->OrientationWithSurface() == QvSense::kSame);
     loops.Add(loop.Value());
   }
-  QV_RETURN_IF_FAILED(stFindOuterLoop(loops, face, record));
-  // Where contexts promise the outer loop first, its index need not be right.
   const QvgVector2d whole = surface.GetDomain().Diagonal();
-  stFindSenses(loops, context.IsOuterLoopFirstLoop() ? 0 : record.IndexOuterLoop(),
-               {closedU ? whole.x : 0.0, closedV ? whole.y : 0.0}, record);
+  const QvgVector2d periods(closedU ? whole.x : 0.0, closedV ? whole.y : 0.0);
+  QV_RETURN_IF_FAILED(stFindOuterLoop(loops, part, periods, face, record));
+  // Where contexts promise the outer loop first, its index need not be right.
+  stFindSenses(loops, context.IsOuterLoopFirstLoop() ? 0 : record.IndexOuterLoop(), part, periods,
+               record);
   return kStatusOk;
 }
 
@@ -220,23 +251,45 @@ static enum_QvStatus stTessellateLoopsGapsAndSense(QvFace& face, const QvTopoCon
   return FindOuterLoop(*record);
 }
 
+static bool stHasOpenSense(const QvFace& face) {
+  return std::any_of(face.Loops().begin(), face.Loops().end(), [](const QvPtr<QvLoop>& loop) {
+    return loop->OrientationWithSurface() == QvSense::kUnknown;
+  });
+}
+
 // Whether the loops of a face on a closed surface may run round it.  Where files put outer loops
 // first, their faces are split along seams, unless they say otherwise.  A loop that tells its sense
 // is at home on both roads, and a pole without a curve on this one alone.
 static bool stMayGoRound(const QvFace& face, const QvTopoContext& context) {
-  if (!context.IsOuterLoopFirstLoop() || context.IsNotSplit()) return true;
-  const auto& loops = face.Loops();
+  if (!context.IsOuterLoopFirstLoop() || context.IsNotSplit() || !stHasOpenSense(face)) return true;
   const auto isPole = [](const QvPtr<QvCoEdge>& coEdge) {
     return !coEdge->Curve3d() && !coEdge->CurveUV();
   };
-  return std::all_of(loops.begin(), loops.end(),
-                     [](const QvPtr<QvLoop>& loop) {
-                       return loop->OrientationWithSurface() != QvSense::kUnknown;
-                     }) ||
-         std::any_of(loops.begin(), loops.end(), [&](const QvPtr<QvLoop>& loop) {
-           return !loop->IsSingleVertexLoop() &&
-                  std::any_of(loop->CoEdges().begin(), loop->CoEdges().end(), isPole);
-         });
+  const auto& loops = face.Loops();
+  return std::any_of(loops.begin(), loops.end(), [&](const QvPtr<QvLoop>& loop) {
+    return !loop->IsSingleVertexLoop() &&
+           std::any_of(loop->CoEdges().begin(), loop->CoEdges().end(), isPole);
+  });
+}
+
+// Whether the face tells a part of its surface that goes all round in no direction.  Then none of
+// its loops does, and its outline runs round this part, never round the rest.
+static bool stTellsPatch(const QvFace& face, const bool closed[2]) {
+  const QvgDomain told = face.GetUVDomain(), whole = face.Surface()->GetDomain();
+  const auto goesRound = [&](int axis) {
+    return closed[axis] && !stIsLessThanTurn(told.Range(axis), whole.Range(axis).Length());
+  };
+  return (closed[0] || closed[1]) && !goesRound(0) && !goesRound(1);
+}
+
+// Finds out how the loops run before the face is cut, beside the edges that its neighbours will
+// know.
+static void stFindSensesAside(QvFace& face, const QvTopoContext& context,
+                              const QvGraphicParameters& settings, const QvgDomain& part) {
+  QvGraphicParameters aside = settings;
+  aside.SetEdgeTessellationMap(new QvEdgeTessellationMap);
+  const QvPtr<QvSolidFaceTessData> found = new QvSolidFaceTessData(new QvPoolOfPoints);
+  stTessellateLoopsNoGapsNoSense(face, context, aside, part, *found);
 }
 
 enum_QvStatus TessellateLoops(QvFace& face, const QvTopoContext& context,
@@ -249,16 +302,16 @@ enum_QvStatus TessellateLoops(QvFace& face, const QvTopoContext& context,
   const double tolerance = std::max(ofEnds, (ofEnds > 0.0 ? 1.0 : 4.0) * context.GetTolerance());
   const bool closed[] = {TessClosedSurface(surface, surface.GetDomain(), true, tolerance),
                          TessClosedSurface(surface, surface.GetDomain(), false, tolerance)};
-  // On a ring, an outline that jumps over seams may as well be that of all the rest.  So its sense
-  // is found first, beside the edges that the neighbours will know.
-  if (closed[0] && closed[1] && !stMayGoRound(face, context) && !face.HaveUVCurves()) {
-    QvGraphicParameters aside = settings;
-    aside.SetEdgeTessellationMap(new QvEdgeTessellationMap);
-    const QvPtr<QvSolidFaceTessData> found = new QvSolidFaceTessData(new QvPoolOfPoints);
-    stTessellateLoopsNoGapsNoSense(face, context, aside, *found);
+  // An outline that jumps over seams may as well be that of all the rest.  What decides is the part
+  // that the face tells, or on a ring that files split the promise of the outer loop.
+  const bool mayGoRound = stMayGoRound(face, context);
+  if (mayGoRound && stHasOpenSense(face) && stTellsPatch(face, closed)) {
+    stFindSensesAside(face, context, settings, face.GetUVDomain());
+  } else if (!mayGoRound && closed[0] && closed[1] && !face.HaveUVCurves()) {
+    stFindSensesAside(face, context, settings, surface.GetDomain());
   }
   if ((closed[0] || closed[1]) && stMayGoRound(face, context)) {
     return stTessellateLoopsGapsAndSense(face, context, settings, closed, record);
   }
-  return stTessellateLoopsNoGapsNoSense(face, context, settings, *record);
+  return stTessellateLoopsNoGapsNoSense(face, context, settings, surface.GetDomain(), *record);
 }
