@@ -774,6 +774,54 @@ TEST(ClosedFaces, BallsMayHaveNothingButASeam) {
   EXPECT_EQ("", MeshFault(Solid(100.0 * kPi, 500.0 / 3.0 * kPi, {0, 0, 0}), mesh.triangles, 0.02));
 }
 
+// A loop that leads along the seam and back takes nothing away, but it is an edge like others.
+TEST(ClosedFaces, SeamsOfPiercedBallsAreDrawn) {
+  QvPtr<QvgSphere> ball;
+  ASSERT_EQ(kStatusOk, QvgSphere::CreateRad(QvgAxis2Placement(), 5.0, QvOut(ball)));
+  for (const bool hasSenses : {true, false}) {
+    for (const bool isOuterLoopFirst : {false, true}) {
+      SCOPED_TRACE(testing::Message() << "senses told: " << hasSenses
+                                      << ", outer loop first: " << isOuterLoopFirst);
+      const QvSense sense = hasSenses ? QvSense::kSame : QvSense::kUnknown;
+      const QvPtr<QvBrepData> body =
+          MakePatch(*ball, {{0, -kPi / 2.0}, {2.0 * kPi, kPi / 2.0}}, /*hasSeams=*/true);
+      const QvPtr<QvFace> face = body->GetFace(0);
+      const QvPtr<QvLoop> seam = new QvLoop(sense), hole = new QvLoop(sense);
+      for (const QvPtr<QvCoEdge>& coEdge : face->Loops()[0]->CoEdges()) {
+        if (coEdge->Curve3d()) seam->AddCoEdge(coEdge);
+      }
+      face->SetLoopAt(0, seam);
+      QvgAxis2Placement place;  // on the far side of the seam
+      ASSERT_EQ(kStatusOk, place.Init({-4, 0, 0}, {0, 1, 0}, {0, 0, 1}, /*fromZ=*/false));
+      QvPtr<QvgCircle> rim;
+      ASSERT_EQ(kStatusOk, QvgCircle::CreateRad(place, 3.0, QvOut(rim)));
+      const QvPtr<QvVertex> vertex = new QvUniqueVertex({-4, 3, 0}, 1e-7);
+      const QvPtr<QvCoEdge> coEdge = new QvCoEdge;
+      coEdge->SetEdge(new QvEdge(vertex, vertex, rim, {0, 2.0 * kPi}, 0.0));
+      coEdge->SetOrientationWithLoop(QvSense::kSame);
+      hole->AddCoEdge(coEdge);
+      face->AddLoop(hole);
+      body->TopoContext()->SetOuterLoopFirstLoop(isOuterLoopFirst);
+
+      const MeshedBody mesh(*body, MeshSettings(0.01));
+      EXPECT_EQ(0, mesh.failures);
+      EXPECT_NEAR(90.0 * kPi, mesh.Area(), 0.9 * kPi);
+      double drawn = 0.0;
+      for (const QvArrayOfStripes& loop : (*mesh.records)[0]->UniquePointsLoops()) {
+        for (const QvPtr<QvStripe>& stripe : loop.Stripes()) {
+          if (stripe->MustBeDrawn() == QvStripe::kNotDrawn) continue;
+          for (unsigned int i = 1; i < stripe->GetNumberOfPoints(); ++i) {
+            const QvPoolOfPoints& pool = *mesh.records->PoolOfPoints();
+            drawn += pool.Point3d(stripe->GetRealIndexInPool(i))
+                         .Distance(pool.Point3d(stripe->GetRealIndexInPool(i - 1)));
+          }
+        }
+      }
+      EXPECT_NEAR(11.0 * kPi, drawn, 0.1) << "half a circle and the rim";
+    }
+  }
+}
+
 // Where contexts don't promise the outer loop first, bodies with seam edges look the same.
 TEST(ClosedFaces, SeamEdgesDoNoHarm) {
   for (const char* const name :

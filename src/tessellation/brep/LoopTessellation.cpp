@@ -203,6 +203,11 @@ bool BoundsNothing(const QvgSurface& surface, const QvLoop& loop) {
   return loop.CoEdges().GetSize() > 0 && stLeadsBack(loop) && stHasNoBorder(surface);
 }
 
+// Whether the loop follows a seam there and back: then its line is drawn, and nothing else.
+static bool stIsOnlySeam(const QvgSurface& surface, const QvLoop& loop) {
+  return loop.IsVisible() && !loop.IsSingleVertexLoop() && BoundsNothing(surface, loop);
+}
+
 // For a face that goes round its surface, in the directions that are closed.
 static enum_QvStatus stTessellateLoopsGapsAndSense(QvFace& face, const QvTopoContext& context,
                                                    const QvGraphicParameters& settings,
@@ -211,12 +216,13 @@ static enum_QvStatus stTessellateLoopsGapsAndSense(QvFace& face, const QvTopoCon
   const QvgSurface& surface = *face.Surface();
   const QvgDomain domain = TessDomainOf(face, closed);
   const QvPtr<QvPoolOfPoints> pool = record->PoolOfPoints();
-  QvSArray<QvArrayOfStripes> cut, unique;
+  QvSArray<QvArrayOfStripes> cut, unique, seams;
   QvTArray<bool> orientations, crossed;
   // A face may have nothing but holes, and otherwise cover its whole surface, if that has an end.
   bool onlyHoles = !surface.GoesOnForEver();
   for (const QvPtr<QvLoop>& loop : face.Loops()) {
-    if (loop->CoEdges().GetSize() == 0 || BoundsNothing(surface, *loop)) continue;
+    const bool isSeam = stIsOnlySeam(surface, *loop);
+    if (loop->CoEdges().GetSize() == 0 || (!isSeam && BoundsNothing(surface, *loop))) continue;
     // The senses of faces are found from it, too.
     if (loop->OrientationWithSurface() == QvSense::kUnknown) {
       loop->SetOrientationWithSurface(QvSense::kSame);
@@ -226,7 +232,12 @@ static enum_QvStatus stTessellateLoopsGapsAndSense(QvFace& face, const QvTopoCon
     how.seamTreatment = true;
     STess3dGapsAndSenseLoop cutter(how, *pool);
     QvArrayOfStripes stripes, uniqueStripes;
-    QV_RETURN_IF_FAILED(cutter.GetTessellation(stripes, uniqueStripes));
+    const enum_QvStatus status = cutter.GetTessellation(stripes, uniqueStripes);
+    if (isSeam) {
+      if (!QvFailed(status)) seams.Add(uniqueStripes);
+      continue;
+    }
+    QV_RETURN_IF_FAILED(status);
     const bool orientation = loop->OrientationWithSurface() == QvSense::kSame;
     cut.Add(stripes);
     unique.Add(uniqueStripes);
@@ -242,8 +253,9 @@ static enum_QvStatus stTessellateLoopsGapsAndSense(QvFace& face, const QvTopoCon
   if (round) record = round.Value();
   for (unsigned int i = 0; i < cut.GetSize(); ++i) {
     record->AddLoop(cut[i], orientations[i]);
-    if (isCrossed) record->AddUniquePointsLoop(unique[i]);
+    if (isCrossed || seams.GetSize() > 0) record->AddUniquePointsLoop(unique[i]);
   }
+  for (const QvArrayOfStripes& seam : seams) record->AddUniquePointsLoop(seam);
   if (round) return CalculateFromLoops(face, closed, settings, crossed, *round);
   for (const QvArrayOfStripes& loop : cut) {
     QV_RETURN_IF_FAILED(stCloseLoopStripesIn2d(surface, settings, loop));
@@ -259,7 +271,8 @@ static bool stHasOpenSense(const QvFace& face) {
 
 // Whether the loops of a face on a closed surface may run round it.  Where files put outer loops
 // first, their faces are split along seams, unless they say otherwise.  A loop that tells its sense
-// is at home on both roads, and a pole without a curve on this one alone.
+// is at home on both roads; a pole without a curve, or a seam that leads there and back, on this
+// one alone.
 static bool stMayGoRound(const QvFace& face, const QvTopoContext& context) {
   if (!context.IsOuterLoopFirstLoop() || context.IsNotSplit() || !stHasOpenSense(face)) return true;
   const auto isPole = [](const QvPtr<QvCoEdge>& coEdge) {
@@ -268,7 +281,8 @@ static bool stMayGoRound(const QvFace& face, const QvTopoContext& context) {
   const auto& loops = face.Loops();
   return std::any_of(loops.begin(), loops.end(), [&](const QvPtr<QvLoop>& loop) {
     return !loop->IsSingleVertexLoop() &&
-           std::any_of(loop->CoEdges().begin(), loop->CoEdges().end(), isPole);
+           (std::any_of(loop->CoEdges().begin(), loop->CoEdges().end(), isPole) ||
+            stIsOnlySeam(*face.Surface(), *loop));
   });
 }
 
