@@ -786,11 +786,14 @@ TEST(ClosedFaces, SeamsOfPiercedBallsAreDrawn) {
       const QvPtr<QvBrepData> body =
           MakePatch(*ball, {{0, -kPi / 2.0}, {2.0 * kPi, kPi / 2.0}}, /*hasSeams=*/true);
       const QvPtr<QvFace> face = body->GetFace(0);
-      const QvPtr<QvLoop> seam = new QvLoop(sense), hole = new QvLoop(sense);
-      for (const QvPtr<QvCoEdge>& coEdge : face->Loops()[0]->CoEdges()) {
-        if (coEdge->Curve3d()) seam->AddCoEdge(coEdge);
-      }
-      face->SetLoopAt(0, seam);
+      const QvPtr<QvLoop> tip = new QvLoop(sense), seam = new QvLoop(sense);
+      const QvPtr<QvLoop> hole = new QvLoop(sense);
+      const QvSArray<QvPtr<QvCoEdge>> sides = face->Loops()[0]->CoEdges();
+      tip->AddCoEdge(sides[0]);
+      seam->AddCoEdge(sides[1]);
+      seam->AddCoEdge(sides[3]);
+      face->SetLoopAt(0, tip);
+      face->AddLoop(seam);
       QvgAxis2Placement place;  // on the far side of the seam
       ASSERT_EQ(kStatusOk, place.Init({-4, 0, 0}, {0, 1, 0}, {0, 0, 1}, /*fromZ=*/false));
       QvPtr<QvgCircle> rim;

@@ -221,12 +221,12 @@ static enum_QvStatus stTessellateLoopsGapsAndSense(QvFace& face, const QvTopoCon
   // A face may have nothing but holes, and otherwise cover its whole surface, if that has an end.
   bool onlyHoles = !surface.GoesOnForEver();
   for (const QvPtr<QvLoop>& loop : face.Loops()) {
-    const bool isSeam = stIsOnlySeam(surface, *loop);
-    if (loop->CoEdges().GetSize() == 0 || (!isSeam && BoundsNothing(surface, *loop))) continue;
-    // The senses of faces are found from it, too.
+    // The senses of faces are found from it, too; and the mesher asks the first, maybe a tip.
     if (loop->OrientationWithSurface() == QvSense::kUnknown) {
       loop->SetOrientationWithSurface(QvSense::kSame);
     }
+    const bool isSeam = stIsOnlySeam(surface, *loop);
+    if (loop->CoEdges().GetSize() == 0 || (!isSeam && BoundsNothing(surface, *loop))) continue;
     CoEdgeCutting how{*loop, settings, domain, closed[0], closed[1], context.GetTolerance()};
     how.intoDomain = true;
     how.seamTreatment = true;
