@@ -130,13 +130,19 @@ static Handle(Geom2d_BSplineCurve) Moved(const Handle(Geom2d_Curve) & curve, dou
 }
 
 Ptr UVCurveOf(const Handle(Geom2d_Curve) & curve, double first, double last,
-              const StoredSurface& surface) {
+              const StoredSurface& surface, double startSpeed) {
   const Handle(Geom2d_BSplineCurve) spline =
       surface.keepsLines
           ? Geom2dConvert::CurveToBSplineCurve(new Geom2d_TrimmedCurve(curve, first, last),
                                                Convert_QuasiAngular)
           : Moved(curve, first, last, surface);
   if (spline->IsPeriodic()) spline->SetNotPeriodic();
+  // Weights that grow from pole to pole change the speed, and not the shape.
+  if (startSpeed != 1 && spline->NbKnots() == 2) {
+    for (int i = 1; i <= spline->NbPoles(); ++i) {
+      spline->SetWeight(i, spline->Weight(i) * std::pow(startSpeed, i - 1));
+    }
+  }
   std::vector<PrcPoint> points;
   std::vector<double> weights;
   for (int i = 1; i <= spline->NbPoles(); ++i) {
@@ -176,7 +182,7 @@ Handle(Geom_Surface) Basis(Handle(Geom_Surface) surface) {
   return surface;
 }
 
-Bounds BoundsOf(const TopoDS_Face& face) {
+Bounds BoundsOf(const TopoDS_Face& face, double marginPart) {
   const Handle(Geom_Surface) surface = Basis(BRep_Tool::Surface(face));
   Bounds all{}, b{HUGE_VAL, -HUGE_VAL, HUGE_VAL, -HUGE_VAL};
   surface->Bounds(all.u1, all.u2, all.v1, all.v2);
@@ -198,15 +204,19 @@ Bounds BoundsOf(const TopoDS_Face& face) {
   };
   const bool closesU = meet({b.u1, middle.Y()}, {b.u2, middle.Y()});
   const bool closesV = meet({middle.X(), b.v1}, {middle.X(), b.v2});
-  const auto widen = [](double& min, double& max, double least, double most, bool isPeriodic,
-                        bool closes) {
+  // Threads wind several times round these, which have no place twice.
+  const bool isThreaded = surface->IsKind(STANDARD_TYPE(Geom_CylindricalSurface)) ||
+                          surface->IsKind(STANDARD_TYPE(Geom_ConicalSurface));
+  const auto widen = [&](double& min, double& max, double least, double most, bool isPeriodic,
+                         bool closes) {
     // Walls may go on beyond their seam.
-    const double margin = closes ? 0 : 0.001 * (max - min), period = most - least;
+    const double margin = closes ? 0 : marginPart * (max - min), period = most - least;
     if (!isPeriodic) {
       min = std::max(min - margin, least);
       max = std::min(max + margin, most);
     } else if (max - min > 1.001 * period) {
-      throw std::invalid_argument("a face goes round more than once");
+      if (!isThreaded) throw std::invalid_argument("a face goes round more than once");
+      min -= margin, max += margin;
     } else if (max - min > 0.999 * period) {
       // Rounded to where the surface itself is cut, if the face is cut there.
       const double turns = std::round((min - least) / period);

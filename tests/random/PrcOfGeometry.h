@@ -24,7 +24,8 @@ PrcExact::Ptr LongerCurveOf(const Handle(Geom_Curve) & curve, double first, doub
 struct Bounds {
   double u1, u2, v1, v2;
 };
-Bounds BoundsOf(const TopoDS_Face& face);
+/// The surface goes on beyond the face by this part of it, where it can.
+Bounds BoundsOf(const TopoDS_Face& face, double marginPart = 0.001);
 
 /// The surface itself, without what trims it.
 Handle(Geom_Surface) Basis(Handle(Geom_Surface) surface);
@@ -42,8 +43,9 @@ struct StoredSurface {
   bool isBall = false;     // a rolling ball's, whose contacts have v = 0 and 1
 };
 
-/// A curve in the parameter plane of the kernel's surface, in that of the stored one.
+/// A curve in the parameter plane of the kernel's surface, in that of the stored one.  It may begin
+/// faster, and end slower, where it has a single span.
 PrcExact::Ptr UVCurveOf(const Handle(Geom2d_Curve) & curve, double first, double last,
-                        const StoredSurface& surface);
+                        const StoredSurface& surface, double startSpeed = 1);
 
 }  // namespace PrcOfShape

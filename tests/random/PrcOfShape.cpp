@@ -127,7 +127,8 @@ class BodyMaker {
       double first = 0, last = 0;
       const Handle(Geom2d_Curve) curve = BRep_Tool::CurveOnSurface(edge, face, first, last);
       if (!curve) throw std::invalid_argument("an edge has no UV curve");
-      onSurface = UVCurveOf(curve, first, last, StoredOf(face));
+      onSurface = UVCurveOf(curve, first, last, StoredOf(face),
+                            m_firstOnEdge[edge] ? 1 : m_wording.startSpeed);
       if (!BRep_Tool::Degenerated(edge) && Maybe(m_wording.openCoEdges)) {
         (Maybe(50) ? sense : senseUV) = kNotKnown;
       }
@@ -230,8 +231,8 @@ class BodyMaker {
 
   Ptr PlainSurfaceOf(const TopoDS_Face& face) const {
     const Handle(Geom_Surface) surface = Basis(BRep_Tool::Surface(face));
-    Bounds b = BoundsOf(face);
-    if (m_way == kBare) {
+    Bounds b = BoundsOf(face, m_wording.hasTightDomains ? 0 : 0.001);
+    if (m_way == kBare && !m_wording.hasTightDomains) {
       Bounds all{};
       surface->Bounds(all.u1, all.u2, all.v1, all.v2);
       const auto isEndless = [](double value) { return std::fabs(value) > 1e50; };
@@ -269,7 +270,7 @@ class BodyMaker {
   Bounds WithTurnsMoved(Bounds b, const Geom_Surface& surface) const {
     if (!m_wording.startOfTurns || !TurnsAboutAxis(surface)) return b;
     const auto move = [&](double& min, double& max) {
-      if (!(max - min > 0.9999 * PrcExact::kTurn)) return;
+      if (!(std::fabs(max - min - PrcExact::kTurn) < 1e-4 * PrcExact::kTurn)) return;
       max += *m_wording.startOfTurns - min;
       min = *m_wording.startOfTurns;
     };

@@ -49,6 +49,11 @@ struct Wording {
   double excessOfDomains = 0;
   /// Rare edges are stored as crossings where surfaces only touch, too.
   bool hasTouches = false;
+  /// How many times faster than its edge the first UV curve of each begins; it ends slower, as many
+  /// times.  The other face's keeps the speed of the edge.
+  double startSpeed = 1;
+  /// Surfaces end where their faces do, to the last digit.
+  bool hasTightDomains = false;
 };
 
 /// One body with a piece for each solid.  Throws what a std::exception or a Standard_Failure is

@@ -8,13 +8,16 @@
 #include <BRepBndLib.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
+#include <BRepBuilderAPI_NurbsConvert.hxx>
 #include <BRepBuilderAPI_Transform.hxx>
 #include <BRepCheck_Analyzer.hxx>
 #include <BRepClass_FaceClassifier.hxx>
 #include <BRepFilletAPI_MakeChamfer.hxx>
 #include <BRepFilletAPI_MakeFillet.hxx>
 #include <BRepGProp.hxx>
+#include <BRepLib.hxx>
 #include <BRepMesh_IncrementalMesh.hxx>
 #include <BRepOffsetAPI_MakePipe.hxx>
 #include <BRepOffsetAPI_MakeThickSolid.hxx>
@@ -32,11 +35,15 @@
 #include <BRepTopAdaptor_FClass2d.hxx>
 #include <BRep_Tool.hxx>
 #include <Bnd_Box.hxx>
+#include <GCE2d_MakeSegment.hxx>
 #include <GC_MakeArcOfCircle.hxx>
 #include <GProp_GProps.hxx>
+#include <Geom2d_BezierCurve.hxx>
 #include <GeomAPI_Interpolate.hxx>
 #include <GeomAPI_PointsToBSpline.hxx>
 #include <Geom_BSplineCurve.hxx>
+#include <Geom_ConicalSurface.hxx>
+#include <Geom_CylindricalSurface.hxx>
 #include <Geom_Plane.hxx>
 #include <Geom_RectangularTrimmedSurface.hxx>
 #include <ShapeAnalysis.hxx>
@@ -44,6 +51,7 @@
 #include <ShapeExtend_WireData.hxx>
 #include <Standard_Failure.hxx>
 #include <TColgp_Array1OfPnt.hxx>
+#include <TColgp_Array1OfPnt2d.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_IndexedDataMapOfShapeListOfShape.hxx>
@@ -102,6 +110,57 @@ class ShapeMaker {
       default:
         return Named("drilled", Drilled());
     }
+  }
+
+  /// A band that winds round a cylinder or a cone, and gets narrower outwards.
+  TopoDS_Shape Thread() {
+    const double turns = m_random(1.2, 5), pitch = m_random(0.5, 1.2), radius = m_random(2.5, 4);
+    const double height = m_random(0.1, 0.4), depth = Maybe() ? height : -height;
+    const double angle = Maybe() ? 0 : m_random(-0.25, 0.25);
+    const bool isPointed = Maybe();
+    BRepOffsetAPI_ThruSections loft(/*isSolid=*/true);
+    for (const bool isOutside : {false, true}) {
+      const double r = radius + isOutside * depth;
+      const Handle(Geom_Surface) ground =
+          angle == 0 ? Handle(Geom_Surface)(new Geom_CylindricalSurface(gp::XOY(), r))
+                     : new Geom_ConicalSurface(gp::XOY(), angle, r);
+      const double width = m_random(0.1, 0.2) * pitch * (isOutside ? 1 : 2);
+      loft.AddWire(Band(ground, {turns * kTurn, turns * pitch}, width, isPointed));
+    }
+    loft.CheckCompatibility(false);
+    loft.Build();
+    Require(loft.IsDone(), "no thread");
+    return Named("thread", loft.Shape());
+  }
+
+  /// A plate of this thickness, or a block with a step of this height.
+  TopoDS_Shape Stepped(double height) {
+    const TopoDS_Face outline = Profile(0);
+    TopoDS_Shape shape = BRepPrimAPI_MakePrism(outline, gp_Vec(0, height, 0)).Shape();
+    if (!Maybe(3)) {
+      const double depth = Length(0.5, 4);
+      gp_Trsf wider;
+      wider.SetScale(gp_Pnt(0, 0, 0), m_random(1.1, 1.5));
+      const TopoDS_Shape base = BRepBuilderAPI_Transform(outline, wider, /*Copy=*/true).Shape();
+      shape = BRepAlgoAPI_Fuse(shape, BRepPrimAPI_MakePrism(base, gp_Vec(0, -depth, 0))).Shape();
+    }
+    // Many systems store flat and round walls as splines, too.
+    if (Maybe()) shape = BRepBuilderAPI_NurbsConvert(shape).Shape();
+    return Named("stepped", shape);
+  }
+
+  /// Its top slopes by so much, inwards or outwards.
+  TopoDS_Shape Washer(double slope) {
+    const double inside = Length(0.5, 3), outside = inside + Length(0.5, 3);
+    const double height = Length(0.2, 3);
+    std::vector<gp_Pnt> corners = {{inside, 0, 0}, {outside, 0, 0}, {outside, 0, height},
+                                   {inside, 0, height + (Maybe() ? slope : -slope)}};
+    if (Maybe()) std::reverse(corners.begin(), corners.end());
+    BRepBuilderAPI_MakePolygon outline;
+    for (const gp_Pnt& corner : corners) outline.Add(corner);
+    outline.Close();
+    const TopoDS_Face profile = BRepBuilderAPI_MakeFace(outline.Wire());
+    return Named("washer", BRepPrimAPI_MakeRevol(profile, gp::OZ()).Shape());
   }
 
  private:
@@ -219,6 +278,35 @@ class ShapeMaker {
     chamfer.Build();
     Require(chamfer.IsDone(), "no chamfer");
     return chamfer.Shape();
+  }
+
+  // From the origin to `end`, in the parameters of the ground.
+  static TopoDS_Wire Band(const Handle(Geom_Surface) & ground, const gp_Pnt2d& end, double width,
+                          bool isPointed) {
+    const gp_Pnt2d start(0, 0);
+    std::vector<Handle(Geom2d_Curve)> sides;
+    const auto add = [&](const gp_Pnt2d& from, const gp_Pnt2d& to) {
+      sides.push_back(GCE2d_MakeSegment(from, to).Value());
+    };
+    if (isPointed) {
+      add(start, end);
+      TColgp_Array1OfPnt2d poles(1, 3);
+      poles(1) = end;
+      poles(2) = gp_Pnt2d(end.X() / 2, end.Y() / 2 + 2 * width);
+      poles(3) = start;
+      sides.push_back(new Geom2d_BezierCurve(poles));
+    } else {
+      const gp_Vec2d up(0, width);
+      add(start, end);
+      add(end, end.Translated(up));
+      add(end.Translated(up), start.Translated(up));
+      add(start.Translated(up), start);
+    }
+    BRepBuilderAPI_MakeWire wire;
+    for (const Handle(Geom2d_Curve) & side : sides) wire.Add(BRepBuilderAPI_MakeEdge(side, ground));
+    const TopoDS_Wire made = wire;
+    Require(BRepLib::BuildCurves3d(made), "no curves in space");
+    return made;
   }
 
   // A closed outline round (x, 0) in the plane of x and z, about 2 to 5 large: lines, arcs,
@@ -552,8 +640,24 @@ double SmallestLengthOf(const TopoDS_Shape& shape) {
   return smallest;
 }
 
-double VolumeOfMesh(const TopoDS_Shape& shape, double size) {
+// One of its faces winds more than once.
+bool IsThread(const TopoDS_Shape& shape) {
+  for (TopExp_Explorer at(shape, TopAbs_FACE); at.More(); at.Next()) {
+    const TopoDS_Face& face = TopoDS::Face(at.Current());
+    const BRepAdaptor_Surface surface(face);
+    double u1 = 0, u2 = 0, v1 = 0, v2 = 0;
+    BRepTools::UVBounds(face, u1, u2, v1, v2);
+    if (surface.IsUPeriodic() && u2 - u1 > 1.1 * surface.UPeriod()) return true;
+  }
+  return false;
+}
+
+void Mesh(const TopoDS_Shape& shape, double size) {
   BRepMesh_IncrementalMesh(shape, 1e-4 * size, /*isRelative=*/false, /*theAngDeflection=*/0.1);
+}
+
+double VolumeOfMesh(const TopoDS_Shape& shape, double size) {
+  Mesh(shape, size);
   GProp_GProps volume;
   BRepGProp::VolumeProperties(shape, volume, /*OnlyClosed=*/false, /*SkipShared=*/false,
                               /*UseTriangulation=*/true);
@@ -578,16 +682,14 @@ RandomPart::RandomPart(unsigned seed, unsigned telling) {
   Random random(seed);
   way = static_cast<PrcOfShape::Way>(seed % 3);
   try {
-    shape = ShapeMaker(random, kind).Make();
-    Random rare(seed + 3);
-    if (telling & kRareKinds && rare.Whole(1, 4) == 1) shape = Hollowed(shape, rare, kind);
-    shape = Moved(shape, random);
+    MakeShape(seed, telling, random);
     CheckIsSolid(shape);
     Judge(random);
     if (telling & kOtherWords) ChooseWords(seed);
     if (telling & kRareKinds) ChooseRareKinds(seed);
     tolerance = hasTolerance ? 1e-6 * size : 0;
     if (telling & kForeign) ChooseForeignWords(seed);
+    if (telling & kFine) ChooseFineWords(seed);
     WriteFile(seed);
   } catch (const std::exception& error) {
     fault = error.what();
@@ -596,11 +698,32 @@ RandomPart::RandomPart(unsigned seed, unsigned telling) {
   }
 }
 
-RandomPart::RandomPart(const TopoDS_Shape& shape, PrcOfShape::Way way, double tolerance)
-    : kind("chosen"), way(way), shape(shape) {
+RandomPart::RandomPart(const TopoDS_Shape& shape, PrcOfShape::Way way, double tolerance,
+                       const PrcOfShape::Wording& wording)
+    : kind("chosen"), way(way), wording(wording), shape(shape) {
   Random random;
   Judge(random);
-  file = PrcExact::FileOf({PrcOfShape::Body(shape, way, tolerance)}, 8137, tolerance);
+  file = PrcExact::FileOf({PrcOfShape::Body(shape, way, tolerance, wording)}, 8137, tolerance);
+}
+
+void RandomPart::MakeShape(unsigned seed, unsigned telling, Random& random) {
+  // By other dice, so that most seeds keep the parts that they had before there were these.
+  Random fine(seed + 5);
+  const int chosen = telling & kFine ? fine.Whole(1, 12) : 0;
+  if (chosen == 1) {
+    shape = ShapeMaker(fine, kind).Thread();
+    // Without UV curves, nothing tells how often its edges wind.
+    if (way == PrcOfShape::kBare) way = PrcOfShape::kSeams;
+  } else if (chosen == 2) {
+    shape = ShapeMaker(fine, kind).Stepped(std::pow(10, fine(-3.6, -2.8)));
+  } else if (chosen == 3) {
+    shape = ShapeMaker(fine, kind).Washer(std::pow(10, fine(-5, -2)));
+  } else {
+    shape = ShapeMaker(random, kind).Make();
+    Random rare(seed + 3);
+    if (telling & kRareKinds && rare.Whole(1, 4) == 1) shape = Hollowed(shape, rare, kind);
+  }
+  shape = Moved(shape, random);
 }
 
 // By dice of their own: the part is the same in any words.
@@ -634,6 +757,16 @@ void RandomPart::ChooseForeignWords(unsigned seed) {
   if (random.Whole(0, 1) == 0 || !hasTolerance) return;
   // Far below all that the part has, and below the chord height.
   tolerance = std::min(SmallestLengthOf(shape) / part, size / 1500);
+  fineness.chordHeightRatio = std::min(fineness.chordHeightRatio, 0.2 * size / tolerance);
+}
+
+void RandomPart::ChooseFineWords(unsigned seed) {
+  Random random(seed + 6);
+  if (kind == "thread") wording.startSpeed = random(0.7, 1.4);
+  if (kind == "washer") wording.hasTightDomains = true;
+  if (kind != "stepped") return;
+  hasTolerance = true;
+  tolerance = SmallestLengthOf(shape) * random(1.05, 3);
   fineness.chordHeightRatio = std::min(fineness.chordHeightRatio, 0.2 * size / tolerance);
 }
 
@@ -678,16 +811,22 @@ void RandomPart::Judge(Random& random) {
   ShapeAnalysis_ShapeTolerance tolerance;
   Require(tolerance.Tolerance(shape, /*largest=*/1) < 2e-4 * size, "not precise");
 
+  // The kernel adds up too few points along several turns.
+  const bool byMesh = IsThread(shape);
+  if (byMesh) Mesh(shape, size);
   GProp_GProps volume;
-  BRepGProp::VolumeProperties(shape, volume);
+  BRepGProp::VolumeProperties(shape, volume, /*OnlyClosed=*/false, /*SkipShared=*/false, byMesh);
   truth.volume = volume.Mass();
   const gp_Pnt centre = volume.CentreOfMass();
   truth.centre = {centre.X(), centre.Y(), centre.Z()};
   Require(truth.volume > 1e-9 * std::pow(size, 3), "inside out");
   // Either way the kernel may be off, by far more than a fine mesh is.
-  GProp_GProps other;
-  BRepGProp::VolumeProperties(shape, other, /*Eps=*/1e-4);
-  truth.volumeError = std::max(0.006 * truth.volume, std::fabs(truth.volume - other.Mass()));
+  truth.volumeError = 0.006 * truth.volume;
+  if (!byMesh) {
+    GProp_GProps other;
+    BRepGProp::VolumeProperties(shape, other, /*Eps=*/1e-4);
+    truth.volumeError = std::max(truth.volumeError, std::fabs(truth.volume - other.Mass()));
+  }
   // Both ways err on flat faces within splines of many spans, as walls have them.
   if (kind.rfind("hollow", 0) == 0) {
     truth.volumeError += std::fabs(truth.volume - VolumeOfMesh(shape, size));
@@ -697,7 +836,7 @@ void RandomPart::Judge(Random& random) {
   for (TopExp_Explorer at(shape, TopAbs_FACE); at.More(); at.Next(), ++number) {
     const TopoDS_Face& face = TopoDS::Face(at.Current());
     GProp_GProps area;
-    BRepGProp::SurfaceProperties(face, area);
+    BRepGProp::SurfaceProperties(face, area, /*SkipShared=*/false, byMesh);
     truth.area += area.Mass();
     const std::string name = NameOf(face);
     if (name == "plane") {
@@ -707,6 +846,7 @@ void RandomPart::Judge(Random& random) {
     }
     AddPoints(face, number, name, random);
   }
+  BRepTools::Clean(shape);
 }
 
 void RandomPart::AddPoints(const TopoDS_Face& face, int number, const std::string& name,

@@ -21,10 +21,12 @@ struct RandomPart {
     kOtherWords = 1,  // it leaves out what files may leave out, and asks for any fineness
     kRareKinds = 2,   // faces and edges are stored as rarer kinds that have the same points
     kForeign = 4,     // units, tolerances, domains and poles as only some systems state them
+    kFine = 8,        // some are threads, or slope or have steps by less than the tolerance
   };
   explicit RandomPart(unsigned seed, unsigned telling = 0);
   /// A part that somebody chose, for the same judge.
-  RandomPart(const TopoDS_Shape& shape, PrcOfShape::Way way, double tolerance);
+  RandomPart(const TopoDS_Shape& shape, PrcOfShape::Way way, double tolerance,
+             const PrcOfShape::Wording& wording = {});
 
   /// Why there is no part: OpenCASCADE could not make the shape, or made it wrongly.
   std::string fault;
@@ -50,9 +52,11 @@ struct RandomPart {
   std::string Loss() const;
 
  private:
+  void MakeShape(unsigned seed, unsigned telling, class Random& random);
   void ChooseWords(unsigned seed);
   void ChooseRareKinds(unsigned seed);
   void ChooseForeignWords(unsigned seed);
+  void ChooseFineWords(unsigned seed);
   void WriteFile(unsigned seed);
   void Judge(class Random& random);
   void AddPoints(const class TopoDS_Face& face, int number, const std::string& name,

@@ -677,7 +677,10 @@ RareKinds::Stored RareKinds::SurfaceOf(const TopoDS_Face& face, const Bounds& b)
   std::array<int, 5> kinds = {0, 1, 2, 3, 4};
   std::shuffle(kinds.begin(), kinds.end(), m_random.engine);
   const auto tube = TubeOf(surface, b);
+  // What is made of circles winds no more than once.
+  const bool isThread = surface->IsUPeriodic() && b.u2 - b.u1 > 1.0001 * kTurn;
   for (const int kind : kinds) {
+    if (isThread && kind != 4) continue;
     Stored stored;
     try {
       if (kind == 0 && tube) stored = AsBall(*tube, face);

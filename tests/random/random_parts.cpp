@@ -26,14 +26,16 @@ const char kUsage[] =
     "--full        files that leave nothing out\n"
     "--common      no rare kinds of faces and edges\n"
     "--usual       units, tolerances, domains and poles as most systems state them\n"
-    "--plain       all three, as most of RandomPart_test.cpp\n";
+    "--coarse      no threads, and nothing that slopes or has steps by less than the tolerance\n"
+    "--plain       all four, as most of RandomPart_test.cpp\n";
 
 struct Options {
   unsigned first = 0, count = 0;
   int jobs = 2;
   unsigned seconds = 20;
   std::string file;
-  unsigned telling = RandomPart::kOtherWords | RandomPart::kRareKinds | RandomPart::kForeign;
+  unsigned telling = RandomPart::kOtherWords | RandomPart::kRareKinds | RandomPart::kForeign |
+                     RandomPart::kFine;
 };
 
 const char* const kWays[] = {"seams", "rings", "bare", "compact"};
@@ -217,6 +219,8 @@ int main(int count, char** arguments) {
       options.telling &= ~RandomPart::kRareKinds;
     } else if (argument == "--usual") {
       options.telling &= ~RandomPart::kForeign;
+    } else if (argument == "--coarse") {
+      options.telling &= ~RandomPart::kFine;
     } else {
       numbers.push_back(std::strtoul(argument.c_str(), nullptr, 10));
     }
