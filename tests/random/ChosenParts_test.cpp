@@ -1,8 +1,18 @@
 // Solids that show one fault each, in the ways of the files that people have.
 #include <BRepAlgoAPI_Cut.hxx>
+#include <BRepBuilderAPI_MakeEdge.hxx>
+#include <BRepBuilderAPI_MakeWire.hxx>
+#include <BRepLib.hxx>
+#include <BRepOffsetAPI_ThruSections.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
+#include <GCE2d_MakeSegment.hxx>
+#include <Geom2d_Ellipse.hxx>
+#include <Geom2d_TrimmedCurve.hxx>
+#include <Geom_CylindricalSurface.hxx>
+#include <TopoDS_Edge.hxx>
+#include <TopoDS_Wire.hxx>
 #include <gtest/gtest.h>
 
 #include "tests/random/RandomPart.h"
@@ -27,21 +37,47 @@ TopoDS_Shape TiltedBall(double tilt) {
   return Without(BRepPrimAPI_MakeSphere(place, 10).Shape(), gp_Pnt(-45, -45, 8));
 }
 
+// Between half ellipses and their long axes, drawn on two cylinders.  In space the ellipses become
+// splines, at another speed.
+TopoDS_Shape Thread(double turns) {
+  const gp_Vec2d way(turns * 2 * kPi, turns);
+  BRepOffsetAPI_ThruSections thread(/*isSolid=*/true);
+  for (const double height : {0.0, 0.2}) {
+    const Handle(Geom_Surface) ground = new Geom_CylindricalSurface(gp::XOY(), 3 + height);
+    const Handle(Geom2d_Curve) ellipse =
+        new Geom2d_Ellipse(gp_Ax2d(gp_Pnt2d(way.XY() / 2), gp_Dir2d(way)), way.Magnitude() / 2,
+                           /*MinorRadius=*/0.4 - height);
+    const Handle(Geom2d_Curve) half = new Geom2d_TrimmedCurve(ellipse, 0, kPi);
+    const Handle(Geom2d_TrimmedCurve) axis =
+        GCE2d_MakeSegment(ellipse->Value(0), ellipse->Value(kPi)).Value();
+    const TopoDS_Wire outline = BRepBuilderAPI_MakeWire(BRepBuilderAPI_MakeEdge(half, ground),
+                                                        BRepBuilderAPI_MakeEdge(axis, ground));
+    BRepLib::BuildCurves3d(outline);
+    thread.AddWire(outline);
+  }
+  thread.CheckCompatibility(false);
+  return thread.Shape();
+}
+
 }  // namespace
 
 TEST(ChosenParts, AreClosed) {
   const struct {
     const char* what;
     TopoDS_Shape shape;
+    bool needsUVCurves = false;
   } parts[] = {
       {"a flat cone cut just before its tip", FlatCone(-0.05)},
       {"a flat cone cut just behind its tip", FlatCone(0.05)},
       {"a ball whose pole lies just inside the cut", TiltedBall(0.63)},
       {"a ball whose pole lies just outside the cut", TiltedBall(0.66)},
       {"an eighth of a ball", BRepPrimAPI_MakeSphere(5, -kPi / 2, 0, kPi / 2).Shape()},
+      {"a thread of two turns and a half", Thread(2.5), /*needsUVCurves=*/true},
+      {"a thread that ends above its start", Thread(3), /*needsUVCurves=*/true},
   };
   for (const auto& part : parts) {
     for (const PrcOfShape::Way way : {PrcOfShape::kSeams, PrcOfShape::kRings, PrcOfShape::kBare}) {
+      if (way == PrcOfShape::kBare && part.needsUVCurves) continue;
       for (const double tolerance : {1e-3, 1e-5}) {
         SCOPED_TRACE(std::string(part.what) + ", way " + std::to_string(way) + ", tolerance " +
                      std::to_string(tolerance));

@@ -80,6 +80,11 @@ QvgVector2d QvgParam2d::ConvParamToAnalyticParam(const QvgVector2d& p, bool anal
   return analyticOrder && m_isSwapUV ? stSwapped(analytic) : analytic;
 }
 
+// The t that stands for the same place, and is no farther than half a turn from `near`.
+static double stInTurnOf(double near, double t, double period) {
+  return t + std::round((near - t) / period) * period;
+}
+
 QvgVector2d QvgParam2d::ConvAnalyticParamToParam(const QvgVector2d& p, bool analyticOrder,
                                                  const QvgVector2d* reference,
                                                  const QvgVector2d* tolerance) const {
@@ -87,10 +92,32 @@ QvgVector2d QvgParam2d::ConvAnalyticParamToParam(const QvgVector2d& p, bool anal
   const QvgVector2d s = swap ? stSwapped(p) : p;
   const auto convert = [&](const stParam& param, int i) {
     if (!param) return s[i];
-    return param->ConvAnalyticParamToParam(s[i], reference ? &(*reference)[i] : nullptr,
+    const double* const near = reference ? &(*reference)[i] : nullptr;
+    const double period = near ? PeriodOfSeveralTurns(i) : 0.0;
+    if (period > 0.0) {
+      return stInTurnOf(*near, param->ConvAnalyticParamToParam(s[i]), period);
+    }
+    return param->ConvAnalyticParamToParam(s[i], near,
                                            tolerance ? &(*tolerance)[swap ? 1 - i : i] : nullptr);
   };
   return {convert(m_u, 0), convert(m_v, 1)};
+}
+
+// 0 where the domain has one turn at most, which may be rounded: then the mapping has all of it.
+double QvgParam2d::PeriodOfSeveralTurns(int axis) const {
+  const stParam& param = axis == 0 ? m_u : m_v;
+  double period = 0.0;
+  if (!param || !param->IsPeriodic() || QvFailed(param->GetPeriod(period))) return 0.0;
+  return m_domain.Range(axis).Length() > 1.001 * period ? period : 0.0;
+}
+
+QvgVector2d QvgParam2d::InNearestTurn(const QvgVector2d& p, const QvgVector2d& reference) const {
+  QvgVector2d moved = p;
+  for (const int axis : {0, 1}) {
+    const double period = PeriodOfSeveralTurns(axis);
+    if (period > 0.0) moved[axis] = stInTurnOf(reference[axis], p[axis], period);
+  }
+  return moved;
 }
 
 // Every combination of an interval of u with one of v.
@@ -175,11 +202,15 @@ enum_QvStatus QvgParam2d::SwapUV() {
   return m_domain.Init(stSwapped(m_domain.Min()), stSwapped(m_domain.Max()));
 }
 
-// `fits` turns false for an interval of several turns, which leaves one.
+// `fits` turns false for an interval of several turns, of which the mapping keeps the first.
 static void stTakeOver(const QvgParam1d& current, QvgParam1d& param, bool& fits) {
   param.GetCoeffA() = current.GetCoeffA();
   param.GetCoeffB() = current.GetCoeffB();
-  fits &= !QvFailed(param.SetTrimInterval(current.GetInterval()));
+  if (!QvFailed(param.SetTrimInterval(current.GetInterval()))) return;
+  fits = false;
+  double period = 0.0;
+  param.GetPeriod(period);
+  param.SetTrimInterval({current.GetMin(), current.GetMin() + period});
 }
 
 // `out` stays null where the plain mapping is the right one.
@@ -223,9 +254,14 @@ enum_QvStatus QvgParam2d::ReconstructLike(bool analyticU, const QvgParam1d& like
   QV_RETURN_IF_FAILED(like.MakeStick(made));
   bool fits = true;
   stTakeOver(*current, *made, fits);
-  (analyticU != m_isSwapUV ? m_u : m_v).reset(made);
-  if (fits) UpdateDomain();
-  return kStatusOk;
+  const int axis = analyticU != m_isSwapUV ? 0 : 1;
+  (axis == 0 ? m_u : m_v).reset(made);
+  if (!fits) return kStatusOk;
+  // The other direction may have several turns, of which its mapping knows one.
+  QvgVector2d min = m_domain.Min(), max = m_domain.Max();
+  min[axis] = made->GetMin();
+  max[axis] = made->GetMax();
+  return m_domain.Init(min, max);
 }
 
 enum_QvStatus QvgParam2d::Reverse(bool analyticU) {

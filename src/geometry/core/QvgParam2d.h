@@ -62,6 +62,9 @@ class QvgParam2d {
   QvgVector2d ConvAnalyticParamToParam(const QvgVector2d& p, bool analyticOrder,
                                        const QvgVector2d* reference = nullptr,
                                        const QvgVector2d* tolerance = nullptr) const;
+  /// The same place in the turn that is nearest to `reference`, where the domain has several turns,
+  /// as that of a thread; elsewhere `p`.  Both are in the user's order.
+  QvgVector2d InNearestTurn(const QvgVector2d& p, const QvgVector2d& reference) const;
 
   /// The analytic domains that a domain covers, in analytic order: more than one where a
   /// direction starts again inside it.  `splitFlags`, if given, is appended to: false for a split
@@ -116,6 +119,7 @@ class QvgParam2d {
   enum_QvStatus ChangeBoth(const QvgDomain& domain,
                            enum_QvStatus (QvgParam1d::*change)(const QvgInterval&));
   void UpdateDomain();
+  double PeriodOfSeveralTurns(int axis) const;
 
   std::unique_ptr<QvgParam1d> m_u;
   std::unique_ptr<QvgParam1d> m_v;

@@ -113,6 +113,12 @@ enum_QvStatus QvgPeriodicParam1d::FindEnds(const QvgInterval& interval, bool fro
 enum_QvStatus QvgPeriodicParam1d::ConvIntervalToAnalyticHull(const QvgInterval& interval,
                                                              QvgInterval& out,
                                                              bool& isSplit) const {
+  // What winds more than once, as threads do, has every value.  Nothing winds a million times.
+  const double length = std::fabs(m_a) * interval.Length();
+  if (interval.IsValid() && QvgMath::IsMore(length, m_period) && length < 1e6 * m_period) {
+    isSplit = false;
+    return out.Init(m_start, m_start + m_period);
+  }
   double start = 0.0, end = 0.0;
   const enum_QvStatus status = FindEnds(interval, /*fromPeriodStart=*/true, start, end, isSplit);
   if (QvFailed(status)) return status;

@@ -87,7 +87,7 @@ enum_QvStatus stFindPlaces(const QvgSurface& surface, const QvTessellatedPoint& 
     return TessProjectPoint(surface, point.Point3d(), tolerance, guess, seamCrossing, places);
   }
   places.ReSet();
-  places.Add(place);
+  places.Add(guess ? surface.GetParam()->InNearestTurn(place, *guess) : place);
   stAddOtherSides(surface, places);
   if (guess) {
     std::iter_swap(places.begin(),

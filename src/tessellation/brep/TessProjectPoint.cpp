@@ -62,7 +62,7 @@ static enum_QvStatus stProjectPointOnSurfaceUV(const QvgSurface& surface, const 
   unsigned int nearest = 0;
   for (unsigned int i = 0; i < feet.GetSize(); ++i) {
     if (feet[i].distance > 10.0 * tolerance) stGoAlongBorder(surface, point, feet[i]);
-    places.Add(feet[i].uv);
+    places.Add(guess ? surface.GetParam()->InNearestTurn(feet[i].uv, *guess) : feet[i].uv);
     if (guess && places[i].Distance(*guess) < places[nearest].Distance(*guess)) nearest = i;
   }
   std::swap(places[0], places[nearest]);
