@@ -1,17 +1,21 @@
 // Solids that show one fault each, in the ways of the files that people have.
 #include <BRepAlgoAPI_Cut.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepLib.hxx>
 #include <BRepOffsetAPI_ThruSections.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
+#include <BRepPrimAPI_MakeRevol.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
 #include <GCE2d_MakeSegment.hxx>
 #include <Geom2d_Ellipse.hxx>
 #include <Geom2d_TrimmedCurve.hxx>
 #include <Geom_CylindricalSurface.hxx>
 #include <TopoDS_Edge.hxx>
+#include <TopoDS_Face.hxx>
 #include <TopoDS_Wire.hxx>
 #include <gtest/gtest.h>
 
@@ -59,13 +63,31 @@ TopoDS_Shape Thread(double turns) {
   return thread.Shape();
 }
 
+// Its top falls outwards, by so little that it is all but flat.
+TopoDS_Shape Washer() {
+  const gp_Ax3 place(gp_Pnt(7, 14, 3), gp_Dir(0.7, 1, 2));
+  const auto corner = [&](double r, double z) {
+    return place.Location().Translated(gp_Vec(place.XDirection()) * r +
+                                       gp_Vec(place.Direction()) * z);
+  };
+  const TopoDS_Face profile =
+      BRepBuilderAPI_MakeFace(BRepBuilderAPI_MakePolygon(corner(5, 0), corner(5, 3),
+                                                         corner(7.2, 2.9999), corner(7.2, 0),
+                                                         /*Close=*/true)
+                                  .Wire());
+  return BRepPrimAPI_MakeRevol(profile, place.Axis()).Shape();
+}
+
 }  // namespace
 
 TEST(ChosenParts, AreClosed) {
+  PrcOfShape::Wording tight;
+  tight.hasTightDomains = true;
   const struct {
     const char* what;
     TopoDS_Shape shape;
     bool needsUVCurves = false;
+    PrcOfShape::Wording wording = {};
   } parts[] = {
       {"a flat cone cut just before its tip", FlatCone(-0.05)},
       {"a flat cone cut just behind its tip", FlatCone(0.05)},
@@ -74,6 +96,7 @@ TEST(ChosenParts, AreClosed) {
       {"an eighth of a ball", BRepPrimAPI_MakeSphere(5, -kPi / 2, 0, kPi / 2).Shape()},
       {"a thread of two turns and a half", Thread(2.5), /*needsUVCurves=*/true},
       {"a thread that ends above its start", Thread(3), /*needsUVCurves=*/true},
+      {"a cone that is all but flat, and ends with its face", Washer(), false, tight},
   };
   for (const auto& part : parts) {
     for (const PrcOfShape::Way way : {PrcOfShape::kSeams, PrcOfShape::kRings, PrcOfShape::kBare}) {
@@ -81,7 +104,7 @@ TEST(ChosenParts, AreClosed) {
       for (const double tolerance : {1e-3, 1e-5}) {
         SCOPED_TRACE(std::string(part.what) + ", way " + std::to_string(way) + ", tolerance " +
                      std::to_string(tolerance));
-        EXPECT_EQ("", RandomPart(part.shape, way, tolerance).Loss());
+        EXPECT_EQ("", RandomPart(part.shape, way, tolerance, part.wording).Loss());
       }
     }
   }

@@ -198,10 +198,16 @@ enum_QvStatus QvgCone::AnalyticPointSolve(const QvgDomain& adomain, bool nearest
     }
   }
 
-  // Nearly flat, it has the foot on its other half at about the same place.
+  // Nearly flat, it has the foot on its other half at about the same place: the one in the domain
+  // counts, or, as rounding may put both outside, the one next to it.
   if (solutions.GetSize() > 1 && isNearlyFlat) {
+    const auto outside = [&](const QvgVector2d& uv) {
+      return std::fabs(uv.y - adomain.Range(1).ClosestPoint(uv.y));
+    };
+    double least = HUGE_VAL;
+    for (const QvgVector2d& uv : solutions) least = std::fmin(least, outside(uv));
     for (unsigned int i = solutions.GetSize(); i-- > 0;) {
-      if (!adomain.Range(1).IsPointIn(solutions[i].y, /*strict=*/false)) solutions.RemoveAt(i);
+      if (outside(solutions[i]) > least) solutions.RemoveAt(i);
     }
   }
   return kStatusOk;
