@@ -4,6 +4,7 @@
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
+#include <BRepBuilderAPI_NurbsConvert.hxx>
 #include <BRepLib.hxx>
 #include <BRepOffsetAPI_ThruSections.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
@@ -78,6 +79,11 @@ TopoDS_Shape Washer() {
   return BRepPrimAPI_MakeRevol(profile, place.Axis()).Shape();
 }
 
+// With splines for faces.
+TopoDS_Shape Foil() {
+  return BRepBuilderAPI_NurbsConvert(BRepPrimAPI_MakeBox(5, 4, 0.0009).Shape()).Shape();
+}
+
 }  // namespace
 
 TEST(ChosenParts, AreClosed) {
@@ -97,6 +103,7 @@ TEST(ChosenParts, AreClosed) {
       {"a thread of two turns and a half", Thread(2.5), /*needsUVCurves=*/true},
       {"a thread that ends above its start", Thread(3), /*needsUVCurves=*/true},
       {"a cone that is all but flat, and ends with its face", Washer(), false, tight},
+      {"a foil thinner than the tolerance", Foil()},
   };
   for (const auto& part : parts) {
     for (const PrcOfShape::Way way : {PrcOfShape::kSeams, PrcOfShape::kRings, PrcOfShape::kBare}) {

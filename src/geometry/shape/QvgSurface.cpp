@@ -160,6 +160,37 @@ enum_QvStatus QvgSurface::NormalToModel(const QvgParam2d& param, const QvgTransf
   return transform->TransformVector(normal, normal);
 }
 
+// The lengths of the lines along u and v through a place, as fast as these run there.  A derivative
+// alone is small, too, where a parameter runs fast, as one that counts degrees.
+static enum_QvStatus stMeasureLines(const QvgSurface& surface, const QvgVector2d& uv, double tol,
+                                    QvgVector2d& lengths) {
+  QvgVector3d d[QvgDerivatives::Count(1, 1)];
+  QV_RETURN_IF_FAILED(surface.Evaluate(uv, /*order=*/1, std::min(QvgMath::TolEvalPt(), tol),
+                                       /*onExtension=*/false, d));
+  const QvgVector2d size = surface.GetDomain().Diagonal();
+  lengths.set(d[QvgDerivatives::Index(1, 0, /*vOrder=*/1)].length() * size.x,
+              d[QvgDerivatives::Index(0, 1, /*vOrder=*/1)].length() * size.y);
+  return kStatusOk;
+}
+
+// Whether a line is far shorter than those beside it.  On a surface that is narrower than the
+// tolerance all lines are short, and yet it is no pole.
+static bool stHasShrunk(const QvgSurface& surface, const QvgVector2d& uv, int axis, double length,
+                        double tol) {
+  constexpr double kFarShorter = 0.1;
+  if (QvgMath::IsZero(length)) return true;
+  const QvgInterval beside = surface.GetDomain().Range(1 - axis);
+  for (const double value : {(beside.Min() + beside.Max()) / 2.0, beside.Min(), beside.Max()}) {
+    QvgVector2d there = uv, lengths;
+    there[1 - axis] = value;
+    if (!QvFailed(stMeasureLines(surface, there, tol, lengths)) &&
+        length < kFarShorter * lengths[axis]) {
+      return true;
+    }
+  }
+  return false;
+}
+
 enum_QvStatus QvgSurface::IsSingularity(const QvgVector2d& uv, const double& tol, bool& direction,
                                         bool& singular) const {
   singular = false;
@@ -169,16 +200,11 @@ enum_QvStatus QvgSurface::IsSingularity(const QvgVector2d& uv, const double& tol
     return kStatusOk;
   }
 
-  QvgVector3d d[QvgDerivatives::Count(1, 1)];
-  QV_RETURN_IF_FAILED(Evaluate(uv, /*order=*/1, std::min(QvgMath::TolEvalPt(), tol),
-                               /*onExtension=*/false, d));
-  // The length of the line that would shrink: a derivative alone is small, too, where a parameter
-  // runs fast, as one that counts degrees.
-  const QvgVector2d size = GetDomain().Diagonal();
-  for (const bool isU : {false, true}) {
-    const double speed = d[QvgDerivatives::Index(isU, !isU, /*vOrder=*/1)].length();
-    if (!(speed * (isU ? size.x : size.y) < tol)) continue;
-    direction = isU;
+  QvgVector2d lengths;
+  QV_RETURN_IF_FAILED(stMeasureLines(*this, uv, tol, lengths));
+  for (const int axis : {1, 0}) {
+    if (!(lengths[axis] < tol) || !stHasShrunk(*this, uv, axis, lengths[axis], tol)) continue;
+    direction = axis == 0;
     singular = true;
     break;
   }
