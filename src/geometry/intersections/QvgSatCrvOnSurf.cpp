@@ -176,7 +176,7 @@ enum_QvStatus QvgSatCrvOnSurf::AnalyticGetBreaks(const QvgInterval& interval, bo
   if (!Support() || UseApprox()) return kStatusOk;
   if (kinksOnly && !stMayPassKinks(*Support(), *m_curve2d, interval)) return kStatusOk;
   QvgBreaks ofSurface;
-  QvgFindBreaksAlong(*Support(), *m_curve2d, interval, ofSurface);
+  QvgFindBreaksAlong(*Support(), *m_curve2d, interval, ofSurface, kinksOnly);
   breaks.Append(kinksOnly ? ofSurface.kinks : ofSurface.all);
   return kStatusOk;
 }

@@ -219,7 +219,7 @@ static bool stIsStraight(const QvgCurve& curve) {
 }
 
 void QvgFindBreaksAlong(const QvgSurface& surface, const QvgCurve& curve, const QvgInterval& range,
-                        QvgBreaks& breaks) {
+                        QvgBreaks& breaks, bool kinksOnly) {
   // Between two of these u and v grow or shrink all the way, or nearly so.
   const bool isStraight = stIsStraight(curve);
   const int parts = isStraight ? 1 : 8;
@@ -256,7 +256,7 @@ void QvgFindBreaksAlong(const QvgSurface& surface, const QvgCurve& curve, const 
         }
       }
     };
-    add(passed.all, breaks.all);
+    if (!kinksOnly) add(passed.all, breaks.all);
     add(passed.kinks, breaks.kinks);
   }
   std::sort(breaks.all.begin(), breaks.all.end());

@@ -27,6 +27,7 @@ void QvgFindBreaks(const QvgSurface& surface, int axis, const QvgInterval& range
 void QvgFindAnalyticBreaks(const QvgSurface& surface, int analyticAxis, const QvgInterval& range,
                            QvgBreaks& breaks);
 
-/// Adds the places where a curve in the parameter plane passes those of the surface.
+/// Adds the places where a curve in the parameter plane passes those of the surface.  Each of them
+/// is searched for, so whoever needs the kinks alone says so.
 void QvgFindBreaksAlong(const QvgSurface& surface, const QvgCurve& curve, const QvgInterval& range,
-                        QvgBreaks& breaks);
+                        QvgBreaks& breaks, bool kinksOnly = false);
