@@ -55,6 +55,12 @@ static QvString stJoin(std::wstring_view first, std::wstring_view second) {
   return QvString(joined.append(first).append(second).c_str());
 }
 
+// Where an occurrence has no identifier it may be a long text, which all names below repeat.
+static QvString stSuffix(std::wstring_view suffix) {
+  auto* helper = QvNuvoCascadedAttributes::stm_psGlobalHelper;
+  return stJoin(suffix.substr(0, helper ? helper->names.Take(suffix.size()) : suffix.npos), {});
+}
+
 // What an occurrence is called, without its identifier: where it has no name of its own, that of
 // the one that it stands for.
 static std::wstring_view stOccurenceName(const QvProductOccurence* occurence) {
@@ -72,8 +78,7 @@ int QvNuvoCascadedAttributes::ComputeUniqueNameID(const QvStep& entity) {
 
   const auto* occurence = QvCast<QvProductOccurence>(&entity);
   if (occurence && !identifier.empty()) {
-    // Without an identifier it may be a whole text, which all names below would repeat.
-    m_suffix = stJoin(identifier.substr(0, NodeNames::kUsualLength), {});
+    m_suffix = std::make_shared<std::wstring>(identifier);
     const std::wstring_view name = stOccurenceName(occurence);
     if (!name.empty()) {
       m_uniqueName = stJoin(name, identifier);
@@ -87,6 +92,6 @@ int QvNuvoCascadedAttributes::ComputeUniqueNameID(const QvStep& entity) {
   const QvString name = given.find(L'.') != given.npos
                             ? stJoin(stBeforeLastPoint(given), identifier)
                             : stJoin(localName, {});
-  m_uniqueName = QvUniqueNameForPdf::BuildCompoundName(name, m_suffix);
+  m_uniqueName = QvUniqueNameForPdf::BuildCompoundName(name, m_suffix ? stSuffix(*m_suffix) : L"");
   return 1;
 }

@@ -2,6 +2,7 @@
 
 #include <bitset>
 #include <memory>
+#include <string>
 
 #include "prc/graphics/QvFilter.h"
 #include "prc/model/QvCascadedAttributes.h"
@@ -42,7 +43,8 @@ class QvNuvoCascadedAttributes : public QvCascadedAttributes {
   static QvPMITessellationBuilder* stm_psPMITessellationBuilder;
 
  private:
-  QvString m_suffix;  // "." and the identifier of the nearest occurrence
+  // "." and the identifier of the nearest occurrence; null for none.
+  std::shared_ptr<const std::wstring> m_suffix;
   QvString m_uniqueName;
   QvLayers m_hiddenLayers;  // null for none
   double m_unitScale = 1.0;

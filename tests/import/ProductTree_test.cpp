@@ -54,8 +54,10 @@ TEST(ProductTree, NodesAreNamedByTheirEntityAndTheirPlace) {
   PrcOccurrence& bolt1 = prototype("Bolt.1");
   PrcOccurrence& bolt = prototype("Bolt");
   PrcOccurrence& inside = prototype("Inside");
+  const std::string text(300, 'x');
   std::vector<PrcLink> sons = {instance("Screw.3", bolt1), instance(".4", bolt1),
-                               instance(".5", bolt), prototype(".6")};
+                               instance(".5", bolt), prototype(".6"),
+                               prototype(("Nut." + text).c_str())};
   sons.push_back(WithoutIdentifier(model.AddOccurrence("Box.1", {}, {inside})));
   WithoutIdentifier(model.AddOccurrence("Assembly", {}, sons));
 
@@ -70,6 +72,8 @@ TEST(ProductTree, NodesAreNamedByTheirEntityAndTheirPlace) {
       "    Face5\n"
       "  node.66\n"
       "    Face6\n"
+      "  Nut\n"
+      "    Face" + text + "\n"
       "  Box.1\n"
       "    Inside1\n"
       "      Face1\n",
