@@ -774,6 +774,44 @@ TEST(ClosedFaces, BallsMayHaveNothingButASeam) {
   EXPECT_EQ("", MeshFault(Solid(100.0 * kPi, 500.0 / 3.0 * kPi, {0, 0, 0}), mesh.triangles, 0.02));
 }
 
+// Also where their vertex lies beside the surface.
+TEST(ClosedFaces, PolesAreOnePoint) {
+  QvPtr<QvgSphere> ball;
+  ASSERT_EQ(kStatusOk, QvgSphere::CreateRad(QvgAxis2Placement(), 5.0, QvOut(ball)));
+  QvPtr<QvgBSplineSurface> spline;
+  ASSERT_EQ(kStatusOk, ball->MakeQvNurb(nullptr, QvgApproxParameters(), QvOut(spline)));
+  const QvgVector3d beside(5e-5, 4e-5, 3e-5);
+  for (const QvPtr<QvgSurface>& surface : {QvPtr<QvgSurface>(ball), QvPtr<QvgSurface>(spline)}) {
+    for (const bool hasSenses : {true, false}) {
+      SCOPED_TRACE(testing::Message() << (surface == spline ? "spline" : "ball")
+                                      << ", senses told: " << hasSenses);
+      const QvPtr<QvBrepData> body = MakePatch(*surface, surface->GetDomain(), /*hasSeams=*/true,
+                                               /*hasUVCurves=*/true);
+      body->TopoContext()->SetTolerance(0.001);
+      body->TopoContext()->SetOuterLoopFirstLoop(true);
+      const QvPtr<QvLoop> loop = body->GetFace(0)->Loops()[0];
+      if (!hasSenses) loop->SetOrientationWithSurface(QvSense::kUnknown);
+      for (const QvPtr<QvCoEdge>& coEdge : loop->CoEdges()) {
+        for (const QvPtr<QvVertex>& vertex : {coEdge->Start(), coEdge->End()}) {
+          const double z = vertex->Point3d().z > 0.0 ? 5.0 : -5.0;
+          QvCast<QvUniqueVertex>(vertex.Value())->SetPoint3d(QvgVector3d(0, 0, z) + beside);
+        }
+      }
+      const MeshedBody mesh(*body, MeshSettings(0.05));
+      EXPECT_EQ(0, mesh.failures);
+      EXPECT_EQ("", MeshFault(Solid(100.0 * kPi, 500.0 / 3.0 * kPi, {0, 0, 0}), mesh.triangles,
+                              0.05));
+      for (const auto& triangle : mesh.triangles) {
+        for (const QvgVector3d& corner : triangle) {
+          if (std::hypot(corner.x, corner.y) < 0.001) {
+            EXPECT_NEAR(beside.x, corner.x, 1e-9);
+          }
+        }
+      }
+    }
+  }
+}
+
 // A loop that leads along the seam and back takes nothing away, but it is an edge like others.
 TEST(ClosedFaces, SeamsOfPiercedBallsAreDrawn) {
   QvPtr<QvgSphere> ball;

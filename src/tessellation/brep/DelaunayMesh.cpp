@@ -22,6 +22,7 @@ static enum_QvStatus stFinishFace(FaceMesh& face, QvTStructArray<QvgVector2d>* p
   }
   stInsertStripeSegments(face);
   stRefine(face);
+  stJoinPoles(face);
   QV_RETURN_IF_FAILED(stOutputTriangles(face, regions));
   if (places) stOutputPlaces(face, *places);
   return kStatusOk;

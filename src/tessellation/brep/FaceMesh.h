@@ -92,7 +92,9 @@ std::vector<unsigned int> stLabelStripeRegions(const DlMeshState& mesh);
 // MeshRefining.cpp: the other triangles get vertices between them where they leave the surface.
 void stRefine(FaceMesh& face);
 
-// MeshOutput.cpp: what is left goes into the record.  Answers -1 when there are none.
+// MeshOutput.cpp: each pole or tip becomes one point in space, its vertex.
+void stJoinPoles(FaceMesh& face);
+/// What is left goes into the record.  Answers -1 when there are none.
 enum_QvStatus stOutputTriangles(FaceMesh& face, QvTArray<unsigned int>* regions = nullptr);
 void stOutputPlaces(const FaceMesh& face, QvTStructArray<QvgVector2d>& places);
 

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <map>
 
 #include "geometry/shape/QvgSurface.h"
 #include "tessellation/brep/FaceMesh.h"
@@ -114,6 +115,111 @@ static void stSetNormals(const FaceMesh& face, QvNormalizedPoolOfPoints& pool,
   }
   triangle.SetNormalIndices(normals[0], normals[1], normals[2]);
 }
+
+namespace {
+
+// Makes one point of each pole or tip.  Its vertex may lie beside the surface, while the other
+// points of its line lie on it: between them would be a crack.  Only triangles learn that, when the
+// mesh is finished: an outline needs all places of the line, and points that are one would lose
+// theirs.
+class PoleJoiner {
+ public:
+  explicit PoleJoiner(FaceMesh& face)
+      : m_face(face),
+        m_pool(*face.record.PoolOfPoints()),
+        // A tolerance may be as large as the part.
+        m_tolerance(std::min(std::max(face.record.MaxVertexTol(), kRounding),
+                             face.record.ChordHeight())) {}
+
+  void Run() {
+    for (const QvArrayOfStripes& loop : m_face.record.Loops()) FindPoles(loop);
+    if (m_poles.empty()) return;
+    for (const QvArrayOfStripes& inner : m_face.record.Inner()) {
+      for (const QvPtr<QvStripe>& stripe : inner.Stripes()) JoinInnerPoints(*stripe);
+    }
+    if (m_joined.empty()) return;
+    DlMeshState& mesh = m_face.mesh;
+    for (unsigned int v = mesh.FirstVertex(); v != 0; v = mesh.NextVertex(v)) {
+      const auto joined = m_joined.find(mesh.Vertex(v).pointIndex);
+      if (joined == m_joined.end()) continue;
+      mesh.Vertex(v).pointIndex = joined->second;
+      mesh.Vertex(v).point3d = m_pool.Point3d(joined->second);
+    }
+  }
+
+ private:
+  static constexpr double kRounding = QvgMath::ZeroTolSqrt();
+
+  // `uv` as points have it.
+  bool IsSingular(const QvgVector2d& uv, double tolerance) const {
+    const QvgVector2d place(uv.x * m_face.scales.u, uv.y * m_face.scales.v);
+    bool isAlongU = false, isSingular = false;
+    return !QvFailed(m_face.surface.IsSingularity(m_face.ParametersAt(place), tolerance, isAlongU,
+                                                  isSingular)) &&
+           isSingular;
+  }
+  bool AreNear(int a, int b) const {
+    return a == b || m_pool.Point3d(a).Distance(m_pool.Point3d(b)) <= m_tolerance;
+  }
+
+  // A pole is an edge of its own, which begins at the vertex, or the gap between two edges.
+  void FindPoles(const QvArrayOfStripes& loop) {
+    for (unsigned int i = 0; i < loop.Size(); ++i) {
+      const QvStripe& stripe = *loop.Stripes()[i], &next = *loop.Stripes()[(i + 1) % loop.Size()];
+      if (stripe.GetNumberOfPoints() == 0 || next.GetNumberOfPoints() == 0) continue;
+      const QvPoint2dTess start = stripe.Points2d()[0], end = stripe.Points2d().end()[-1];
+      if (end != next.Points2d()[0] && IsSingular(end, m_tolerance)) {
+        AddPole(next.GetRealIndexInPool(0));
+      }
+      const QvTArray<int>& points = stripe.GetPoint3dIndex();
+      const int vertex = points[0];
+      // A small circle round a pole is none: its points are the neighbour's, too.
+      if (start == end ||
+          !std::all_of(points.begin(), points.end(), [&](int p) { return AreNear(p, vertex); }) ||
+          !IsSingular((QvgVector2d(start) + end) / 2.0, std::min(m_tolerance, kRounding))) {
+        continue;
+      }
+      AddPole(vertex);
+      for (unsigned int k = 1; k + 1 < points.GetSize(); ++k) Join(points[k], vertex);
+    }
+  }
+
+  void AddPole(int vertex) {
+    constexpr std::size_t kMostPoles = 16;  // a damaged outline may have thousands of gaps
+    if (m_poles.size() < kMostPoles && FindPole(vertex) == m_poles.end()) m_poles.push_back(vertex);
+  }
+  std::vector<int>::const_iterator FindPole(int point) const {
+    return std::find_if(m_poles.begin(), m_poles.end(),
+                        [&](int vertex) { return AreNear(point, vertex); });
+  }
+
+  void JoinInnerPoints(const QvStripe& stripe) {
+    for (unsigned int i = 0; i < stripe.GetNumberOfPoints(); ++i) {
+      const int point = stripe.GetRealIndexInPool(i);
+      const auto pole = FindPole(point);
+      if (pole != m_poles.end() && IsSingular(stripe.Points2d()[i], m_tolerance)) {
+        Join(point, *pole);
+      }
+    }
+  }
+
+  // Most vertices lie on the surface: there is no crack then.
+  void Join(int point, int vertex) {
+    if (m_pool.Point3d(point).Distance(m_pool.Point3d(vertex)) > kRounding) {
+      m_joined.emplace(point, vertex);
+    }
+  }
+
+  FaceMesh& m_face;
+  const QvPoolOfPoints& m_pool;
+  const double m_tolerance;
+  std::vector<int> m_poles;     // their vertices, as indexes in the pool
+  std::map<int, int> m_joined;  // from points to the vertices that they become
+};
+
+}  // namespace
+
+void stJoinPoles(FaceMesh& face) { PoleJoiner(face).Run(); }
 
 enum_QvStatus stOutputTriangles(FaceMesh& face, QvTArray<unsigned int>* regions) {
   auto* pool = QvCast<QvNormalizedPoolOfPoints>(face.record.PoolOfPoints().Value());
