@@ -271,7 +271,9 @@ Ptr SurfaceOf(const Handle(Geom_Surface) & surface, const Bounds& b, double star
                                PointOf(swept->Direction().XYZ()), domain);
   }
   if (const auto wall = Handle(Geom_OffsetSurface)::DownCast(surface)) {
-    return PrcExact::OffsetSurface(SurfaceOf(wall->BasisSurface(), b), wall->Offset(), domain);
+    // As a spline, a trimmed basis would run at another speed than the UV curves.
+    return PrcExact::OffsetSurface(SurfaceOf(Basis(wall->BasisSurface()), b), wall->Offset(),
+                                   domain);
   }
   const auto spline = Handle(Geom_BSplineSurface)::DownCast(surface);
   if (spline && !spline->IsUPeriodic() && !spline->IsVPeriodic()) return SplineSurfaceOf(spline);
