@@ -648,12 +648,13 @@ RareKinds::Stored RareKinds::AsOffset(const Surface& surface, const Bounds& b) {
     base = spline.Surface();
   }
   // Closest together along the border: some fillets end in a side that is all but a point, and bend
-  // sharply beside it.
+  // sharply beside it.  A ring that all but touches its axis does so for a twentieth of its turn.
+  constexpr int kSteps = 64;
   const auto place = [](double min, double max, int i) {
-    return min + (max - min) * (1 - std::cos(i * kTurn / 32)) / 2;
+    return min + (max - min) * (1 - std::cos(i * kTurn / (2 * kSteps))) / 2;
   };
-  for (int i = 0; i <= 16; ++i) {
-    for (int k = 0; k <= 16; ++k) {
+  for (int i = 0; i <= kSteps; ++i) {
+    for (int k = 0; k <= kSteps; ++k) {
       const double u = place(b.u1, b.u2, i), v = place(b.v1, b.v2, k);
       gp_Pnt p, q;
       gp_Vec du, dv, surfaceDu, surfaceDv;
