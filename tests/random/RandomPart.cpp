@@ -839,10 +839,12 @@ void RandomPart::Judge(Random& random) {
     BRepGProp::SurfaceProperties(face, area, /*SkipShared=*/false, byMesh);
     truth.area += area.Mass();
     const std::string name = NameOf(face);
+    const double bent = BentLengthOf(face);
     if (name == "plane") {
-      bentBorders += BentLengthOf(face);
+      bentBorders += bent;
     } else {
       truth.curvedArea += area.Mass();
+      if (bent > 0) bands.push_back({bent / 2, 2 * area.Mass() / bent});
     }
     AddPoints(face, number, name, random);
   }
@@ -955,6 +957,12 @@ std::string RandomPart::Loss() const {
   // Flat faces lose what lies between their bent edges and the chords, and round ones beside them
   // about as much: on a thin part that is a lot where a file asks for long chords.
   seen.areaError = chordHeight * bentBorders * factor;
+  // Triangles of a narrow bent face lead from a chord on one side to a point on the other, which
+  // may lie a chord height above it: so they are longer than the face is wide.
+  for (const Band& band : bands) {
+    const double width = band.width * factor;
+    seen.areaError += band.length * factor * (std::hypot(width, chordHeight) - width);
+  }
 
   // A face that is missing leaves none of its points covered.
   std::string lost, off;

@@ -40,6 +40,10 @@ struct RandomPart {
   TopoDS_Shape shape;
   double size = 0;  // the diagonal of its box
   double bentBorders = 0;  // the length of the plane faces' edges that are not straight
+  struct Band {
+    double length, width;
+  };
+  std::vector<Band> bands;  // the other faces, as if each lay between two bent edges
   std::vector<unsigned char> file;
 
   /// With points on all faces.
