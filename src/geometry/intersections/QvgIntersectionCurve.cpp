@@ -208,11 +208,16 @@ enum_QvStatus QvgIntersectionCurve::InsertAdditionalChartPoint(unsigned int inde
 }
 
 bool QvgIntersectionCurve::IsClosed(const double* tol) const {
+  const double tolerance = tol ? *tol : QvgMath::ZeroTol();
   QvgInterval interval;
   bool isSplit = false;
+  // The ends of one that is shorter than the tolerance are as near, and yet it leads nowhere round.
   return GetParam() && !QvFailed(GetParam()->ConvIntervalToAnalyticHull(GetInterval(), interval,
                                                                         isSplit)) &&
-         IsPointChartClosed(interval, tol ? *tol : QvgMath::ZeroTol());
+         IsPointChartClosed(interval, tolerance) &&
+         std::any_of(m_chart.begin(), m_chart.end(), [&](const QvgChartPoint& point) {
+           return point.point.Distance(m_chart[0].point) > tolerance;
+         });
 }
 
 enum_QvStatus QvgIntersectionCurve::QvCurvatureRadiusApprox(double t, bool, double& radius) const {

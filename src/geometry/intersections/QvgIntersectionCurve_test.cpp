@@ -373,6 +373,8 @@ TEST(QvgIntersectionCurve, GoesOnBeyondItsEndsUntilItCloses) {
       EXPECT_LT(meeting.offBy(beyond), 1e-8);
       EXPECT_EQ(way > 0.5, curve->IsPeriodic());
       EXPECT_EQ(way > 0.5, curve->IsClosed());
+      const double longer = 10 * meeting.size;
+      EXPECT_FALSE(curve->IsClosed(&longer)) << "short curves have near ends, too";
       ASSERT_EQ(kStatusOk, curve->EvaluatePoint(0.2, 1e-9, /*onExtension=*/false, again));
       EXPECT_LT(first.Distance(again), 1e-9);
     }
