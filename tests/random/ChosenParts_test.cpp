@@ -87,8 +87,9 @@ TopoDS_Shape Foil() {
 }  // namespace
 
 TEST(ChosenParts, AreClosed) {
-  PrcOfShape::Wording tight;
+  PrcOfShape::Wording tight, uneven;
   tight.hasTightDomains = true;
+  uneven.startSpeed = 0.3;
   const struct {
     const char* what;
     TopoDS_Shape shape;
@@ -102,6 +103,7 @@ TEST(ChosenParts, AreClosed) {
       {"an eighth of a ball", BRepPrimAPI_MakeSphere(5, -kPi / 2, 0, kPi / 2).Shape()},
       {"a thread of two turns and a half", Thread(2.5), /*needsUVCurves=*/true},
       {"a thread that ends above its start", Thread(3), /*needsUVCurves=*/true},
+      {"a thread whose UV curves fall behind", Thread(4), /*needsUVCurves=*/true, uneven},
       {"a cone that is all but flat, and ends with its face", Washer(), false, tight},
       {"a foil thinner than the tolerance", Foil()},
   };

@@ -266,7 +266,11 @@ enum_QvStatus CoEdgePlacer::Follow() {
     if (places.GetSize() == 0) {
       QV_RETURN_IF_FAILED(FindPlaces(i, guess, places));
       if (m_task.curveUV) {
-        for (QvgVector2d& uv : places) ReturnToCurve(onCurve, uv);
+        for (QvgVector2d& uv : places) {
+          ReturnToCurve(onCurve, uv);
+          // Along a thread the curve may be more than half a turn ahead of its edge, or behind it.
+          if (i > 0) uv = m_task.surface.GetParam()->InNearestTurn(uv, previous);
+        }
       }
     }
     if (i == 0 && places.GetSize() > 1) firstPlaces.Append(places);
