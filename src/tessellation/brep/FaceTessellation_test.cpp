@@ -8,6 +8,7 @@
 #include "foundation/QvBudget.h"
 #include "foundation/QvScopedValue.h"
 #include "geometry/analytic/QvgPlane.h"
+#include "geometry/analytic/QvgSurfOfRevolution.h"
 #include "geometry/analytic/QvgTorus.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "prc/model/QvBrepModel.h"
@@ -187,6 +188,42 @@ TEST(TessellateFaces, AUVCurveThatMissesItsEdgeIsNotFollowed) {
     EXPECT_EQ(0, cut.failures);
     EXPECT_EQ("", MeshFault(truths.bodies[0], cut.triangles, 0.05)) << coEdge;
   }
+}
+
+// One wrong pole, and the curve turns about its tube or ball a hundred million times.
+TEST(TessellateFaces, AUVCurveWithoutEndIsNotFollowed) {
+  const BodyTruths truths("rounded-box");
+  const ReadBodies read(truths.File());
+  QvSArray<QvPtr<QvCoEdge>> coEdges;
+  read.bodies[0]->GetCoEdges(coEdges);
+  int changed = 0;
+  for (unsigned int i = 0; i < coEdges.GetSize(); i += 5) {
+    QvCoEdge& coEdge = *coEdges[i];
+    if (!QvCast<QvgSurfOfRevolution>(coEdge.GetOwningLoop()->Surface()) || !coEdge.CurveUV()) {
+      continue;
+    }
+    const QvgInterval range = coEdge.CurveUV()->GetInterval();
+    QvTStructArray<QvgVector3d> poles;
+    QvTArray<double> knots;
+    for (const double t : {range.Min(), range.Mid(), range.Max()}) {
+      QvgVector3d pole;
+      ASSERT_EQ(kStatusOk, coEdge.CurveUV()->EvaluatePoint(t, 0.0, /*onExtension=*/false, pole));
+      poles.Add(pole);
+    }
+    poles[1].x = 1e9;
+    for (const double t : {range.Min(), range.Min(), range.Mid(), range.Max(), range.Max()}) {
+      knots.Add(t);
+    }
+    QvPtr<QvgBSplineCurve> wrong;
+    ASSERT_EQ(kStatusOk, QvgBSplineCurve::Create(poles, nullptr, knots, 1, 2, nullptr,
+                                                 QvOut(wrong)));
+    coEdge.SetCurveUV(wrong);
+    ++changed;
+  }
+  EXPECT_LT(2, changed);
+  const MeshedBody cut(*read.bodies[0], MeshSettings(0.05));
+  EXPECT_EQ(0, cut.failures);
+  EXPECT_EQ("", MeshFault(truths.bodies[0], cut.triangles, 0.05));
 }
 
 TEST(TessellateFaces, ABadFaceFailsAlone) {

@@ -140,6 +140,7 @@ class CoEdgeCutter {
   bool TakeKnownPoints();
   bool IsKnownHere() const;
   bool UVCurveMissesEdge() const;
+  bool UVCurveHasNoEnd() const;
   enum_QvStatus CutUVCurve();
   enum_QvStatus Cut3dCurve();
   enum_QvStatus CutPoint();
@@ -222,6 +223,22 @@ bool CoEdgeCutter::UVCurveMissesEdge() const {
   return !isNear(*start, from) || !isNear(*end, to);
 }
 
+// Whether the UV curve is longer than the face by far, or turns about it more often than any thread
+// does: one wrong pole is enough.
+bool CoEdgeCutter::UVCurveHasNoEnd() const {
+  constexpr double kMostLengths = 200.0;
+  QvTStructArray<QvgVector3d> poles;
+  if (QvFailed(m_coEdge.CurveUV()->GetCtrlPt(poles))) return false;
+  const QvgVector2d size = m_how.domain.Diagonal();
+  double lengths = 0.0;
+  for (unsigned int i = 1; i < poles.GetSize(); ++i) {
+    const QvgVector3d way = poles[i] - poles[i - 1];
+    if (size.x > 0.0) lengths += std::fabs(way.x) / size.x;
+    if (size.y > 0.0) lengths += std::fabs(way.y) / size.y;
+  }
+  return lengths > kMostLengths;
+}
+
 enum_QvStatus CoEdgeCutter::CutUVCurve() {
   const bool isShared = m_how.settings.ForceSameEdgeTessellation();
   if (isShared && TakeKnownPoints()) return AssignUV(m_coEdge.CurveUV(), IsKnownHere());
@@ -284,7 +301,7 @@ enum_QvStatus CoEdgeCutter::Run() {
   if (!m_how.loop.Surface()) return kStatusSevere;
   const bool hasCurve3d = m_coEdge.Curve3d() != nullptr;
   // A damaged UV curve would spoil the neighbour too.
-  if (m_coEdge.CurveUV() && !(hasCurve3d && UVCurveMissesEdge())) {
+  if (m_coEdge.CurveUV() && !(hasCurve3d && (UVCurveHasNoEnd() || UVCurveMissesEdge()))) {
     QV_RETURN_IF_FAILED(CutUVCurve());
   } else if (hasCurve3d) {
     QV_RETURN_IF_FAILED(Cut3dCurve());
