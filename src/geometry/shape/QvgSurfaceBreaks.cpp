@@ -9,12 +9,14 @@
 #include "geometry/analytic/QvgCylindricalSurface.h"
 #include "geometry/analytic/QvgLine.h"
 #include "geometry/analytic/QvgPlane.h"
+#include "geometry/analytic/QvgSurfFromCurves.h"
 #include "geometry/analytic/QvgSurfOfExtrusion.h"
 #include "geometry/analytic/QvgSurfOfRevolution.h"
 #include "geometry/analytic/QvgTransfoSurface.h"
 #include "geometry/blends/QvgBlendXt.h"
 #include "geometry/blends/QvgGenericFilletCatia.h"
 #include "geometry/blends/QvgOffsetSurface.h"
+#include "geometry/blends/QvgRuledSurface.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "geometry/nurbs/QvgBSplineSurface.h"
 
@@ -36,6 +38,11 @@ struct Followed {
       path = sections->GetSpineCurve();
     } else if (const auto* const circles = QvCast<QvgBlendProeNeu>(&surface)) {
       path = circles->GetCtrCurve();
+      axisOfPath = 1;
+    } else if (const auto* const ruled = QvCast<QvgRuledSurface>(&surface)) {
+      if (!ruled->GetFirstCurve() || !ruled->GetSecondCurve()) return;
+      path = ruled->GetFirstCurve();
+      secondPath = ruled->GetSecondCurve();
       axisOfPath = 1;
     }
   }
@@ -61,6 +68,13 @@ struct Followed {
     for (const bool kinksOnly : {false, true}) {
       QvTArray<double> found;
       path->GetBreaks(part, kinksOnly, found);
+      if (secondPath) {
+        QvTArray<double> more;
+        secondPath->GetBreaks(part, kinksOnly, more);
+        found.Append(more);
+        std::sort(found.begin(), found.end());
+        found.SetSize(static_cast<int>(std::unique(found.begin(), found.end()) - found.begin()));
+      }
       for (const double s : found) (kinksOnly ? breaks.kinks : breaks.all).Add(s);
     }
   }
@@ -78,6 +92,7 @@ struct Followed {
 
   const QvgSurface* base = nullptr;
   const QvgCurve* path = nullptr;  // or
+  const QvgCurve* secondPath = nullptr;  // over the same range; null for most
   int axisOfPath = 0;
 };
 
@@ -92,15 +107,18 @@ static bool stIsSmoothAlong(const QvgSurface& surface, int axis) {
          (isTurned && axis == (surface.IsSwapUV() ? 1 : 0));
 }
 
-// The closed spline that makes a surface by moving, if it runs by that parameter.  It knows its
-// breaks at once, while to cut a line out of the surface takes long where there are many.
-static const QvgCurve* stRoundProfile(const QvgSurface& surface, int analyticAxis) {
+// The spline that makes a surface by moving, if it runs by that parameter.  It knows its breaks at
+// once, while to cut a line out of the surface takes long where there are many.
+static const QvgCurve* stProfile(const QvgSurface& surface, int analyticAxis) {
   const auto* const wall = QvCast<QvgSurfOfExtrusion>(&surface);
   const auto* const turned = QvCast<QvgSurfOfRevolution>(&surface);
+  const auto* const sum = QvCast<QvgSurfFromCurves>(&surface);
   const QvgCurve* const profile = wall && analyticAxis == 0     ? wall->GetGenCurve()
                                   : turned && analyticAxis == 1 ? turned->GetGenCurve()
+                                  : sum && analyticAxis == 0    ? sum->FirstCurve()
+                                  : sum                         ? sum->SecondCurve()
                                                                 : nullptr;
-  return QvCast<QvgBSplineCurve>(profile) && profile->IsPeriodic() ? profile : nullptr;
+  return QvCast<QvgBSplineCurve>(profile) ? profile : nullptr;
 }
 
 static void stFindBreaksOfProfile(const QvgCurve& profile, const QvgParam1d& mapping,
@@ -140,8 +158,8 @@ void QvgFindBreaks(const QvgSurface& surface, int axis, const QvgInterval& inter
   const int analyticAxis = surface.IsSwapUV() ? 1 - axis : axis;
   const QvgParam1d* const mapping = axis == 0 ? surface.GetParam()->GetUParam(false)
                                               : surface.GetParam()->GetVParam(false);
-  const QvgCurve* const profile = stRoundProfile(surface, analyticAxis);
-  if (profile && mapping->IsPeriodic()) {
+  const QvgCurve* const profile = stProfile(surface, analyticAxis);
+  if (profile && profile->IsPeriodic() == mapping->IsPeriodic()) {
     stFindBreaksOfProfile(*profile, *mapping, interval, breaks);
     return;
   }
