@@ -1,5 +1,8 @@
 // The operations of QvgBSplineCurve that change it, or make others of it.
 
+#include <algorithm>
+#include <vector>
+
 #include "geometry/core/QvgAxis2Placement.h"
 #include "geometry/core/QvgGuarded.h"
 #include "geometry/nurbs/QvgApproxParameters.h"
@@ -9,6 +12,40 @@
 
 // ---- Cutting -----------------------------------------------------------------------------------
 
+// A curve to cut the range out of.  Of a long one it has only the spans that the range touches:
+// thousands of small faces may each need a piece of one curve with as many poles.
+static Handle(Geom_BSplineCurve) stCopyToCut(const Geom_BSplineCurve& curve, double from,
+                                             double to) {
+  constexpr int kLong = 200;
+  const int degree = curve.Degree(), size = curve.NbPoles();
+  const double* const flat = &curve.KnotSequence().First();
+  const double* const end = flat + size;  // the curve runs from knot `degree` to this one
+  const int first = static_cast<int>(std::upper_bound(flat + degree + 1, end, from) - flat) - 1;
+  const int last = static_cast<int>(std::lower_bound(flat + first + 1, end, to) - flat);
+  const int count = last - first + degree;
+  if (size < kLong || count > size / 2) return Handle(Geom_BSplineCurve)::DownCast(curve.Copy());
+
+  const int firstPole = first - degree + 1;  // from 1
+  TColgp_Array1OfPnt poles(1, count);
+  TColStd_Array1OfReal weights(1, count);
+  for (int i = 1; i <= count; ++i) {
+    poles(i) = curve.Pole(firstPole + i - 1);
+    weights(i) = curve.Weight(firstPole + i - 1);
+  }
+  std::vector<double> knots;
+  std::vector<int> mults;
+  for (const double* knot = flat + first - degree; knot <= flat + last + degree; ++knot) {
+    if (knots.empty() || knots.back() != *knot) {
+      knots.push_back(*knot);
+      mults.push_back(0);
+    }
+    ++mults.back();
+  }
+  const int knotCount = static_cast<int>(knots.size());
+  return new Geom_BSplineCurve(poles, weights, TColStd_Array1OfReal(knots[0], 1, knotCount),
+                               TColStd_Array1OfInteger(mults[0], 1, knotCount), degree);
+}
+
 enum_QvStatus QvgBSplineCurve::CutCopy(const QvgInterval& range,
                                        Handle(Geom_BSplineCurve)& part) const {
   // Farther apart, OpenCASCADE would take a bound for a knot near it, and cut there.
@@ -17,7 +54,7 @@ enum_QvStatus QvgBSplineCurve::CutCopy(const QvgInterval& range,
   if (!std::isfinite(from) || !std::isfinite(to)) return QvReported(kStatusInvalidInput);
   Handle(Geom_BSplineCurve) cut;
   QV_RETURN_IF_FAILED(QvgGuarded([&] {
-    cut = Handle(Geom_BSplineCurve)::DownCast(GetOccCurve()->Copy());
+    cut = stCopyToCut(*GetOccCurve(), from, to);
     cut->Segment(from, to, kTolerance);
   }));
   // Of a range next to nothing, OpenCASCADE makes a curve that lacks some of its poles.

@@ -77,6 +77,27 @@ TEST(QvgBSplineCurveEdits, KeepTheShape) {
   }
 }
 
+// Only the spans around a small piece are copied.
+TEST(QvgBSplineCurveEdits, PiecesOfLongCurvesKeepTheShape) {
+  Random random;
+  for (int n = 0; n < 60; ++n) {
+    SCOPED_TRACE(n);
+    const Curve original =
+        Make(RandomNet(random, RandomKnots(random, random.Whole(1, 6), 400, 0.0, 100.0), nullptr,
+                       /*hasWeights=*/n % 2 == 0));
+    QvTArray<double> knots;
+    ASSERT_EQ(kStatusOk, original->GetKnots(knots));
+    const auto atKnot = [&] { return knots[random.Whole(0, knots.GetSize() - 1)]; };
+    const double a = n % 3 == 0 ? atKnot() : random(0.0, 100.0);
+    const double b = n % 5 == 0 ? atKnot() : std::min(a + random(0.01, 30.0), 100.0);
+    if (std::fabs(b - a) < 0.001) continue;
+    const Curve curve = new QvgBSplineCurve(*original);
+    ASSERT_EQ(kStatusOk, curve->TrimExact({std::min(a, b), std::max(a, b)}));
+    ExpectRange(*curve, std::min(a, b), std::max(a, b));
+    ExpectSamePoints(*curve, *original, Same, 1e-11);
+  }
+}
+
 TEST(QvgBSplineCurveEdits, MakeCompatibleTakesKnotsAsOneThatOnlyARoundingSeparates) {
   Random random;
   QvgKnots knots = QvgKnots::FromFlat({}, 3);
