@@ -696,8 +696,8 @@ TEST(ClosedFaces, BallsWithUVCurvesBeginAnywhere) {
   }
 }
 
-// Both sides of a seam are one, wherever the surface begins, and however far away its UV curves lie:
-// in single precision they differ.
+// Both sides of a seam are one, wherever the surface begins, and however far away its UV curves
+// lie: in single precision they differ.
 TEST(ClosedFaces, GroovesWithUVCurvesBeginAnywhere) {
   const double area = 2.0 * kPi * (10.0 + std::sin(3) - std::sin(1));
   for (const double start : {1.3, 2.7, -2.5, -3.1, -5.8, -6.3}) {

@@ -229,8 +229,8 @@ bool CoEdgePlacer::ClampIntoDomain(QvgVector2d& uv) const {
   return true;
 }
 
-// A vertex may lie beside its curve, beyond the seam along which that runs: there it is found nearly
-// a whole turn away.  The face's domain need not be a whole turn, but the surface's is.
+// A vertex may lie beside its curve, beyond the seam along which that runs: there it is found
+// nearly a whole turn away.  The face's domain need not be a whole turn, but the surface's is.
 void CoEdgePlacer::ReturnToCurve(const QvgVector2d& onCurve, QvgVector2d& uv) const {
   const QvgVector2d turn = m_task.surface.GetDomain().Diagonal();
   for (int axis = 0; axis < 2; ++axis) {
