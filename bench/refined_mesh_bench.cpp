@@ -20,8 +20,8 @@
 #include <cmath>
 
 #include "bench/InTurns.h"
-#include "tessellation/brep/QvRefinementMeshI.h"
 #include "tessellation/data/QvSolidFaceTessData.h"
+#include "tessellation/refined/QvRefinementMeshI.h"
 #include "tests/random/PrcOfShape.h"
 #include "tests/support/ReadBodies.h"
 

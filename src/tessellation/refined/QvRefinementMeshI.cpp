@@ -1,4 +1,4 @@
-#include "tessellation/brep/QvRefinementMeshI.h"
+#include "tessellation/refined/QvRefinementMeshI.h"
 
 #include <algorithm>
 #include <array>

@@ -1,4 +1,4 @@
-#include "tessellation/brep/FaceRefinement.h"
+#include "tessellation/refined/FaceRefinement.h"
 
 #include <algorithm>
 #include <new>
@@ -6,9 +6,9 @@
 #include "geometry/shape/QvgGeom.h"
 #include "geometry/shape/QvgProjectedPoint.h"
 #include "geometry/shape/QvgSurface.h"
-#include "tessellation/brep/OutlinePieces.h"
-#include "tessellation/brep/SpaceSearch.h"
 #include "tessellation/delaunay/DlPredicates.h"
+#include "tessellation/refined/OutlinePieces.h"
+#include "tessellation/refined/SpaceSearch.h"
 
 // A face that wants more has no such mesh: as with an angle that no triangle can have.
 static constexpr unsigned int kMostNewVertices = 10000;

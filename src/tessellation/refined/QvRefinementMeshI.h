@@ -3,10 +3,10 @@
 #include <memory>
 #include <vector>
 
-#include "tessellation/brep/FaceRefinement.h"
-#include "tessellation/brep/OutlinePieces.h"
 #include "tessellation/data/QvArrayOfTessData.h"
 #include "tessellation/data/QvGraphicParameters.h"
+#include "tessellation/refined/FaceRefinement.h"
+#include "tessellation/refined/OutlinePieces.h"
 
 class QvBrepData;
 class QvCoEdge;

@@ -1,4 +1,4 @@
-#include "tessellation/brep/QvMemoryContext.h"
+#include "tessellation/refined/QvMemoryContext.h"
 
 #include <algorithm>
 

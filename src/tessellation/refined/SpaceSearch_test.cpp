@@ -1,4 +1,4 @@
-#include "tessellation/brep/SpaceSearch.h"
+#include "tessellation/refined/SpaceSearch.h"
 
 #include <gtest/gtest.h>
 

@@ -1,13 +1,13 @@
-#include "tessellation/brep/OutlinePieces.h"
+#include "tessellation/refined/OutlinePieces.h"
 
 #include <algorithm>
 #include <cstring>
 #include <new>
 
 #include "geometry/shape/QvgCurve.h"
-#include "tessellation/brep/FaceRefinement.h"
 #include "tessellation/brep/SeamPoints.h"
 #include "tessellation/data/QvSolidFaceTessData.h"
+#include "tessellation/refined/FaceRefinement.h"
 
 // ---- Points and pieces --------------------------------------------------------------------------
 

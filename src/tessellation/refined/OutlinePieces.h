@@ -3,9 +3,9 @@
 #include <set>
 #include <unordered_map>
 
-#include "tessellation/brep/QvMemoryContext.h"
 #include "tessellation/data/QvTessellatedPoint.h"
 #include "tessellation/delaunay/DlMeshState.h"
+#include "tessellation/refined/QvMemoryContext.h"
 
 class FaceRefinement;
 class QvSolidFaceTessData;
