@@ -10,9 +10,10 @@
 
 namespace {
 
-const std::string kFolder = SourceFolder() + "tests/import/";
-const std::string kPlugIns = " --plugin " + BuildFolder() + "tests/";
-const std::string kPicture = " " + kFolder + "data/picture.png";
+// A shell reads them: folders may have spaces in their names.  What follows a quote belongs to the
+// same word.
+const std::string kPlugIns = " --plugin '" + BuildFolder() + "tests/'";
+const std::string kPicture = " '" + SourceFolder() + "tests/import/data/picture.png'";
 
 struct Result {
   std::string printed;
@@ -23,7 +24,7 @@ struct Result {
 // that is for the host to find, not for the sanitizer.
 Result RunHost(const std::string& arguments) {
   const std::string command =
-      "ASAN_OPTIONS=detect_leaks=0 " + BuildFolder() + "headless" + arguments;
+      "ASAN_OPTIONS=detect_leaks=0 '" + BuildFolder() + "headless'" + arguments;
   std::FILE* pipe = popen(command.c_str(), "r");
   Result result;
   char piece[4096];
@@ -113,7 +114,7 @@ TEST(Headless, RefusesWithOneLine) {
 }
 
 TEST(Headless, TellsByItsExitCodeWhetherAFileCouldBeOpened) {
-  const std::string samples = " " + SourceFolder() + "samples/";
+  const std::string samples = " '" + SourceFolder() + "samples/'";
   EXPECT_EQ(0, RunHost(samples + "pyramid.prc").exitCode);
   EXPECT_EQ(1, RunHost(samples + "README.md 2>/dev/null").exitCode);
 }
