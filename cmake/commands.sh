@@ -61,8 +61,8 @@ own_build() {
     2>/dev/null)
   [[ -z $foreign ]] && return
   if [[ -O . ]]; then
-    say "Another user built here, and $foreign can't be changed.  Type this, then try again:"
-    say "  sudo chown -R $(id -un) $(printf %q "$PWD/build")"
+    say "Another user built here, and $foreign can't be changed.  Type this as root, then try again:"
+    say "  chown -R $(id -un) $(printf %q "$PWD/build")"
   else
     say "This checkout belongs to $(stat -c %U .), who alone can build here: make one of your own."
   fi

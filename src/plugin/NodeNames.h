@@ -16,7 +16,8 @@ class NodeNames {
 
   void Limit(unsigned long long fileSize) { m_letters.left = LettersOfLongNamesFor(fileSize); }
 
-  /// What a further node may have of a name; lent by the name or by this object.
+  /// What a further node may have of a name; lent by the name or by this object.  Names are known by
+  /// their address, so they must outlive this object.
   std::wstring_view Use(const wchar_t* name);
   /// How many letters it may have of so many.
   std::size_t Take(std::size_t letters);
