@@ -100,15 +100,23 @@ QvgDebug* SetCurrentQvgDebug(QvgDebug* debug);
 /// A branch for the length of a scope; nothing when `debug` is null.
 class QvgDebugStartProtectBranch {
  public:
-  QvgDebugStartProtectBranch(QvgDebug* debug, const char* name) : m_debug(debug) {
-    if (m_debug) m_debug->StartBranch(name);
-  }
-  ~QvgDebugStartProtectBranch() {
+  QvgDebugStartProtectBranch(QvgDebug* debug, const char* name) { Set(debug, name); }
+  ~QvgDebugStartProtectBranch() { Close(); }
+
+  /// Ends the branch before the scope does.
+  void Close() {
     if (m_debug) m_debug->EndBranch();
+    m_debug = nullptr;
+  }
+  /// Ends the branch, and begins another one.
+  void Set(QvgDebug* debug, const char* name) {
+    Close();
+    m_debug = debug;
+    if (m_debug) m_debug->StartBranch(name);
   }
   QvgDebugStartProtectBranch(const QvgDebugStartProtectBranch&) = delete;
   QvgDebugStartProtectBranch& operator=(const QvgDebugStartProtectBranch&) = delete;
 
  private:
-  QvgDebug* m_debug;
+  QvgDebug* m_debug = nullptr;
 };
