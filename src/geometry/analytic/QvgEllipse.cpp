@@ -87,6 +87,8 @@ enum_QvStatus QvgEllipse::AnalyticBoundingBox(const QvgInterval& interval,
 enum_QvStatus QvgEllipse::MakeAnalyticNurb(const QvgInterval& interval,
                                            const QvgApproxParameters& settings, double& error,
                                            QvgBSplineCurve*& out) const {
+  // The arc without weights has degree 9.  The caller then approximates as for any other curve.
+  if (settings.NonRational && settings.MaxDegree < 9) return kStatusSevere;
   const double turn = QvgMath::Pi2(), sweep = std::min(interval.Length(), turn);
   double start = interval.Min() - turn * std::floor(interval.Min() / turn);
   if (QvgMath::IsZero(start)) start = 0.0;

@@ -331,6 +331,19 @@ TEST(QvApproximateCircle, FollowsTheSettings) {
   }
 }
 
+TEST(QvApproximateCircle, MakesAPointOfAnArcWithoutSweep) {
+  QvgApproxParameters settings;
+  settings.NonRational = true;
+  for (const double angle : {0.0, 30.0, 90.0, 359.0}) {
+    double deviation = 7;
+    QvPtr<QvgBSplineCurve> arc;
+    ASSERT_EQ(kStatusOk, QvApproximateCircle(2, angle, angle, settings, deviation, QvOut(arc)));
+    EXPECT_EQ(angle, arc->GetInterval().Min());
+    EXPECT_EQ(angle + 1e-12, arc->GetInterval().Max());
+    EXPECT_EQ(7, deviation);
+  }
+}
+
 TEST(QvBSplineSurfaceIsPiecewiseBezier, CountsTheInnerKnotsOfBothDirections) {
   for (const bool inU : {true, false}) {
     for (const unsigned int inner : {3u, 2u, 1u}) {

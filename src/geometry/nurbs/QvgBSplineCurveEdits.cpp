@@ -165,7 +165,8 @@ enum_QvStatus QvgBSplineCurve::Reparametrize(const QvgInterval& range) {
   const QvgInterval whole = GetInterval();
   if (whole.IncludesTol(range, false) && range.IncludesTol(whole, false)) return kStatusOk;
   QvgInterval wanted = range;
-  if (!(range.Max() - range.Min() >= QvgMath::ZeroTol())) {
+  // As a sum: the difference of two numbers that were made 1e-12 apart may be less.
+  if (!(range.Max() >= range.Min() + QvgMath::ZeroTol())) {
     if (!IsDegenerate()) return QvReported(kStatusInvalidInput);
     wanted.Init(range.Min(), range.Min() + 1.0);
   }
