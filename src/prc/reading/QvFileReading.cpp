@@ -103,6 +103,13 @@ int QvDeserializationHelper::DeserializePRC(QvDeserialization* reader, QvModelFi
   return isRead;
 }
 
+// Only the sizes of the blocks count, and the first one begins where the device stands.  A host may
+// hand out a piece of a larger file, and the offsets in the header count from that one's start.
+static void stExpectBlocks(QvDeserialization& reader, const QvTArray<unsigned int>& sizes) {
+  const long long start = reader.GenericDeserialization().Tell();
+  reader.SetBlockSizesAndOffset(static_cast<unsigned int>(start), sizes);
+}
+
 int QvDeserializationHelper::DeserializeFile(QvDeserialization& file, QvModelFile* modelFile) {
   if (!file.ReadPRCHeader()) return 0;
   CreateHelperForUserData();
@@ -126,7 +133,7 @@ int QvDeserializationHelper::DeserializeFile(QvDeserialization& file, QvModelFil
     file.PrintLastError();
   }
 
-  file.SetBlockSizesAndOffset(m_information.StartOffsets()[0], m_information.SizesForUncompress());
+  stExpectBlocks(file, m_information.SizesForUncompress());
   if (file.FileVersion() > 7093 && !m_schemaMap.Deserialize2(&file)) return 0;
   if (!file.DeserializeModelFileData(modelFile)) return 0;
   file.Flush();
@@ -194,7 +201,7 @@ int QvDeserializationHelper::DeserializeSections(QvDeserialization& reader) {
   if (!reader.ReadFileStructureHeader()) return 0;
   CreateHelperForUserData();
   const QvTArray<unsigned int>& sizes = m_information.SizesForUncompress();
-  reader.SetBlockSizesAndOffset(m_information.StartOffsets()[1], sizes);
+  stExpectBlocks(reader, sizes);
 
   QvFileStructure& structure = *m_information.FileStructure();
   if (!m_schemaMap.Deserialize2(&reader)) return 0;
@@ -221,8 +228,7 @@ int QvDeserializationHelper::ReadGeometry(QvDeserialization& reader) {
   QvDeserialization geometry(reader.GenericDeserialization().Clone());
   geometry.CreateLocal(reader, this);
   const unsigned int size = m_information.SizesForUncompress()[kGeometryBlock];
-  geometry.SetBlockSizesAndOffset(m_information.StartOffsets()[1 + kGeometryBlock],
-                                  QvTArray<unsigned int>(1, &size));
+  stExpectBlocks(geometry, QvTArray<unsigned int>(1, &size));
   try {
     stReadSection(geometry, m_information.FileStructure()->FileStructureGeometry());
   } catch (const std::bad_alloc&) {

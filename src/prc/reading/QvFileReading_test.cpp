@@ -251,6 +251,20 @@ TEST_F(FileReading, TiesFileStructuresTogether) {
   EXPECT_FALSE(model->FileStructures()[0]);
 }
 
+// The header's offsets count from the start of the larger file then.
+TEST_F(FileReading, ReadsAPieceOfALargerFile) {
+  Bytes file = Sample("torus-exact");
+  ASSERT_EQ(1u, PrcGetWord(file, kPrcFileStructureCount));
+  const unsigned int words = PrcGetWord(file, kPrcOffsetCount) + 2;  // and both ends of the model
+  for (unsigned int i = 0; i < words; ++i) {
+    const unsigned int place = kPrcFirstOffset + 4 * i;
+    PrcSetWord(file, place, PrcGetWord(file, place) + 8);
+  }
+  ASSERT_EQ(1, Read(file));
+  EXPECT_EQ(0, messages);
+  EXPECT_EQ(96u, Contents(*model->ProductOccurences()[0]).items);
+}
+
 TEST_F(FileReading, LeadsBackToTheHeaderOfEachFileStructure) {
   PrcModel file;
   for (int i = 0; i < 3; ++i) {
