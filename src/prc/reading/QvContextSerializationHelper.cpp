@@ -93,6 +93,8 @@ int QvContextSerializationHelper::DeserializeUniqueSerialData(QvDeserialization*
 
 int QvContextSerializationHelper::ReadContexts(QvDeserialization* reader, unsigned int contexts) {
   for (const NeedBodyMapIndex& request : m_requests) {
+    // A look or a link that names a body which is not there costs nobody else's.
+    if (!QvCast<QvRepresentationItem>(request.entity.Value())) continue;
     if (request.context == 0 || request.context > contexts) return reader->Fail();
   }
   for (unsigned int i = 0; i < contexts; ++i) {

@@ -386,8 +386,10 @@ TEST_F(FileReading, LosesNoMoreThanTheBodiesOfADamagedGeometrySection) {
     unsigned int context;
     std::function<void(PrcWriter&)> content;
     bool isDamaged;
+    unsigned int contextOfLook = 1;
   } cases[] = {
       {"the first context", 1, twoContexts, false},
+      {"a look at a body that is not there", 1, twoContexts, false, 9},
       {"the last context", 2, twoContexts, false},
       {"context 0", 0, twoContexts, true},
       {"a context beyond the last", 3, twoContexts, true},
@@ -398,7 +400,8 @@ TEST_F(FileReading, LosesNoMoreThanTheBodiesOfADamagedGeometrySection) {
     PrcModel file;
     PrcPart& part = file.AddPart("part");
     part.items.Add(PrcBrepItem()).place = PrcBodyPlace{c.context, 1};
-    file.AddOccurrence("root", part);
+    file.AddOccurrence("root", part).entityReferences.Add<PrcEntityReference>().target =
+        PrcReference::OnBody(c.contextOfLook, /*body=*/1, kPrcFace, {0});
     file.File().geometry.content = c.content;
     ASSERT_EQ(1, Read(file.Write()));
     EXPECT_EQ(L"root:part", Tree(*model->ProductOccurences()[0]));
