@@ -641,24 +641,28 @@ TEST(SceneMeshes, TolerancesOfCompactBodiesFollowTheUnit) {
   const std::vector<Edge> border = {{corners[0], corners[1]}, {corners[1], corners[2]},
                                     {corners[2], corners[3]}, {corners[3], corners[0]}};
   const struct {
+    const char* what;
     double unit;
     unsigned version;
-    std::vector<float> tolerances;  // without and with triangles in the file
-  } cases[] = {{0.5, 8137, {0.0005f, 0.001f}},
-               {0.5, 7044, {0.0005f, 0.0005f}},  // such files tell nothing beside the geometry
-               {0.0, 8137, {0.001f, 0.001f}}};
+    bool isFirstDrawn;  // by triangles in the file, as the second body is
+    std::vector<float> tolerances;
+  } cases[] = {{"the bodies tell", 0.5, 8137, false, {0.0005f, 0.0005f}},
+               {"nothing is told beside them", 0.5, 7044, false, {0.0005f, 0.0005f}},
+               {"no unit", 0.0, 8137, false, {0.001f, 0.001f}},
+               {"nobody needs the bodies", 0.5, 8137, true, {0.003f, 0.003f}}};
   for (const auto& c : cases) {
-    SCOPED_TRACE(testing::Message() << "unit " << c.unit << ", version " << c.version);
+    SCOPED_TRACE(c.what);
     PrcModel model;
     PrcPart& part = model.AddPart("part");
     for (unsigned body = 1; body <= 2; ++body) {
       part.items.Add<PrcBrepItem>().place = {1, body};
     }
-    auto& drawn = static_cast<PrcBrepItem&>(*part.items.All()[1]);
-    drawn.tessellation = std::make_shared<PrcTriangles>(
-        PrcTriangleList({corners[0], corners[1], corners[2]}, {{0, 1, 2}}));
+    for (int i = c.isFirstDrawn ? 0 : 1; i < 2; ++i) {
+      static_cast<PrcBrepItem&>(*part.items.All()[i]).tessellation = std::make_shared<PrcTriangles>(
+          PrcTriangleList({corners[0], corners[1], corners[2]}, {{0, 1, 2}}));
+    }
     PrcExact::Context context;
-    context.tolerance = 0.001;
+    context.tolerance = 0.003;  // what the file tells beside the geometry, in millimetres
     for (int i = 0; i < 2; ++i) {
       context.bodies.push_back(Body({{kPlanePatch, {border}, PrcPoint{0, 0, 1}}}, 0.001));
     }

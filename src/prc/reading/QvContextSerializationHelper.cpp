@@ -167,6 +167,8 @@ int QvContextSerializationHelper::DeserializeExtraGeometry(QvDeserialization* re
     if (request.context == 0 || request.context > contexts.size()) continue;
     const Summaries& summaries = contexts[request.context - 1];
     if (request.body == 0 || request.body > summaries.size()) continue;
+    // A body that was read tells its tolerance itself, in its own units.
+    if (GetBodyPtr(request.context, request.body)) continue;
     request.entity->AddAdditionalData(summaries[request.body - 1]);
   }
   return 1;

@@ -51,8 +51,8 @@ class QvContextSerializationHelper {
   unsigned int EstimateNumberOfFaces() const;
 
   /// Reads what files tell about the bodies apart from their geometry: kinds, tolerances, and the
-  /// graphics of faces.  The items learn about their own bodies.  1, or 0 with the reader's error
-  /// set.
+  /// graphics of faces.  Items whose bodies were not read learn about them.  1, or 0 with the
+  /// reader's error set.
   int DeserializeExtraGeometry(QvDeserialization* reader);
 
   /// Gives references to a face, or to another piece of a body, that body and the tessellation that
