@@ -153,6 +153,18 @@ TEST(PackedBodies, AreClosedWhereverTheirSeamsLie) {
   }
 }
 
+TEST(PackedBodies, StayWholeBesideFinerOnes) {
+  const BodyTruths truths("extrusion-closed");
+  const ReadBodies before(truths.File());
+  QvXKPackedBody coarse(0.01), fine(1e-6);
+  ASSERT_TRUE(coarse.Pack(*before.bodies.at(0)) && fine.Pack(*before.bodies[0]));
+  const ReadBodies after(PrcExact::FileOf({PrcCompact::Body(coarse), PrcCompact::Body(fine)}));
+  for (const QvPtr<QvBrepData>& body : after.bodies) {
+    const MeshedBody mesh(*body, MeshSettings(0.05));
+    EXPECT_EQ("", MeshFault(truths.bodies[0], mesh.triangles, 0.06));
+  }
+}
+
 // None of the files has one: a ring of which two circles cut a piece out.
 TEST(PackedBodies, MayBePiecesOfRings) {
   using namespace PrcExact;

@@ -312,7 +312,9 @@ bool QvXKBrepDataReader::PopulateQvBrep() {
   QvTopoContext& context = *m_body.TopoContext();
   context.SetBehaviour(0);
   context.SetNotSplit(true);
-  context.SetTolerance(m_reader.XKTolForCompactData());
+  // The loosest of its compact bodies decides: with the tolerance of a finer one, others get slits.
+  const double tolerance = m_reader.XKTolForCompactData();
+  context.SetTolerance(context.FromPrc() ? std::max(context.GetTolerance(), tolerance) : tolerance);
   context.SetFromPrc(true);
   m_body.UpdateTolerance();
   for (const QvPtr<QvConnex>& connex : m_body.Connexes()) {
