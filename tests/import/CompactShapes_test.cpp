@@ -1,6 +1,7 @@
 // Compact bodies against the formulas of their shapes.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 
 #include "brep/QvFace.h"
@@ -129,6 +130,9 @@ TEST(CompactShapes, PatchesKeepToTheirSurfaces) {
       {"cone to its apex", kConePatch, 3, -1, 0, {30, 120}, {0, 2}},
       {"cone from its apex", kConePatch, 1, 0.5, 0, {30, 120}, {0, 2}},
       {"sphere", kSpherePatch, 0, 0, 5, {20, 100}, {10, 50}},
+      {"sphere, even about its middle", kSpherePatch, 0, 0, 5, {20, 100}, {-40, 40}},
+      {"sphere, more than half", kSpherePatch, 0, 0, 5, {20, 290}, {-40, 40}},
+      {"sphere, all round", kSpherePatch, 0, 0, 5, {0, 360}, {-30, 50}},
       {"torus, outside", kTorusPatch, 10, 0, 2, {20, 100}, {-30, 50}},
       {"torus, inside", kTorusPatch, 10, 0, 2, {20, 100}, {120, 200}},
       {"spindle torus, outside", kTorusPatch, 1, 0, 2, {20, 100}, {10, 70}},
@@ -151,26 +155,24 @@ TEST(CompactShapes, PatchesKeepToTheirSurfaces) {
     const auto [u0, u1] = patch.u;
     const auto [v0, v1] = patch.v;
     const double u = (u0 + u1) / 2, v = (v0 + v1) / 2;
-    const auto parallel = [&, u0 = u0, u1 = u1](double height) {
-      return u1 - u0 == 180 ? ArcThrough(at(u, height))
-                            : Arc({11, 12, at(0, height)[2]}, u1 - u0 > 180);
+    const auto parallel = [&, u0 = u0, u1 = u1](double height, double sense) {
+      const PrcPoint centre = {11, 12, at(0, height)[2]};
+      return u1 - u0 == 360   ? Circle(centre, {0, 0, sense})
+             : u1 - u0 == 180 ? ArcThrough(at(u, height))
+                              : Arc(centre, u1 - u0 > 180);
     };
     const auto meridian = [&](double angle) {
       return patch.tube ? Arc({11 + patch.radius * std::cos(angle * kDegree),
                                12 + patch.radius * std::sin(angle * kDegree), 13})
                         : Curve();
     };
-    const std::vector<PrcPoint> corners = {at(u0, v0), at(u1, v0), at(u1, v1), at(u0, v1)};
-    const Face face = {patch.kind,
-                       {{{corners[0], corners[1], parallel(v0)},
-                         {corners[1], corners[2], meridian(u1)},
-                         {corners[2], corners[3], parallel(v1)},
-                         {corners[3], corners[0], meridian(u0)}}}};
-    const ReadBodies read(PrcExact::FileOf({Body({plate, face}, kTolerance)}));
-    ASSERT_TRUE(read.bodies.at(0));
-    QvBrepData& body = *read.bodies[0];
-    ASSERT_EQ(2u, body.FaceCount());
-    ExpectLoop(*body.GetFace(1), corners, {at(u, v0), at(u1, v), at(u, v1), at(u0, v)});
+    std::vector<PrcPoint> corners = {at(u0, v0), at(u1, v0), at(u1, v1), at(u0, v1)};
+    if (u1 - u0 == 360) corners = {corners[0], corners[0], corners[3], corners[3]};
+    std::vector<PrcPoint> middles = {at(u, v0), at(u1, v), at(u, v1), at(u0, v)};
+    std::vector<Edge> loop = {{corners[0], corners[1], parallel(v0, 1)},
+                              {corners[1], corners[2], meridian(u1)},
+                              {corners[2], corners[3], parallel(v1, -1)},
+                              {corners[3], corners[0], meridian(u0)}};
 
     BodyTruth truth;
     truth.area = 2 + PrcExact::kTurn / 8;
@@ -187,7 +189,21 @@ TEST(CompactShapes, PatchesKeepToTheirSurfaces) {
     normal = normal * (1 / normal.length());
     // The second point lies where only the arc takes the plate.
     truth.points = {{Vector(at(u, v)), normal}, {{2.6, 0.3, 0}, {0, 0, 1}}};
-    EXPECT_EQ("", MeshFault(truth, MeshedBody(body, MeshSettings(0.01)).triangles, 0.01));
+
+    for (const char* beginning : {"along a parallel", "along a meridian"}) {
+      if (patch.kind == kTorusPatch && corners[0] != at(u0, v0)) break;  // see kTorusPatch
+      SCOPED_TRACE(beginning);
+      const Face face = {patch.kind, {loop}};
+      const ReadBodies read(PrcExact::FileOf({Body({plate, face}, kTolerance)}));
+      ASSERT_TRUE(read.bodies.at(0));
+      QvBrepData& body = *read.bodies[0];
+      ASSERT_EQ(2u, body.FaceCount());
+      ExpectLoop(*body.GetFace(1), corners, middles);
+      EXPECT_EQ("", MeshFault(truth, MeshedBody(body, MeshSettings(0.01)).triangles, 0.01));
+      std::rotate(loop.begin(), loop.begin() + 1, loop.end());
+      std::rotate(corners.begin(), corners.begin() + 1, corners.end());
+      std::rotate(middles.begin(), middles.begin() + 1, middles.end());
+    }
   }
 }
 

@@ -73,8 +73,9 @@ enum_QvStatus MakeParallel(const Axis& axis, const Pair& pair, QvgCircle& circle
   return Move(circle, centre - placement.GetLocation());
 }
 
-// The stored side turned about the axis.  An end may lie on the axis; the other one tells then.
-enum_QvStatus MakeMeridian(const Axis& axis, const Pair& pair, QvgCurve& curve) {
+// Turns the stored side about the axis into the opposite one.  An end may lie on the axis; the
+// other one tells then.
+enum_QvStatus FindRotation(const Axis& axis, const Pair& pair, QvgAxis2Placement& rotation) {
   QvgVector3d from = pair.start - axis.FootOf(pair.start);
   QvgVector3d to = pair.newStart - axis.FootOf(pair.newStart);
   const QvgVector3d fromEnd = pair.end - axis.FootOf(pair.end);
@@ -83,8 +84,12 @@ enum_QvStatus MakeMeridian(const Axis& axis, const Pair& pair, QvgCurve& curve) 
     to = pair.newEnd - axis.FootOf(pair.newEnd);
   }
   const double angle = std::atan2((from * to).dot(axis.direction), from.dot(to));
+  return rotation.Rotate(axis.point, axis.direction, angle);
+}
+
+enum_QvStatus MakeMeridian(const Axis& axis, const Pair& pair, QvgCurve& curve) {
   QvgAxis2Placement rotation;
-  QV_RETURN_IF_FAILED(rotation.Rotate(axis.point, axis.direction, angle));
+  QV_RETURN_IF_FAILED(FindRotation(axis, pair, rotation));
   return curve.Transform(rotation, nullptr);
 }
 
@@ -117,6 +122,28 @@ enum_QvStatus GetCircle(const QvCoEdge& side, Axis& axis) {
   return kStatusOk;
 }
 
+// Meridians lead from pole to pole at most.
+enum_QvStatus IsMoreThanHalf(const Pair& side, const Axis& circle, bool& isMore) {
+  const QvPtr<QvgCurve> curve = side.stored.Curve3d();
+  QvgVector3d middle;
+  QV_RETURN_IF_FAILED(curve->EvaluatePoint(curve->GetInterval().Mid(), QvgMath::TolEvalPt(),
+                                           /*onExtension=*/false, middle));
+  const QvgVector3d toStart = side.start - circle.point;
+  isMore = toStart.dot(middle - circle.point) < -0.1 * toStart.lengthSqr();
+  return kStatusOk;
+}
+
+// How far the stored side, turned about the axis, ends from the opposite one.
+enum_QvStatus FindMiss(const Axis& axis, const Pair& pair, double& miss) {
+  QvgAxis2Placement rotation;
+  QvgVector3d start, end;
+  QV_RETURN_IF_FAILED(FindRotation(axis, pair, rotation));
+  QV_RETURN_IF_FAILED(rotation.TransformPoint(pair.start, start));
+  QV_RETURN_IF_FAILED(rotation.TransformPoint(pair.end, end));
+  miss = start.Distance(pair.newStart) + end.Distance(pair.newEnd);
+  return kStatusOk;
+}
+
 // The axis of a surface that has one, and which of the two stored sides run round it.
 struct Turning {
   std::optional<Axis> axis;
@@ -137,15 +164,18 @@ enum_QvStatus FindTurning(const QvgSurface& surface, const Pair (&pairs)[2], Tur
     const bool isFirst = std::fabs(first.direction.dot(turning.axis->direction)) > 0.707;
     turning.isParallel[isFirst ? 1 : 0] = false;
   } else if (QvCast<QvgSphere>(&surface)) {
-    // A ball has no axis of its own: the patch tells, since opposite parallels keep their distance
-    // along the axis.
+    // A ball has no axis of its own: the patch tells.  About the axis of a parallel, one meridian
+    // turns into the other.
     Axis circles[2];
-    double slope[2];
+    double miss[2];
     for (int i = 0; i < 2; ++i) {
+      bool isParallel = false;
       QV_RETURN_IF_FAILED(GetCircle(pairs[i].stored, circles[i]));
-      slope[i] = std::fabs((pairs[i].newEnd - pairs[i].newStart).dot(circles[i].direction));
+      QV_RETURN_IF_FAILED(IsMoreThanHalf(pairs[i], circles[i], isParallel));
+      QV_RETURN_IF_FAILED(FindMiss(circles[i], pairs[1 - i], miss[i]));
+      if (isParallel) miss[i] = -1.0;
     }
-    const bool isFirst = slope[0] <= slope[1];
+    const bool isFirst = miss[0] <= miss[1];
     turning.axis = circles[isFirst ? 0 : 1];
     turning.isParallel[isFirst ? 1 : 0] = false;
   } else if (QvCast<QvgCone>(&surface)) {
