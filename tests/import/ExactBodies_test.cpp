@@ -179,6 +179,31 @@ TEST(ExactBodies, AreBoundedByPiecesOfClosedCurves) {
   }
 }
 
+// So may the rim of a disc, whatever the kind of its curve.
+TEST(ExactBodies, AreBoundedByCurvesThatBeginElsewhere) {
+  using namespace PrcExact;
+  const double r = 5;
+  const Ptr circle = Circle(r), plate = Plane({{-20, -20}, {20, 20}});
+  const struct {
+    const char* what;
+    Ptr curve;
+    double radius;
+  } cases[] = {
+      {"a circle", circle, r},
+      {"beside a circle", OffsetCurve(circle, {0, 0, 1}, 2, {0, kTurn}), r + 2},
+      {"a mapped circle",
+       TransformedCurve(circle, LinearMapping({2, 0, 0, 0, 2, 0, 0, 0, 2}), {0, kTurn}), 2 * r},
+      {"a drawn circle", CurveOnSurface(In2d(Circle(r)), plate, 1e-6, {0, kTurn}), r},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    const Ptr start = Vertex({c.radius * std::cos(1), c.radius * std::sin(1), 0});
+    const Ptr rim = Edge(c.curve, start, start, {{1, 1 + kTurn}});
+    const double area = kTurn / 2 * c.radius * c.radius;
+    EXPECT_NEAR(area, AreaOfSheet({Face(plate, {Loop({CoEdge(rim)})})}), 0.002 * area);
+  }
+}
+
 // A curve in the parameter plane that is no spline is done without.  A closed edge without any
 // curve tells nothing of where a plane ends, and costs that face alone.
 TEST(ExactBodies, ShowWhatTheyCan) {

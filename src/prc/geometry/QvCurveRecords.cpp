@@ -208,6 +208,18 @@ int ReadBSplineCurve(CurveRecord& record, CurvePtr& curve) {
 
 // ---- Curves made of others ---------------------------------------------------------------------
 
+// What goes round repeats, so that edges may run over its end.  The stored mapping doesn't tell.
+void LetRepeat(const QvgInterval& period, const QvgParam1d& stored, QvgCurve& curve) {
+  QvPtr<QvgParam1d> around;
+  if (!QvFailed(stored.ReconstructFromType(kTypePeriodicParam1d, period.Min(), period.Length(),
+                                           QvOut(around)))) {
+    curve.SetParam(*around);
+  }
+}
+void LetRepeatLike(const QvgCurve& base, const QvgParam1d& stored, QvgCurve& curve) {
+  if (base.IsPeriodic()) LetRepeat(base.GetInterval(), stored, curve);
+}
+
 int ReadCompositeCurve(CurveRecord& record, CurvePtr& curve) {
   if (!record.Read(record.param)) return 0;
   const auto chain = record.Make<QvgCompositeCurve>();
@@ -226,16 +238,12 @@ int ReadCompositeCurve(CurveRecord& record, CurvePtr& curve) {
   chain->SetClosedChain(isClosed);
   curve = chain;
 
-  // One that goes round repeats, so that edges may run over its end.  What only says that it is
-  // closed would jump there.
+  // What only says that it is closed would jump at its end.
   const QvContextSerialData* const context = record.Reader().CurrentContext();
   const double tolerance = std::max(context && context->TopoContext()
                                         ? context->TopoContext()->GetTolerance() : 0.0, 1e-6);
-  QvPtr<QvgParam1d> around;
-  if (isClosed && chain->IsClosed(&tolerance) &&
-      !QvFailed(record.param.ReconstructFromType(kTypePeriodicParam1d, 0.0, chain->CurveCount(),
-                                                 QvOut(around)))) {
-    chain->SetParam(*around);
+  if (isClosed && chain->IsClosed(&tolerance)) {
+    LetRepeat({0.0, static_cast<double>(chain->CurveCount())}, record.param, *chain);
   }
   return 1;
 }
@@ -247,6 +255,7 @@ int ReadTransfoCurve(CurveRecord& record, CurvePtr& curve) {
   if (!base) return 1;
   if (const auto mapped = record.Make<QvgTransfoCurve>()) {
     mapped->SetData(base, map);
+    LetRepeatLike(*base, record.param, *mapped);
     curve = mapped;
   }
   return 1;
@@ -260,7 +269,9 @@ int ReadOffsetCurve(CurveRecord& record, CurvePtr& curve) {
   record.Count(base);
   if (!base || QvShapeRecord::IsTooLarge(record.Size(/*isChain=*/false))) return 1;
   const auto offset = record.Make<QvgSatOffIntCur>(kTypeParam1d, base, distance, normal);
-  if (offset && !QvFailed(offset->Initialize(/*tolerance=*/0.0))) curve = offset;
+  if (!offset) return 1;
+  LetRepeatLike(*base, record.param, *offset);
+  if (!QvFailed(offset->Initialize(/*tolerance=*/0.0))) curve = offset;
   return 1;
 }
 
@@ -272,6 +283,7 @@ int ReadCurveOnSurface(CurveRecord& record, CurvePtr& curve) {
   if (!record.Read(record.param, tolerance, curveUV, surface, domain)) return 0;
   if (!curveUV || !surface) return 1;
   if (const auto drawn = record.Make<QvgSatCrvOnSurf>(kTypeParam1d, surface, curveUV)) {
+    LetRepeatLike(*curveUV, record.param, *drawn);
     drawn->Initialize(tolerance, /*setParameterMapping=*/false);  // without one it still has points
     curve = drawn;
   }
