@@ -9,6 +9,7 @@
 #include "geometry/core/QvgBoundingBox.h"
 #include "geometry/nurbs/QvgApproxParameters.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
+#include "tests/support/EvenSpline.h"
 #include "tests/support/PointOf.h"
 #include "tests/support/Random.h"
 
@@ -380,6 +381,24 @@ TEST(QvgTransfoCurve, IsTheImageOfAnotherCurve) {
     }
     ExpectNearest(*mapped, random, 30, 1000);
   }
+}
+
+TEST(QvgTransfoCurve, FindsEachToothOfAGear) {
+  constexpr int kTeeth = 60;
+  std::vector<QvgVector3d> poles;
+  for (int i = 0; i <= 8 * kTeeth; ++i) {
+    const double angle = QvgMath::Pi2() * i / (8 * kTeeth), r = 10 + std::cos(kTeeth * angle);
+    poles.emplace_back(r * std::cos(angle), r * std::sin(angle), 0);
+  }
+  const double matrix[3][3] = {{0, 2, 0}, {-2, 0, 0}, {0, 0, 2}}, vector[] = {3, 4, 5};
+  QvPtr<QvgTransfoCurve> gear;
+  ASSERT_EQ(kStatusOk,
+            QvgTransfoCurve::Create(QvPtr<QvgCurve>(EvenSpline(poles)),
+                                    new QvgLinearTransfo3d(matrix, vector), QvOut(gear)));
+  const QvgVector3d half(0.5, 0.5, 0.5);
+  ASSERT_EQ(kStatusOk, gear->Transform({{7, 0, 0}, {0, 1, 0}, {0, 0, 1}}, &half));
+  Random random;
+  ExpectNearest(*gear, random, 100, 50 * kTeeth);
 }
 
 TEST(QvgTransfoCurve, KeepsTheToleranceOfItsSplineInTheImage) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "foundation/QvBudget.h"
 #include "geometry/core/QvgOrientedBox.h"
 #include "geometry/nurbs/QvgApproxParameters.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
@@ -93,6 +94,31 @@ enum_QvStatus QvgTransfoCurve::MakeAnalyticNurb(const QvgInterval& interval,
   return kStatusOk;
 }
 
+// Adds where the base comes nearest, if the map can be undone.  No number of samples finds each
+// tooth of a gear.
+static void stAddPlacesOfBase(const QvgCurve& curve, const QvgCurve& base,
+                              const QvgMathFunction3d* map, const QvgInterval& interval,
+                              const QvgVector3d& point, bool closestOnly, double tol,
+                              QvTArray<double>& places) {
+  constexpr unsigned int kEffortForPlace = 20;
+  QvgVector3d mapped = point;
+  if (curve.HaveTransform()) curve.GetTransform().InvTransformAnalyticPoint(point, mapped);
+  QvgVector3d ofBase = mapped;
+  const auto* const linear = QvCast<QvgLinearTransfo3d>(map);
+  if (map && (!linear || QvFailed(linear->InvPt(mapped, ofBase)))) return;
+  QvgInterval onBase;
+  bool isSplit = false;
+  if (QvFailed(curve.GetParam()->ConvIntervalToAnalyticHull(interval, onBase, isSplit))) return;
+  QvTStructArray<QvgProjPtOnCrv> feet;
+  base.ProjectPoint(onBase, ofBase, closestOnly, /*distance=*/nullptr, tol, /*onExtension=*/false,
+                    feet);
+  for (const QvgProjPtOnCrv& foot : feet) {
+    if (!theSearchEffort.Take(kEffortForPlace)) return;
+    const double place = curve.GetParam()->ConvAnalyticParamToParam(foot.parameter);
+    places.Add(interval.ClosestPoint(place));
+  }
+}
+
 enum_QvStatus QvgTransfoCurve::ProjectPoint(const QvgInterval& interval, const QvgVector3d& point,
                                             bool closestOnly, const double*, double tol,
                                             bool onExtension,
@@ -108,15 +134,17 @@ enum_QvStatus QvgTransfoCurve::ProjectPoint(const QvgInterval& interval, const Q
         EvaluatePoint(interval.ParameterAt(double(i) / kSamples), tol, onExtension, sample));
     distances[i] = sample.Distance(point);
   }
+  QvTArray<double> guesses;
   for (int i = 0; i <= kSamples; ++i) {
-    if ((i > 0 && distances[i - 1] < distances[i]) ||
-        (i < kSamples && distances[i + 1] < distances[i])) {
-      continue;
-    }
+    const bool isNearest = (i == 0 || distances[i - 1] >= distances[i]) &&
+                           (i == kSamples || distances[i + 1] >= distances[i]);
+    if (isNearest) guesses.Add(interval.ParameterAt(double(i) / kSamples));
+  }
+  stAddPlacesOfBase(*this, *m_base, m_map.Value(), interval, point, closestOnly, tol, guesses);
+  for (const double guess : guesses) {
     bool found = false;
     QvgProjPtOnCrv foot;
-    ProjectPointWithGuess(interval, point, interval.ParameterAt(double(i) / kSamples), closestOnly,
-                          tol, onExtension, found, foot);
+    ProjectPointWithGuess(interval, point, guess, closestOnly, tol, onExtension, found, foot);
     const auto isSame = [&](const QvgProjPtOnCrv& other) {
       return std::fabs(other.parameter - foot.parameter) < 1e-9 * interval.Length();
     };

@@ -22,7 +22,7 @@ class QvgTransfoCurve : public QvgShapeKind<QvgTransfoCurve, QvgCurve, kTypeGeom
 
   // See QvgGeometry and QvgCurve.
   enum_QvStatus GetSubGeometry(QvTArray<const QvgGeometry*>& parts) const override;
-  /// Searches from where points along the curve come nearest.
+  /// Searches from where points along the curve come nearest, and from where the base does.
   enum_QvStatus ProjectPoint(const QvgInterval& interval, const QvgVector3d& point,
                              bool closestOnly, const double* distance, double tol, bool onExtension,
                              QvTStructArray<QvgProjPtOnCrv>& results,
