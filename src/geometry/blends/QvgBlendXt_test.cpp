@@ -194,7 +194,7 @@ TEST(QvgBlendXt, EdgesRunThroughTheContacts) {
         QvTStructArray<QvgProjPtOnSurf> feet;
         ASSERT_EQ(kStatusOk, c.fillet->ProjectPoint(point, /*nearestOnly=*/true, nullptr, kTol,
                                                     /*onExtension=*/false, feet));
-        ASSERT_GT(feet.GetSize(), 0u);
+        ASSERT_EQ(1u, feet.GetSize());
         EXPECT_LT(feet[0].distance, kTol);
         EXPECT_NEAR(t, c.fillet->IsSwapUV() ? feet[0].uv.y : feet[0].uv.x, 1e-7);
       }

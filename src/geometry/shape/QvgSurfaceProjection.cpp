@@ -1,6 +1,7 @@
 // The nearest points of a surface.  A kind says where the feet of the perpendiculars are, in its
 // simple frame; here they are taken into the model, kept inside the domain and ranked.
 
+#include <algorithm>
 #include <cfloat>
 #include <cmath>
 
@@ -72,6 +73,15 @@ static void stInsertOrdered(const QvgProjPtOnSurf& added, double tol,
   results.InsertAt(place, added);
 }
 
+// Searches from several places may lead to one, and find it a little off each time.  What a seam or
+// a pole has twice lies far apart in the domain.
+static bool stIsSamePlace(const QvgProjPtOnSurf& a, const QvgProjPtOnSurf& b,
+                          const QvgDomain& domain, double tol) {
+  const QvgVector2d apart = a.uv - b.uv, size = domain.Diagonal();
+  return std::fabs(apart.x) <= 0.01 * size.x && std::fabs(apart.y) <= 0.01 * size.y &&
+         a.Point().Distance(b.Point()) <= 2.0 * std::max(tol, QvgMath::TolEvalPt());
+}
+
 enum_QvStatus QvgSurface::ProjectPoint(const QvgVector3d& point, bool nearestOnly,
                                        const double* expected, const double& tol, bool onExtension,
                                        QvTStructArray<QvgProjPtOnSurf>& results,
@@ -122,13 +132,16 @@ enum_QvStatus QvgSurface::ProjectPoint(const QvgVector3d& point, bool nearestOnl
     return kStatusOk;
   }
 
-  unsigned int kept = 0;
+  int kept = 0;
   for (QvgProjPtOnSurf& result : results) {
     if (isExpectedOnSurface && result.distance > limit) break;
     if (std::fabs(result.distance - results[0].distance) > tol) break;
     QV_RETURN_IF_FAILED(
         Evaluate(result.uv, /*order=*/0, tol / 2.0, onExtension, result.derivatives));
-    ++kept;
+    const auto isSame = [&](const QvgProjPtOnSurf& other) {
+      return stIsSamePlace(result, other, domain, tol);
+    };
+    if (std::none_of(results.begin(), results.begin() + kept, isSame)) results[kept++] = result;
   }
   results.SetSize(kept);
   return kStatusOk;
