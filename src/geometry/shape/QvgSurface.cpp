@@ -302,12 +302,15 @@ bool QvgSurface::IsInfinite() const {
   const QvgVector2d min = domain.Min(), max = domain.Max();
   const QvgVector2d a = ConvParamToAnalyticParam(min, /*analyticOrder=*/true);
   const QvgVector2d b = ConvParamToAnalyticParam(max, /*analyticOrder=*/true);
-  // The analytic bounds come out of a calculation, and a scale may have moved them.
+  // The analytic bounds come out of a calculation, and a scale may have moved them.  Those of a
+  // spline are its knots, which may be as large as they like.
+  const bool isSpline = IsKindOf(kTypeGeomBSplineSurface);
   constexpr double kNearlyInfinite = kInfinite - kInfinite / 10000.0;
   for (int i = 0; i < 2; ++i) {
     if (std::fabs(min[i] + kInfinite) < QvgMath::ZeroTol() ||
         std::fabs(max[i] - kInfinite) < QvgMath::ZeroTol() ||
-        std::min(a[i], b[i]) < -kNearlyInfinite || std::max(a[i], b[i]) > kNearlyInfinite) {
+        (!isSpline && (std::min(a[i], b[i]) < -kNearlyInfinite ||
+                       std::max(a[i], b[i]) > kNearlyInfinite))) {
       return true;
     }
   }

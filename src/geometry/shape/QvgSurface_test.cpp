@@ -11,9 +11,11 @@
 #include "geometry/core/QvgBoundingBox.h"
 #include "geometry/core/QvgOcc.h"
 #include "geometry/core/QvgOrientedBox.h"
+#include "geometry/nurbs/QvgBSplineSurface.h"
 #include "geometry/shape/QvgDerivatives.h"
 #include "geometry/shape/QvgProjectedPoint.h"
 #include "geometry/shape/QvgSharedSurfaces.h"
+#include "tests/support/EvenSpline.h"
 #include "tests/support/Random.h"
 
 namespace {
@@ -341,6 +343,11 @@ TEST(QvgSurface, KnowsWhatClosesAndWhatHasNoEnds) {
   EXPECT_TRUE(plane->IsInfinite());
   plane->Trim({{-5, -5}, {5, 5}});
   EXPECT_FALSE(plane->IsInfinite());
+  QvPtr<QvgBSplineSurface> spline;
+  ASSERT_EQ(kStatusOk, QvgBSplineSurface::CreateExtrudeSurface(
+                           EvenSpline({{0, 0, 0}, {1, 0, 0}}, 1), {0, 0, 1}, {-20000, 12344},
+                           QvOut(spline)));
+  EXPECT_FALSE(spline->IsInfinite());
 }
 
 TEST(QvgSurface, GrowsToAWholeTurnAtMost) {
