@@ -52,6 +52,7 @@ enum_QvStatus STess3dClosedLoop::CutCoEdge(const QvCoEdge& coEdge, STmpStripe& s
   if (known) {
     stripe.points = known->GetTessPoints();
     stripe.ownTessellation = false;
+    stripe.addToEdgeMap = !known->surface;  // cut before all faces: this is the first
   } else if (curve3d) {
     const QvgInterval interval = coEdge.Edge()->GetInterval();
     QV_RETURN_IF_FAILED(

@@ -32,6 +32,7 @@ void QvRefinementMeshI::ReSet(const QvPtr<QvBrepData>& body, const QvPtr<QvPoolO
   m_faces.clear();
   m_failed.clear();
   m_edges.clear();
+  m_corners.clear();
   m_records = nullptr;
   m_context.Reset();
 
@@ -210,6 +211,20 @@ static void stTakePoles(const QvCoEdge& coEdge, const QvgCurve& curve, double to
   } while (side && side != &coEdge);
 }
 
+// A file may have several vertices for one corner, or round its place in several ways.  All edges
+// that meet there get that of the first.
+const QvgVector3d& QvRefinementMeshI::PlaceOf(const QvVertex& vertex, double extent) {
+  // What single precision can't tell apart.  Tolerances would be too much: contexts state 0.001,
+  // and bodies have steps as low as that.
+  const double same = std::min(1e-7 * extent, m_body->GetTolerance());
+  const QvgVector3d own = vertex.Point3d();
+  for (auto at = m_corners.lower_bound(own.x - same);
+       at != m_corners.end() && at->first <= own.x + same; ++at) {
+    if (at->second.Distance(own) <= same) return at->second;
+  }
+  return m_corners.emplace(own.x, own)->second;
+}
+
 enum_QvStatus QvRefinementMeshI::CutEdge(const QvCoEdge& coEdge) {
   constexpr unsigned int kMostPoints = 5000;
   QvgInterval interval;
@@ -238,7 +253,11 @@ enum_QvStatus QvRefinementMeshI::CutEdge(const QvCoEdge& coEdge) {
     settings.SetChordHeight(settings.ChordHeight() * times * times);
     settings.SetAngleToleranceDeg(std::min(settings.AngleToleranceDeg() * times, 45.0));
   }
-  ReplaceStartEndVertices(coEdge, /*alongEdge=*/true, points);
+  const QvPtr<QvVertex> start = coEdge.Start(), end = coEdge.End();
+  if (start && end) {
+    points.begin()->SetPoint3d(PlaceOf(*start, extent));
+    points.end()[-1].SetPoint3d(PlaceOf(*end, extent));
+  }
   DropFoldsAtEnds(settings.ChordHeight(), points);
   stTakePoles(coEdge, *curve, m_body->GetTolerance(), points);
   m_settings.GetEdgeTessellationMap()->AddEntry(coEdge.Edge().Value(), points, /*stripe=*/nullptr,

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <map>
 #include <memory>
 #include <vector>
 
@@ -11,6 +12,7 @@
 class QvBrepData;
 class QvCoEdge;
 class QvEdge;
+class QvVertex;
 
 /// A body as triangles for code that computes with them: none is farther from its surface than a
 /// given height, and none is narrower than a given angle, but where FaceRefinement says so.
@@ -64,6 +66,7 @@ class QvRefinementMeshI {
 
   void BoundByDomain();
   bool AreSensesKnown() const;
+  const QvgVector3d& PlaceOf(const QvVertex& vertex, double extent);
   enum_QvStatus CutEdge(const QvCoEdge& coEdge);
   enum_QvStatus Seed(const QvgSurface& surface, double coarsest, QvSolidFaceTessData& record);
   enum_QvStatus Fill(const QvgSurface& surface, bool isPlain, QvSolidFaceTessData& record,
@@ -77,6 +80,7 @@ class QvRefinementMeshI {
   QvGraphicParameters m_settings;
   double m_smallestAngle = 0.0;
   QvMemoryContext m_context;
+  std::multimap<double, QvgVector3d> m_corners;  // the places of all vertices, by their x
   std::vector<EdgeCurve> m_edges;
   QvPtr<QvArrayOfTessData> m_records;  // null until faces are cut
   std::vector<Face> m_faces;

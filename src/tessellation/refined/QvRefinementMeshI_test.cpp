@@ -11,6 +11,7 @@
 #include <set>
 #include <stdexcept>
 
+#include "geometry/analytic/QvgCylinder.h"
 #include "geometry/analytic/QvgPlane.h"
 #include "geometry/analytic/QvgSurfOfRevolution.h"
 #include "geometry/nurbs/QvgBSplineSurface.h"
@@ -309,6 +310,35 @@ TEST(QvRefinementMeshI, EdgesAreCutOnce) {
   }
   EXPECT_NEAR(2.0 * enclosed, AreaOf(bent.All()), 0.05 * 80);
   EXPECT_EQ(0, GapsIn(*bent.array));
+}
+
+// A wall's seam crosses the rims of its lids, wherever these begin.
+TEST(QvRefinementMeshI, AllFacesMeetAtSeams) {
+  RingedBody pin;
+  const int low = pin.AddCircle({0, 0, 0}, 2, 1.0), high = pin.AddCircle({0, 0, 5}, 2, 2.0);
+  QvPtr<QvgCylinder> wall;
+  ASSERT_EQ(kStatusOk, QvgCylinder::CreateRad({}, 2, QvOut(wall)));
+  pin.AddLid({0, 0, 0}, low, /*up=*/false);
+  pin.AddLid({0, 0, 5}, high, /*up=*/true);
+  pin.AddFace(wall, {{low, true}, {high, false}});
+  for (unsigned int first = 0; first < 3; ++first) {
+    EXPECT_EQ(0, GapsIn(*RefinedBody(pin.Make(first), {0.1, 20.0}).array)) << first;
+  }
+}
+
+// Some files have one for each edge, and round each in its own way.
+TEST(QvRefinementMeshI, ACornerMayHaveSeveralVertices) {
+  const ReadBodies read(BodyTruths("box").File());
+  QvSArray<QvPtr<QvEdge>> edges;
+  read.bodies[0]->TopoContext()->GetEdges(edges);
+  double off = 0.0;
+  for (const QvPtr<QvEdge>& edge : edges) {
+    off += 1e-16;
+    const QvgVector3d start = edge->Start()->Point3d(), end = edge->End()->Point3d();
+    edge->SetStart(new QvUniqueVertex(start + QvgVector3d(off, off, off), 0.0));
+    edge->SetEnd(new QvUniqueVertex(end - QvgVector3d(off, off, off), 0.0));
+  }
+  EXPECT_EQ(0, GapsIn(*RefinedBody(read.bodies[0], {0.1, 20.0}).array));
 }
 
 TEST(QvRefinementMeshI, AnEdgeHasAtMost5000Points) {
