@@ -8,6 +8,8 @@
 namespace {
 
 constexpr int kFiner = 3;  // grid points in a pixel, each way, so that edges look smooth
+// In pixels.  Of two faces in one plane the first one shows all over: rounding would make patches.
+constexpr double kSameDepth = 1e-3;
 
 }  // namespace
 
@@ -19,7 +21,7 @@ Canvas::Canvas(int width, int height)
 
 void Canvas::Draw(int column, int row, double z, const Color& color, float alpha) {
   const std::size_t place = std::size_t(row) * m_width + column;
-  if (!(z > m_depths[place])) return;
+  if (!(z > m_depths[place] + kSameDepth)) return;
   m_colors[place] = color * alpha + m_colors[place] * (1 - alpha);
   if (alpha == 1) m_depths[place] = z;
 }
