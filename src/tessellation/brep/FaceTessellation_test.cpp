@@ -55,6 +55,20 @@ QvPtr<QvgBSplineCurve> BentInwards(const QvgBSplineCurve& side) {
   return bent;
 }
 
+// With radii of 10 and 1, stored in a unit that is so many of the model's.  Without loops it shows
+// its whole domain.
+QvPtr<QvBrepData> WholeTorus(double unit) {
+  QvPtr<QvgTorus> torus;
+  EXPECT_EQ(kStatusOk,
+            QvgTorus::CreateRad(QvgAxis2Placement(), 10.0 / unit, 1.0 / unit, QvOut(torus)));
+  const QvgVector3d scale(unit, unit, unit);
+  torus->SetTransform(QvgTransform(QvgAxis2Placement(), &scale));
+  const QvPtr<QvFace> face = new QvFace(torus, -1, QvgDomain(), 0.0);
+  QvPtr<QvBrepData> body;
+  EXPECT_EQ(kStatusOk, QvBrepData::CreateFromFace(face, QvSense::kSame, nullptr, 0, QvOut(body)));
+  return body;
+}
+
 }  // namespace
 
 // Whichever face comes first cuts an edge, and a second cut follows what the first one has changed.
@@ -284,31 +298,28 @@ TEST(TessellateFaces, SearchesEndWithTheEffortOfTheImport) {
   EXPECT_GT(MeshedBody(*box, MeshSettings(0.01)).failures, 0);
 }
 
-// A torus without loops: its whole domain, as many seeds as the chord height asks for.
+// As many seeds as the chord height asks for, whatever unit the radii are stored in.
 TEST(TessellateFaces, SeedsFollowTheRadii) {
-  QvPtr<QvgTorus> torus;
-  ASSERT_EQ(kStatusOk, QvgTorus::CreateRad(QvgAxis2Placement(), 10.0, 1.0, QvOut(torus)));
-  const QvPtr<QvFace> face = new QvFace(torus, -1, QvgDomain(), 0.0);
-  QvPtr<QvBrepData> body;
-  ASSERT_EQ(kStatusOk,
-            QvBrepData::CreateFromFace(face, QvSense::kSame, nullptr, 0, QvOut(body)));
-  const MeshedBody cut(*body, MeshSettings(0.01));
-  ASSERT_EQ(0, cut.failures);
-  const QvSolidFaceTessData& record = *(*cut.records)[0];
-  EXPECT_EQ(70, record.GetInnerPointsAlongU());
-  EXPECT_EQ(22, record.GetInnerPointsAlongV());
-  ASSERT_EQ(1u, record.Inner().GetSize());
-  EXPECT_EQ(33u, record.Inner()[0].Size());
-  EXPECT_EQ(129u, record.Inner()[0].Stripes()[0]->GetNumberOfPoints());
-  for (const QvPtr<QvStripe>& side : record.Loops()[0].Stripes()) {
-    EXPECT_EQ(QvStripe::kNotDrawn, side->MustBeDrawn()) << "there is no edge";
+  for (const double unit : {1.0, 1000.0, 0.001}) {
+    SCOPED_TRACE(unit);
+    const MeshedBody cut(*WholeTorus(unit), MeshSettings(0.01));
+    ASSERT_EQ(0, cut.failures);
+    const QvSolidFaceTessData& record = *(*cut.records)[0];
+    EXPECT_EQ(70, record.GetInnerPointsAlongU());
+    EXPECT_EQ(22, record.GetInnerPointsAlongV());
+    ASSERT_EQ(1u, record.Inner().GetSize());
+    EXPECT_EQ(33u, record.Inner()[0].Size());
+    EXPECT_EQ(129u, record.Inner()[0].Stripes()[0]->GetNumberOfPoints());
+    for (const QvPtr<QvStripe>& side : record.Loops()[0].Stripes()) {
+      EXPECT_EQ(QvStripe::kNotDrawn, side->MustBeDrawn()) << "there is no edge";
+    }
   }
 
   // A file may ask for anything.
   QvGraphicParameters absurd = MeshSettings(1e-300);
   absurd.SetAngleToleranceDeg(1e-3);
   QvArrayOfTessData records;
-  EXPECT_EQ(0, TessellateFaces(*body, absurd, records));
+  EXPECT_EQ(0, TessellateFaces(*WholeTorus(1.0), absurd, records));
   EXPECT_GT(1300000u, records.PoolOfPoints()->GetNumberOfPoints());
 }
 

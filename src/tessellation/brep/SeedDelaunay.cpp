@@ -158,6 +158,11 @@ static double stPiecesOfTurn(double length, double period, double angle) {
   return QvgMath::Pi() * 2.0 * length / period / angle;
 }
 
+// Its size in the model: some files store a shape in one unit, and scale it into another.
+static double stRadiusInModel(double radius, const QvgSurface& surface) {
+  return std::fabs(radius) / surface.GetTransform().GetCanonicalLengthFactor();
+}
+
 // The angle whose arc is as far from its chord as the settings allow, if that is less than theirs.
 static double stAngleForRadius(const QvGraphicParameters& settings, double radius) {
   const double angle = stAngle(settings);
@@ -199,7 +204,8 @@ static enum_QvStatus stSeedCylinder(const QvgCylinder& cylinder, const QvgDomain
 
 static enum_QvStatus stSeedTorus(const QvgTorus& torus, const QvgDomain& region,
                                  const QvGraphicParameters& settings, QvSolidFaceTessData& record) {
-  double radii[] = {std::fabs(torus.MajorRadius()), std::fabs(torus.MinorRadius())};
+  double radii[] = {stRadiusInModel(torus.MajorRadius(), torus),
+                    stRadiusInModel(torus.MinorRadius(), torus)};
   if (torus.IsSwapUV()) std::swap(radii[U], radii[V]);
   int powers[2], steps[2];
   for (int axis = 0; axis < 2; ++axis) {
@@ -223,7 +229,7 @@ static enum_QvStatus stSeedTorus(const QvgTorus& torus, const QvgDomain& region,
 static enum_QvStatus stSeedSphere(const QvgSphere& sphere, const QvgDomain& region,
                                   const QvGraphicParameters& settings,
                                   QvSolidFaceTessData& record) {
-  const double radius = std::fabs(sphere.Radius());
+  const double radius = stRadiusInModel(sphere.Radius(), sphere);
   if (radius == 0.0) return QvReported(kStatusSevere);
   int powers[2], steps[2];
   for (int axis = 0; axis < 2; ++axis) {
