@@ -812,6 +812,28 @@ TEST(ClosedFaces, PolesAreOnePoint) {
   }
 }
 
+// Whatever their unit of angles is: rounded, the parameter of a pole may lie beside it.
+TEST(ClosedFaces, BallsHaveNoPinholes) {
+  for (double halfTurn = 1.0; halfTurn < 2.0; halfTurn += 0.17) {
+    SCOPED_TRACE(halfTurn);
+    QvPtr<QvgSphere> ball;
+    ASSERT_EQ(kStatusOk, QvgSphere::CreateRad(QvgAxis2Placement(), 5.0, QvOut(ball)));
+    ASSERT_EQ(kStatusOk, ball->ConvAngleTo(halfTurn));
+    RingedBody body;
+    const int rim = body.AddCircle({0, 0, 3}, 4.0, 0.0);
+    body.AddFace(ball, {{rim, false}});
+    body.AddLid({0, 0, 3}, rim, /*up=*/true);
+    const MeshedBody mesh(*body.Make(), MeshSettings(0.05));
+    EXPECT_NEAR(96.0 * kPi, mesh.Area(), 3.0 * kPi);
+    for (const auto& triangle : mesh.triangles) {
+      for (const QvgVector3d& corner : triangle) {
+        const double fromAxis = std::hypot(corner.x, corner.y);
+        EXPECT_TRUE(fromAxis < 1e-12 || fromAxis > 0.01) << fromAxis;
+      }
+    }
+  }
+}
+
 // A loop that leads along the seam and back takes nothing away, but it is an edge like others.
 TEST(ClosedFaces, SeamsOfPiercedBallsAreDrawn) {
   QvPtr<QvgSphere> ball;

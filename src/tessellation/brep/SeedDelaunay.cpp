@@ -90,10 +90,22 @@ QvTStructArray<QvgDomain> stComputeFaceRegions(const QvSolidFaceTessData& record
 
 // ---- Grids -------------------------------------------------------------------------------------
 
+// The sides of a region have single precision, in which the surface's domain may end before itself.
+// At a pole a row of points would then stand round a pinhole.
+static double stOntoBorder(const QvgInterval& range, double x) {
+  for (const double end : {range.Min(), range.Max()}) {
+    if (static_cast<float>(x) == static_cast<float>(end)) return end;
+  }
+  return x;
+}
+
 static enum_QvStatus stAddSeed(const QvgSurface& surface, const QvgVector2d& uv,
                                QvPoolOfPoints& pool, QvStripe& stripe) {
+  const QvgDomain domain = surface.GetDomain();
+  const QvgVector2d place = stPlaceOnSurface(surface, uv);
   QvgVector3d point;
-  QV_RETURN_IF_FAILED(surface.EvaluatePoint(stPlaceOnSurface(surface, uv), point));
+  QV_RETURN_IF_FAILED(surface.EvaluatePoint(
+      {stOntoBorder(domain.Range(U), place.x), stOntoBorder(domain.Range(V), place.y)}, point));
   TessBoundingBoxAddPoint(point);
   stripe.AddPoint(point, QvPoint2dTess(uv), pool);
   return kStatusOk;
