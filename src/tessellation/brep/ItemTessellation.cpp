@@ -26,22 +26,23 @@
 #include "tessellation/data/QvSolidFaceTessData.h"
 #include "tessellation/data/QvTessData.h"
 
-// The settings for one item, and how to look at its context: the tessellator works in the body's
-// own coordinates, in which the chord height is smaller by the scale.
-static enum_QvStatus stComputeTessellationParameters(QvRepresentationItem& item,
-                                                     QvTopoContext& context,
-                                                     QvGraphicParameters& settings) {
-  if (settings.BoxMustBeCalculated()) {
-    QvgBoundingBox box;
-    QV_RETURN_IF_FAILED(item.GetOrCalculateBoundingBox(box, /*edgesSuffice=*/true));
-    const double size = box.IsValid() ? box.Diagonal().length() : 1.0;
-    settings.SetBox(box);
-    settings.SetChordHeight(size / settings.ChordHeightRatio());
-  }
+// In the model's units, unless it is given.
+static enum_QvStatus stFindChordHeight(QvRepresentationItem& item, QvGraphicParameters& settings) {
+  if (!settings.BoxMustBeCalculated()) return kStatusOk;
+  QvgBoundingBox box;
+  QV_RETURN_IF_FAILED(item.GetOrCalculateBoundingBox(box, /*edgesSuffice=*/true));
+  const double size = box.IsValid() ? box.Diagonal().length() : 1.0;
+  settings.SetBox(box);
+  settings.SetChordHeight(size / settings.ChordHeightRatio());
+  return kStatusOk;
+}
+
+// The tessellator works in the coordinates of the context, in which the chord height is smaller by
+// the scale.
+static void stEnterContext(QvTopoContext& context, QvGraphicParameters& settings) {
   const double scale = context.GetCurrentScale();
   if (scale != 0.0) settings.SetChordHeight(settings.ChordHeight() / scale);
   if (!context.AreAllCharacteristicSet()) context.SetCharacteristicValuesFromStepSession();
-  return kStatusOk;
 }
 
 // ---- Bodies ------------------------------------------------------------------------------------
@@ -70,19 +71,24 @@ static enum_QvStatus stMeshFace(const QvgSurface& surface, QvSolidFaceTessData& 
   }
 }
 
-// The chord height only asked for the box of the edges, and surfaces may bulge far out of it.  A
-// box that came with the file stays.
-static void stStoreBoxOfMesh(QvBrepData& body, const QvArrayOfTessData& records) {
+// Surfaces may bulge far out of the box of the edges, from which the chord height follows.  A box
+// that came with the file stays the body's own.
+static void stKeepBoxOfMesh(QvBrepModel& item, bool isForSettings, QvGraphicParameters& settings) {
   QvgBoundingBox box;
-  if (!QvFailed(records.EvaluateBox(box, /*matrix=*/nullptr))) {
-    body.SetBoundingBox(QvBody::kGivenBox, box);
-  }
+  if (QvFailed(settings.ArrayOfTessData()->EvaluateBox(box, /*matrix=*/nullptr))) return;
+  item.BrepData()->SetBoundingBox(QvBody::kGivenBox, box);
+  const double scale = item.CurrentScale();
+  if (isForSettings) settings.SetBox({box.Min() * scale, box.Max() * scale});
 }
 
-static enum_QvStatus stTessellateBody(QvBrepModel& item, QvGraphicParameters& settings) {
+// What `given` gets is in the model's units, as who receives it expects.
+static enum_QvStatus stTessellateBody(QvBrepModel& item, QvGraphicParameters& given) {
   if (!item.BrepData() || !item.BrepData()->TopoContext()) return kStatusNullPointer;
   QvBrepData& body = *item.BrepData();
-  QV_RETURN_IF_FAILED(stComputeTessellationParameters(item, *body.TopoContext(), settings));
+  const bool hasOwnBox = given.BoxMustBeCalculated();
+  QV_RETURN_IF_FAILED(stFindChordHeight(item, given));
+  QvGraphicParameters settings = given;
+  stEnterContext(*body.TopoContext(), settings);
   // What the tessellator takes for the smallest length: contexts may state a far larger one.
   const double smallest = TessState(0.0, body.TopoContext()->GetGranularityNoUnit()).granularity;
   if (smallest > settings.ChordHeight()) settings.SetChordHeight(10.0 * smallest);
@@ -100,10 +106,11 @@ static enum_QvStatus stTessellateBody(QvBrepModel& item, QvGraphicParameters& se
     records[i]->SetChordHeight(Coarsened(settings).ChordHeight());
     if (QvFailed(stMeshFace(*faces[i]->Surface(), *records[i]))) ++failures;
   }
-  stReportFailures(failures, records.GetNumberOfTessData(), settings);
+  stReportFailures(failures, records.GetNumberOfTessData(), given);
   senses.TurnOutwards();
-  stStoreBoxOfMesh(body, records);
-  if (item.CurrentScale() != 1.0) settings.ScalePoolOfPoints(item.CurrentScale());
+  stKeepBoxOfMesh(item, hasOwnBox, given);
+  if (item.CurrentScale() != 1.0) given.ScalePoolOfPoints(item.CurrentScale());
+  records.CalculateBSphere(/*force=*/true);
   return kStatusOk;
 }
 
@@ -156,7 +163,8 @@ static enum_QvStatus stTessellateCurveItem(QvCurve& item, QvGraphicParameters& s
   const QvgCurve* const curve = item.GetCurveValue();
   if (!curve || !item.SingleWireBody()->TopoContext()) return QvReported(kStatusSevere);
   QvTopoContext& context = *item.SingleWireBody()->TopoContext();
-  QV_RETURN_IF_FAILED(stComputeTessellationParameters(item, context, settings));
+  QV_RETURN_IF_FAILED(stFindChordHeight(item, settings));
+  stEnterContext(context, settings);
   const QvScopedValue state(theTessState, TessState(context.GetSmallestFaceThicknessNoUnit(),
                                                     context.GetGranularityNoUnit()));
 

@@ -41,6 +41,7 @@ int KeepWarning(const _S_internal_code*, const wchar_t* format, ...) {
 struct Delivered {
   QvRepresentationItem* item;
   double chordHeight;
+  QvgBoundingBox box;
   QvPtr<QvArrayOfTessData> faces;
   QvPtr<QvWireframeTessData> line;
   QvGraphicParameters::ETessStatus status;
@@ -64,8 +65,9 @@ class ItemTessellation : public testing::Test {
     QvProductTessellation::stSetTessellateItemFn(TessellateItem);
     QvProductTessellation::stSetProcessTessellationFn(
         [](QvRepresentationItem* item, const QvGraphicParameters& settings) {
-          theDelivered.push_back({item, settings.ChordHeight(), settings.ArrayOfTessData(),
-                                  settings.TessData(), settings.TessStatus()});
+          theDelivered.push_back({item, settings.ChordHeight(), settings.Box(),
+                                  settings.ArrayOfTessData(), settings.TessData(),
+                                  settings.TessStatus()});
           return kStatusOk;
         });
   }
@@ -137,30 +139,33 @@ TEST_F(ItemTessellation, TheUserHearsOfFacesThatFail) {
   }
 }
 
+// Of a ball only the seam is an edge, from which the chord height follows.
 TEST_F(ItemTessellation, ScaledBodiesComeInTheUnitsOfTheModel) {
-  const QvPtr<QvBrepData> body = MakeBox();
-  ASSERT_EQ(kStatusOk, body->SetCurrentScale(25.4));
-  ASSERT_EQ(kStatusOk, TessellateItem(*Model(body), ImportSettings()));
-  QvgBoundingBox box;
-  theDelivered[0].faces->EvaluateBox(box, nullptr);
-  EXPECT_NEAR(3 * 25.4, box.Max().x, 1e-5);
-}
-
-// Of a ball only the seam is an edge.
-TEST_F(ItemTessellation, BodiesKeepTheBoxOfTheirMesh) {
+  constexpr double kScale = 25.4, kOff = 0.02;
   QvPtr<QvgSphere> ball;
   ASSERT_EQ(kStatusOk, QvgSphere::Create({}, 3, QvOut(ball)));
   QvPtr<QvBrepData> body;
   ASSERT_EQ(kStatusOk, QvBrepDataTools::MakeBrepDataWithSurface(
                            *ball, 1e-6, /*withVertices=*/true, QvOut(body)));
-  ASSERT_EQ(kStatusOk, body->SetCurrentScale(25.4));
+  ASSERT_EQ(kStatusOk, body->SetCurrentScale(kScale));
   ASSERT_EQ(kStatusOk, TessellateItem(*Model(body), ImportSettings()));
-  QvgBoundingBox box;
-  ASSERT_EQ(kStatusOk, body->GetBoundingBox(QvBody::kGivenBox, box));
+  const Delivered& delivered = theDelivered[0];
+  QvgBoundingBox own, ofPoints;
+  ASSERT_EQ(kStatusOk, body->GetBoundingBox(QvBody::kGivenBox, own));
+  ASSERT_EQ(kStatusOk, delivered.faces->EvaluateBox(ofPoints, nullptr));
   for (int axis = 0; axis < 3; ++axis) {
-    EXPECT_NEAR(-3, box.Min()[axis], 0.02);
-    EXPECT_NEAR(3, box.Max()[axis], 0.02);
+    EXPECT_NEAR(-3, own.Min()[axis], kOff) << "the body keeps its units";
+    EXPECT_NEAR(3, own.Max()[axis], kOff);
+    for (const QvgBoundingBox& box : {ofPoints, delivered.box}) {
+      EXPECT_NEAR(-3 * kScale, box.Min()[axis], kOff * kScale);
+      EXPECT_NEAR(3 * kScale, box.Max()[axis], kOff * kScale);
+    }
   }
+  const double ofBox = delivered.box.Diagonal().length() / 2;
+  EXPECT_NEAR(ofBox, delivered.faces->GetBSphere().GetRadius(), kOff);
+  EXPECT_NEAR(ofBox, (*delivered.faces)[0]->GetBSphere().GetRadius(), kOff);
+  const double ofSeam = kScale * QvgVector3d(3, 0, 6).length();  // half a circle
+  EXPECT_NEAR(ofSeam, delivered.chordHeight * ImportSettings().ChordHeightRatio(), 0.02 * ofSeam);
 }
 
 // A dozen balls want 2,000 points each and a dozen circles 60, and there are half as many.  None is
@@ -205,8 +210,8 @@ TEST_F(ItemTessellation, NoContextMakesAPartCoarse) {
   values.granularity = 1.0;
   body->TopoContext()->SetCharacteristicValues(values);
   ASSERT_EQ(kStatusOk, TessellateItem(*Model(body), ImportSettings()));
-  EXPECT_NEAR(std::sqrt(14.0) / ImportSettings().ChordHeightRatio(), theDelivered[0].chordHeight,
-              1e-9);
+  EXPECT_NEAR(std::sqrt(14.0) / ImportSettings().ChordHeightRatio(),
+              (*theDelivered[0].faces)[0]->ChordHeight(), 1e-9);
 }
 
 // A set's whole size tells how finely its items are cut; whoever comes after it has the old
