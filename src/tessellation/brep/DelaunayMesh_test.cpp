@@ -418,6 +418,18 @@ TEST(DelaunayMesh, ABadFaceFailsAloneOrStaysEmpty) {
   }
 }
 
+// Where the plane is squeezed so that u and v run alike, as on a cylinder, they come close.
+TEST(DelaunayMesh, KeepsThePointsThatTheNeighbourHas) {
+  PlaneFace face;
+  face.AddLoop({{0, 0}, {1, 0}, {1, 2e-5}, {1, 1}, {0, 1}});
+  face.record.SetInnerPointsAlongU(1000);
+  face.record.SetInnerPointsAlongV(1);
+  ASSERT_EQ(kStatusOk, face.Mesh());
+  QvTArray<int> used;
+  face.record.GetAllVerticesOfTriangles(used);
+  EXPECT_EQ(5u, used.Size());
+}
+
 // Boundaries that contradict themselves give some part of the face, and no triangle outside it.
 TEST(DelaunayMesh, MakesTheBestOfTangledLoops) {
   const struct {

@@ -137,9 +137,9 @@ class VertexMaker {
  public:
   VertexMaker(FaceMesh& face, unsigned int count)
       : m_face(face),
-        m_rounding(RoundingOf(face)),
-        m_index(face.mesh, count, {std::max(kSamePlace, m_rounding.x * face.scales.u),
-                                   std::max(kSamePlace, m_rounding.y * face.scales.v)}) {
+        m_outline(BoxOfOutline(face)),
+        m_rounding(RoundingOf(0), RoundingOf(1)),
+        m_index(face.mesh, count, {SamePlace(0), SamePlace(1)}) {
     face.mesh.ReserveVertices(count);
   }
 
@@ -167,27 +167,43 @@ class VertexMaker {
   }
 
  private:
-  static constexpr double kSamePlace = 1e-6;
+  static QvgDomain BoxOfOutline(const FaceMesh& face) {
+    QvgDomain box;
+    for (const QvArrayOfStripes& loop : face.record.Loops()) {
+      for (const QvPtr<QvStripe>& stripe : loop.Stripes()) {
+        for (const QvgVector2d uv : stripe->Points2d()) box.Set(uv, /*extend=*/true);
+      }
+    }
+    return box;
+  }
+
+  // Points have their parameters in single precision.
+  static double RoundingIn(const QvgInterval& range) {
+    return 0x1p-22 * std::max(std::fabs(range.Min()), std::fabs(range.Max()));
+  }
 
   // Brought back by a period in single precision, the end of an outline misses its start by as much
   // as the largest parameters are rounded; 0 in a direction that is open.
-  static QvgVector2d RoundingOf(const FaceMesh& face) {
-    QvgDomain all = face.domain.domain;
-    for (const QvArrayOfStripes& loop : face.record.Loops()) {
-      for (const QvPtr<QvStripe>& stripe : loop.Stripes()) {
-        for (const QvgVector2d uv : stripe->Points2d()) all.Set(uv, /*extend=*/true);
-      }
-    }
-    const auto roundingOf = [&](int axis) {
-      const QvgInterval range = all.Range(axis);
-      const double farthest = std::max(std::fabs(range.Min()), std::fabs(range.Max()));
-      // A damaged point may lie anywhere, and says nothing about the others.
-      return std::min(0x1p-22 * farthest, 0.001 * face.domain.domain.Range(axis).Length());
-    };
-    return {face.domain.closedU ? roundingOf(0) : 0.0, face.domain.closedV ? roundingOf(1) : 0.0};
+  double RoundingOf(int axis) const {
+    if (!(axis == 0 ? m_face.domain.closedU : m_face.domain.closedV)) return 0.0;
+    QvgDomain all = m_face.domain.domain;
+    all.Union(m_outline);
+    // A damaged point may lie anywhere, and says nothing about the others.
+    return std::min(RoundingIn(all.Range(axis)), 0.001 * m_face.domain.domain.Range(axis).Length());
+  }
+
+  // How far apart two places may be in the mesh, and still be one.  A face may be small in it: what
+  // would become one there, the neighbour keeps.
+  double SamePlace(int axis) const {
+    constexpr double kUsual = 1e-6;
+    const double scale = axis == 0 ? m_face.scales.u : m_face.scales.v;
+    const QvgInterval range = m_outline.Range(axis);
+    const double ofFace = std::max(RoundingIn(range), kUsual * range.Length()) * scale;
+    return std::max({std::min(kUsual, ofFace), m_rounding[axis] * scale, QvgMath::ZeroTol()});
   }
 
   FaceMesh& m_face;
+  const QvgDomain m_outline;
   const QvgVector2d m_rounding;
   DlVertexIndex m_index;
 };
