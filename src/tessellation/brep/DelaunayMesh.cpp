@@ -10,6 +10,7 @@ bool stFillOutline(FaceMesh& face) {
   stDelaunay(face.mesh);
   if (face.mesh.FirstTriangle().IsOuter()) return false;
   stInsertLoopSegments(face);
+  if (!stHoldsArea(face)) return false;
   stCarveOutside(face);
   return true;
 }

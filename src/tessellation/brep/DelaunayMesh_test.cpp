@@ -401,6 +401,7 @@ TEST(DelaunayMesh, ABadFaceFailsAloneOrStaysEmpty) {
       {"two points", {{{1, 1}, {2, 2}}}},
       {"all on one point", {Loop(20, {1, 1})}},
       {"all on one line", {{{0, 0}, {1, 0}, {2, 0}, {3, 0}}}},
+      {"there and back", {{{0, 0}, {1, 1}, {2, 1}, {3, 0}, {2, 1}, {1, 1}, {0, 0}}}},
       {"not finite", {{{0, 0}, {1, 0}, {1, std::nan("")}, {0, 1}}}},
       {"endless", {{{0, 0}, {1, 0}, {1, HUGE_VAL}, {0, 1}}}},
   };

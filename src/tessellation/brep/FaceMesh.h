@@ -78,6 +78,8 @@ bool stFindBetterPlaces(FaceMesh& face);
 
 // MeshCarving.cpp: its loops become segments, and all triangles outside them are infected.
 void stInsertLoopSegments(FaceMesh& face);
+/// False where they lead there and back, as between two equal arcs: nothing would be carved.
+bool stHoldsArea(const FaceMesh& face);
 void stCarveOutside(FaceMesh& face);
 /// The outside is where a way out of the mesh crosses the segments an even number of times; they
 /// count in the order in which they came.  Ways over edges shorter than the tolerance, in space,

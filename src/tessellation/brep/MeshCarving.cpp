@@ -3,6 +3,7 @@
 
 #include "geometry/shape/QvgSurface.h"
 #include "tessellation/brep/FaceMesh.h"
+#include "tessellation/brep/LoopsInUV.h"
 #include "tessellation/delaunay/DlInsertion.h"
 #include "tessellation/delaunay/DlPredicates.h"
 #include "tessellation/delaunay/DlSegments.h"
@@ -41,6 +42,35 @@ void stInsertLoopSegments(FaceMesh& face) {
     if (isLast) first = ++i + 1;
   }
   stCheckSegmentAlternation(face.mesh);
+}
+
+bool stHoldsArea(const FaceMesh& face) {
+  const DlMeshState& mesh = face.mesh;
+  bool isStraight = true;
+  for (DlOrientedSubseg s = mesh.FirstSubseg(); !s.IsNone(); s = mesh.NextSubseg(s)) {
+    if (mesh.SubsegMark(s) != 3) return true;  // one side of it lies outside
+    const QvgVector2d from = mesh.Point(mesh.SubsegOrigin(s));
+    const QvgVector2d way = mesh.NearestCopy(mesh.Point(mesh.SubsegDestination(s)), from) - from;
+    const auto [least, most] = std::minmax({std::fabs(way.x), std::fabs(way.y)});
+    isStraight = isStraight && least <= 0.01 * most;
+  }
+  // Seams and poles lead there and back as well, but along u or v.
+  if (isStraight) return true;
+
+  // Not so a loop that is told twice.
+  double twiceArea = 0.0;
+  QvgDomain box;
+  const QvSArray<QvArrayOfStripes>& loops = face.record.Loops();
+  for (unsigned int i = 0; i < loops.Size(); ++i) {
+    QvSense sense;
+    double ofLoop = 0.0;
+    GetSenseOfStripes(loops[i], sense, &ofLoop);
+    twiceArea += face.record.LoopsOrientations()[i] ? ofLoop : -ofLoop;
+    for (const QvPtr<QvStripe>& stripe : loops[i].Stripes()) {
+      for (const QvgVector2d uv : stripe->Points2d()) box.Set(uv, /*extend=*/true);
+    }
+  }
+  return std::fabs(twiceArea) > 1e-3 * box.Diagonal().x * box.Diagonal().y;
 }
 
 // A line may end a little before the outline, since places are rounded: then the outline's ends and
