@@ -11,10 +11,17 @@
 #include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakeRevol.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
+#include <BRep_Builder.hxx>
+#include <BRep_Tool.hxx>
 #include <GCE2d_MakeSegment.hxx>
 #include <Geom2d_Ellipse.hxx>
 #include <Geom2d_TrimmedCurve.hxx>
+#include <Geom_BezierCurve.hxx>
 #include <Geom_CylindricalSurface.hxx>
+#include <Geom_SurfaceOfRevolution.hxx>
+#include <TColgp_Array1OfPnt.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopoDS.hxx>
 #include <TopoDS_Edge.hxx>
 #include <TopoDS_Face.hxx>
 #include <TopoDS_Wire.hxx>
@@ -84,6 +91,36 @@ TopoDS_Shape Foil() {
   return BRepBuilderAPI_NurbsConvert(BRepPrimAPI_MakeBox(5, 4, 0.0009).Shape()).Shape();
 }
 
+// A bell round which each edge runs in a turn of its own: one UV curve lies a turn before the other.
+TopoDS_Shape Bell() {
+  TColgp_Array1OfPnt poles(1, 3);
+  poles(1) = gp_Pnt(3, 0, 0);
+  poles(2) = gp_Pnt(3, 0, 4);
+  poles(3) = gp_Pnt(1, 0, 5);
+  const TopoDS_Edge outside = BRepBuilderAPI_MakeEdge(new Geom_BezierCurve(poles));
+  const TopoDS_Wire inside =
+      BRepBuilderAPI_MakePolygon(poles(3), gp_Pnt(0.5, 0, 5), gp_Pnt(0.5, 0, 0), poles(1)).Wire();
+  BRepBuilderAPI_MakeWire profile(outside);
+  profile.Add(inside);
+  const TopoDS_Shape bell =
+      BRepPrimAPI_MakeRevol(BRepBuilderAPI_MakeFace(profile.Wire()), gp::OZ()).Shape();
+  for (TopExp_Explorer faces(bell, TopAbs_FACE); faces.More(); faces.Next()) {
+    const TopoDS_Face& face = TopoDS::Face(faces.Current());
+    if (!BRep_Tool::Surface(face)->IsKind(STANDARD_TYPE(Geom_SurfaceOfRevolution))) continue;
+    for (TopExp_Explorer edges(face, TopAbs_EDGE); edges.More(); edges.Next()) {
+      const TopoDS_Edge& edge = TopoDS::Edge(edges.Current());
+      if (BRep_Tool::IsClosed(edge, face)) continue;
+      double from = 0.0, to = 0.0;
+      const Handle(Geom2d_Curve) drawn = BRep_Tool::CurveOnSurface(edge, face, from, to);
+      const Handle(Geom2d_Curve) moved =
+          Handle(Geom2d_Curve)::DownCast(drawn->Translated(gp_Vec2d(-2 * kPi, 0)));
+      BRep_Builder().UpdateEdge(edge, moved, face, BRep_Tool::Tolerance(edge));
+      break;
+    }
+  }
+  return bell;
+}
+
 }  // namespace
 
 TEST(ChosenParts, AreClosed) {
@@ -104,6 +141,7 @@ TEST(ChosenParts, AreClosed) {
       {"a thread of two turns and a half", Thread(2.5), /*needsUVCurves=*/true},
       {"a thread that ends above its start", Thread(3), /*needsUVCurves=*/true},
       {"a thread whose UV curves fall behind", Thread(4), /*needsUVCurves=*/true, uneven},
+      {"a revolved wall that tells two turns", Bell()},
       {"a cone that is all but flat, and ends with its face", Washer(), false, tight},
       {"a foil thinner than the tolerance", Foil()},
   };

@@ -204,9 +204,10 @@ Bounds BoundsOf(const TopoDS_Face& face, double marginPart) {
   };
   const bool closesU = meet({b.u1, middle.Y()}, {b.u2, middle.Y()});
   const bool closesV = meet({middle.X(), b.v1}, {middle.X(), b.v2});
-  // Threads wind several times round these, which have no place twice.
+  // Threads wind several times round these, and the edges of a wall may lie in different turns.
   const bool isThreaded = surface->IsKind(STANDARD_TYPE(Geom_CylindricalSurface)) ||
-                          surface->IsKind(STANDARD_TYPE(Geom_ConicalSurface));
+                          surface->IsKind(STANDARD_TYPE(Geom_ConicalSurface)) ||
+                          surface->IsKind(STANDARD_TYPE(Geom_SurfaceOfRevolution));
   const auto widen = [&](double& min, double& max, double least, double most, bool isPeriodic,
                          bool closes) {
     // Walls may go on beyond their seam.

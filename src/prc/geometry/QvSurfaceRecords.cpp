@@ -91,11 +91,14 @@ bool SurfaceRecord::Prepare(QvgSurface& surface, unsigned int typeU, unsigned in
   return true;
 }
 
-// Lets one direction of a surface repeat like the curve that runs along it.
+// Lets one direction of a surface repeat like the curve that runs along it.  Where a direction goes
+// round, one turn is all of it, and threads pass its seam.  Files may tell more: a box round UV
+// curves, which begin in any turn.
 void RepeatLike(const QvgCurve* curve, bool analyticU, QvgSurface& surface) {
-  if (curve && curve->GetParam()) {
-    surface.GetParam()->ReconstructLike(analyticU, *curve->GetParam());
-  }
+  if (!curve || !curve->GetParam()) return;
+  QvgParam2d& param = *surface.GetParam();
+  param.ReconstructLike(analyticU, *curve->GetParam());
+  param.SetParam(*param.GetUParam(false), *param.GetVParam(false));  // each knows one turn
 }
 
 // ---- Kinds with a formula ----------------------------------------------------------------------
