@@ -82,11 +82,19 @@ struct Followed {
   void FindBreaksOfTurns(int analyticAxis, const QvgInterval& range, double turn,
                          QvgBreaks& breaks) const {
     const QvgInterval whole = Range(analyticAxis);
-    if (!(range.Length() < 0.9 * turn)) return FindBreaks(analyticAxis, whole, breaks);
-    const double nearest = std::round((whole.Mid() - range.Mid()) / turn);
-    for (const double turns : {nearest - 1.0, nearest, nearest + 1.0}) {
-      const double way = turns * turn;
-      FindBreaks(analyticAxis, {range.Min() + way, range.Max() + way}, breaks);
+    if (range.Length() < 0.9 * turn) {
+      const double nearest = std::round((whole.Mid() - range.Mid()) / turn);
+      for (const double turns : {nearest - 1.0, nearest, nearest + 1.0}) {
+        const double way = turns * turn;
+        FindBreaks(analyticAxis, {range.Min() + way, range.Max() + way}, breaks);
+      }
+    } else {
+      FindBreaks(analyticAxis, whole, breaks);
+    }
+    // Where a path comes back to its start it may have a corner, too.
+    if (path && analyticAxis == axisOfPath && !path->TestPeriodicity()) {
+      breaks.all.Add(whole.Min());
+      breaks.kinks.Add(whole.Min());
     }
   }
 
@@ -107,6 +115,30 @@ static bool stIsSmoothAlong(const QvgSurface& surface, int axis) {
          (isTurned && axis == (surface.IsSwapUV() ? 1 : 0));
 }
 
+// What curves tell, each in a list of its own.
+static void stAddBreaks(const QvgCurve& curve, const QvgInterval& range, QvgBreaks& breaks) {
+  for (const bool kinksOnly : {false, true}) {
+    QvTArray<double> found;
+    curve.GetBreaks(range, kinksOnly, found);
+    (kinksOnly ? breaks.kinks : breaks.all).Append(found);
+  }
+}
+
+static void stFindKnots(const QvgBSplineSurface& patch, int axis, const QvgInterval& range,
+                        QvgBreaks& breaks) {
+  const Geom_BSplineSurface& spline = *patch.GetOccSurface();
+  const TColStd_Array1OfReal& knots = axis == 0 ? spline.UKnots() : spline.VKnots();
+  const TColStd_Array1OfInteger& mults =
+      axis == 0 ? spline.UMultiplicities() : spline.VMultiplicities();
+  const int degree = static_cast<int>(patch.GetDegree(axis == 0));
+  const double *const first = &knots.First(), *const end = &knots.Last() + 1;
+  for (const double* knot = std::upper_bound(first, end, range.Min());
+       knot != end && *knot < range.Max(); ++knot) {
+    breaks.all.Add(*knot);
+    if (mults(mults.Lower() + static_cast<int>(knot - first)) >= degree) breaks.kinks.Add(*knot);
+  }
+}
+
 // The spline that makes a surface by moving, if it runs by that parameter.  It knows its breaks at
 // once, while to cut a line out of the surface takes long where there are many.
 static const QvgCurve* stProfile(const QvgSurface& surface, int analyticAxis) {
@@ -121,37 +153,59 @@ static const QvgCurve* stProfile(const QvgSurface& surface, int analyticAxis) {
   return QvCast<QvgBSplineCurve>(profile) ? profile : nullptr;
 }
 
-static void stFindBreaksOfProfile(const QvgCurve& profile, const QvgParam1d& mapping,
-                                  const QvgInterval& interval, QvgBreaks& breaks) {
+// Of u or v, in which turn they may be.
+static QvgInterval stAnalyticRange(const QvgParam1d& mapping, const QvgInterval& range) {
   const double a = mapping.GetCoeffA(), b = mapping.GetCoeffB();
-  const double from = a * interval.Min() + b, to = a * interval.Max() + b;
-  for (const bool kinksOnly : {false, true}) {
-    QvTArray<double>& found = kinksOnly ? breaks.kinks : breaks.all;
-    profile.GetBreaks({std::min(from, to), std::max(from, to)}, kinksOnly, found);
-    for (double& s : found) s = (s - b) / a;
-    if (a < 0.0) std::reverse(found.begin(), found.end());
-  }
+  const double from = a * range.Min() + b, to = a * range.Max() + b;
+  return {std::min(from, to), std::max(from, to)};
 }
 
-void QvgFindBreaks(const QvgSurface& surface, int axis, const QvgInterval& interval,
-                   QvgBreaks& breaks) {
-  if (!(interval.Min() < interval.Max())) return;
-  const auto add = [&](double t, bool isKink) {
-    if (!interval.IsPointIn(t, /*strict=*/true)) return;
-    breaks.all.Add(t);
-    if (isKink) breaks.kinks.Add(t);
-  };
-  if (const auto* const patch = QvCast<QvgBSplineSurface>(&surface)) {
-    const Geom_BSplineSurface& spline = *patch->GetOccSurface();
-    const TColStd_Array1OfReal& knots = axis == 0 ? spline.UKnots() : spline.VKnots();
-    const TColStd_Array1OfInteger& mults =
-        axis == 0 ? spline.UMultiplicities() : spline.VMultiplicities();
-    const int degree = static_cast<int>(patch->GetDegree(axis == 0));
-    const double *const first = &knots.First(), *const end = &knots.Last() + 1;
-    for (const double* knot = std::upper_bound(first, end, interval.Min());
-         knot != end && *knot < interval.Max(); ++knot) {
-      add(*knot, mults(mults.Lower() + static_cast<int>(knot - first)) >= degree);
+static void stFindBreaksOfProfile(const QvgCurve& profile, const QvgParam1d& mapping,
+                                  const QvgInterval& range, QvgBreaks& breaks) {
+  QvgBreaks own;
+  stAddBreaks(profile, stAnalyticRange(mapping, range), own);
+  const double a = mapping.GetCoeffA(), b = mapping.GetCoeffB();
+  for (QvTArray<double>* const found : {&own.all, &own.kinks}) {
+    for (double& s : *found) s = (s - b) / a;
+    if (a < 0.0) std::reverse(found->begin(), found->end());
+  }
+  breaks.all.Append(own.all);
+  breaks.kinks.Append(own.kinks);
+}
+
+static void stFindBreaksOfFollowed(const Followed& followed, int analyticAxis,
+                                   const QvgParam1d& mapping, const QvgInterval& range,
+                                   QvgBreaks& breaks) {
+  QvgBreaks own;
+  const double a = mapping.GetCoeffA(), b = mapping.GetCoeffB();
+  double period = 0.0;
+  const bool repeats = !QvFailed(mapping.GetPeriod(period));
+  if (repeats) {
+    followed.FindBreaksOfTurns(analyticAxis, stAnalyticRange(mapping, range),
+                               std::fabs(a) * period, own);
+  } else {
+    followed.FindBreaks(analyticAxis, stAnalyticRange(mapping, range), own);
+  }
+  const auto add = [&](const QvTArray<double>& found, QvTArray<double>& list) {
+    std::vector<double> places;
+    for (const double s : found) {
+      double t = (s - b) / a;
+      // What lies a hair before the range isn't moved: a whole turn ends there.
+      if (repeats) t += std::ceil((range.Min() - t) / period - 1e-9) * period;
+      if (range.IsPointIn(t, /*strict=*/true)) places.push_back(t);
     }
+    std::sort(places.begin(), places.end());
+    for (const double t : places) list.Add(t);
+  };
+  add(own.all, breaks.all);
+  add(own.kinks, breaks.kinks);
+}
+
+void QvgFindBreaks(const QvgSurface& surface, int axis, const QvgInterval& range,
+                   QvgBreaks& breaks) {
+  if (!(range.Min() < range.Max())) return;
+  if (const auto* const patch = QvCast<QvgBSplineSurface>(&surface)) {
+    stFindKnots(*patch, axis, range, breaks);
     return;
   }
   if (stIsSmoothAlong(surface, axis)) return;
@@ -160,46 +214,27 @@ void QvgFindBreaks(const QvgSurface& surface, int axis, const QvgInterval& inter
                                               : surface.GetParam()->GetVParam(false);
   const QvgCurve* const profile = stProfile(surface, analyticAxis);
   if (profile && profile->IsPeriodic() == mapping->IsPeriodic()) {
-    stFindBreaksOfProfile(*profile, *mapping, interval, breaks);
+    stFindBreaksOfProfile(*profile, *mapping, range, breaks);
     return;
   }
-  if (const auto* const simple = dynamic_cast<const QvgAnalyticSurface*>(&surface)) {
-    if (simple->GetSurface() && Followed(*simple->GetSurface()).Exists()) {
-      QvgFindAnalyticBreaks(*simple->GetSurface(), axis, interval, breaks);
-      return;
-    }
+  const auto* const simple = dynamic_cast<const QvgAnalyticSurface*>(&surface);
+  if (simple && simple->GetSurface() && Followed(*simple->GetSurface()).Exists()) {
+    QvgFindAnalyticBreaks(*simple->GetSurface(), axis, range, breaks);
+    return;
   }
   const Followed followed(surface);
   if (followed.Exists()) {
-    QvgBreaks own;
-    const double a = mapping->GetCoeffA(), b = mapping->GetCoeffB();
-    const double from = a * interval.Min() + b, to = a * interval.Max() + b;
-    const QvgInterval range(std::min(from, to), std::max(from, to));
-    double period = 0.0;
-    if (QvFailed(mapping->GetPeriod(period))) {
-      followed.FindBreaks(analyticAxis, range, own);
-    } else {
-      followed.FindBreaksOfTurns(analyticAxis, range, std::fabs(a) * period, own);
-    }
-    const double middle = interval.Mid();  // where parameters repeat, those near it count
-    for (const double s : own.all) {
-      add(mapping->ConvAnalyticParamToParam(s, &middle),
-          std::binary_search(own.kinks.begin(), own.kinks.end(), s));
-    }
-    std::sort(breaks.all.begin(), breaks.all.end());
-    std::sort(breaks.kinks.begin(), breaks.kinks.end());
+    stFindBreaksOfFollowed(followed, analyticAxis, *mapping, range, breaks);
     return;
   }
   // A formula of its own is smooth.  Its lines might be approximations, which have breaks.
   QvTArray<const QvgGeometry*> parts;
   if (QvFailed(surface.GetSubGeometry(parts)) || parts.GetSize() == 0) return;
   QvPtr<QvgCurve> line;
-  if (QvFailed(surface.CreateIso(surface.GetDomain().Range(1 - axis).Mid(), QvgMath::ZeroTolSqrt(),
-                                 /*isU=*/axis == 1, QvOut(line)))) {
-    return;
+  if (!QvFailed(surface.CreateIso(surface.GetDomain().Range(1 - axis).Mid(), QvgMath::ZeroTolSqrt(),
+                                  /*isU=*/axis == 1, QvOut(line)))) {
+    stAddBreaks(*line, range, breaks);
   }
-  line->GetBreaks(interval, /*kinksOnly=*/false, breaks.all);
-  line->GetBreaks(interval, /*kinksOnly=*/true, breaks.kinks);
 }
 
 void QvgFindAnalyticBreaks(const QvgSurface& surface, int analyticAxis, const QvgInterval& range,
