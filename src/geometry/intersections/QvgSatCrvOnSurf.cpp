@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "foundation/QvBudget.h"
 #include "geometry/analytic/QvgLine.h"
 #include "geometry/core/QvgBoundingBox.h"
 #include "geometry/core/QvgGuarded.h"
@@ -174,6 +175,8 @@ enum_QvStatus QvgSatCrvOnSurf::AnalyticGetBreaks(const QvgInterval& interval, bo
                                                  QvTArray<double>& breaks) const {
   QV_RETURN_IF_FAILED(AddBreaksOf(m_curve2d.Value(), interval, kinksOnly, breaks));
   if (!Support() || UseApprox()) return kStatusOk;
+  // The surface may follow further curves on surfaces, and each of them asks its own some times.
+  if (!theEvaluations.Spend(10)) return kStatusSevere;
   if (kinksOnly && !stMayPassKinks(*Support(), *m_curve2d, interval)) return kStatusOk;
   QvgBreaks ofSurface;
   QvgFindBreaksAlong(*Support(), *m_curve2d, interval, ofSurface, kinksOnly);
