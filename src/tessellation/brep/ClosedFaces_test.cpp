@@ -588,6 +588,8 @@ TEST(ClosedFaces, PartsOfSurfacesMayBeginAnywhere) {
       {"an elbow", *ring, {0, kQuarter}, {kQuarter, 2.0 * kPi}, 5.0 * kPi * kPi},
       {"the outside of a ring", *ring, {5, -kQuarter}, {2.0 * kPi, kPi}, (10.0 * kPi + 4.0) * kPi},
       {"a patch over both seams", *ring, {5, 5}, {2, 2}, 20.0 + 2.0 * (std::sin(7) - std::sin(5))},
+      {"most of a belt over both seams", *ring, {2.4, -0.2}, {3.5, 0.6},
+       10.5 + 3.5 * (std::sin(0.4) + std::sin(0.2))},
       {"a patch over one seam, up to the other", *ring, {5, 2.0 * kPi - 2}, {2, 2},
        20.0 + 2.0 * std::sin(2)},
   };

@@ -324,6 +324,8 @@ enum_QvStatus TessellateLoops(QvFace& face, const QvTopoContext& context,
   } else if (!mayGoRound && closed[0] && closed[1] && !face.HaveUVCurves()) {
     stFindSensesAside(face, context, settings, surface.GetDomain());
   }
+  // Asked once more on purpose: the loops may have learned by now how they run, and one that knows
+  // is at home on both roads.
   if ((closed[0] || closed[1]) && stMayGoRound(face, context)) {
     return stTessellateLoopsGapsAndSense(face, context, settings, closed, record);
   }
