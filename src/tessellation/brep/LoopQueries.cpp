@@ -79,6 +79,11 @@ enum_QvStatus IsPointInLoopWithLoopTessellate(QvTopoContext& context, const QvgD
     const QvPtr<QvPoolOfPoints> pool = new QvPoolOfPoints;
     QvArrayOfStripes stripes;
     QV_RETURN_IF_FAILED(stCutLoop(context, domain, loop, *made, *pool, stripes));
+    if (loop.OrientationWithSurface() == QvSense::kUnknown) {
+      QvSense sense = QvSense::kUnknown;
+      GetSenseOfStripes(stripes, sense);
+      loop.SetOrientationWithSurface(sense);
+    }
     const QvPtr<QvSolidFaceTessData> record = new QvSolidFaceTessData(pool);
     record->AddLoop(stripes, /*orientation=*/true);
     record->SetIndexOuterLoop(0);

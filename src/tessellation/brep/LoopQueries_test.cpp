@@ -34,11 +34,13 @@ TEST(LoopQueries, TellWhatALoopHolds) {
   const QvFace& face = *sheet->GetFace(0);
   QvPtr<QvGraphicParameters> settings;
   bool isInside = false;
+  face.Loops()[0]->SetOrientationWithSurface(QvSense::kUnknown);
   for (const double u : {0.5, 1.5, 0.1}) {
     ASSERT_EQ(kStatusOk, IsPointInLoopWithLoopTessellate(*sheet->TopoContext(), face.GetUVDomain(),
                                                          *face.Loops()[0], 0.01, settings,
                                                          {u, 0.5}, isInside));
     EXPECT_EQ(u < 1.0, isInside);
+    EXPECT_EQ(QvSense::kSame, face.Loops()[0]->OrientationWithSurface()) << "found on the way";
   }
   settings = nullptr;
   const QvPtr<QvLoop> withoutSurface = new QvLoop;
