@@ -211,7 +211,14 @@ enum_QvStatus QvgSurfOfExtrusion::AnalyticPointSolve(const QvgDomain& adomain, b
   // The nearest foot on all the surface may lie outside the face, and a farther one inside: then it
   // is the nearest of all feet and of the face's ends.
   QvTStructArray<QvgDomain> domains;
-  QV_RETURN_IF_FAILED(GetAnalyticUVDomain(domains));
+  QvgDomain whole;
+  bool isSplit = false;
+  QV_RETURN_IF_FAILED(GetParam()->ConvDomainToAnalyticHull(GetDomain(), whole, isSplit));
+  if (isSplit) {
+    QV_RETURN_IF_FAILED(GetAnalyticUVDomain(domains));
+  } else {
+    domains.Add(whole);  // also that of a thread, which has no pieces
+  }
   for (const QvgVector2d& solution : solutions) {
     for (const QvgDomain& domain : domains) {
       if (domain.IsPointIn(solution, /*strict=*/false)) return kStatusOk;
