@@ -217,6 +217,7 @@ enum_QvStatus QvgSurface::ProjectPointWithGuess(const QvgDomain& domain, const Q
   const QvgVector2d* tolerance = GetAnalyticTolUV(tol, tolUV, &guess);
   QvgVector2d uv = ConvAnalyticParamToParam(nearestUV, /*analyticOrder=*/true,
                                             seamCrossing ? nullptr : &guess, tolerance);
+  if (seamCrossing) uv = m_param.InNearestTurn(uv, guess);
   if (!onExtension) {
     double distance = 0.0;  // measured below
     stClampToDomainByDistance(*this, GetDomain(), point, tol, /*lowerWinsTies=*/true, uv, distance);
@@ -231,13 +232,15 @@ enum_QvStatus QvgSurface::ProjectPointWithGuess(const QvgDomain& domain, const Q
 
 namespace {
 
-// One direction of the kind's own parameters, which may repeat.
+// One direction of the kind's own parameters, which may repeat.  `range` is the surface's own, in
+// user parameters.
 struct stDirection {
-  explicit stDirection(const QvgParam1d* mapping) {
+  stDirection(const QvgParam1d* mapping, const QvgInterval& range) {
     periodic = QvCast<QvgPeriodicParam1d>(mapping);
     if (!periodic) return;
     period = periodic->GetAnalPeriod();
     start = periodic->GetAnalValMin();
+    isThread = range.Length() * std::fabs(periodic->GetCoeffA()) > 1.001 * period;
   }
 
   bool IsPeriodic() const { return periodic != nullptr; }
@@ -254,7 +257,7 @@ struct stDirection {
   // The way from the guess leads over the place where the surface begins and ends.  On one that
   // does not close, a foot just outside is near all the same.
   bool IsBeyondSeam(double s, double guess) const {
-    if (!IsPeriodic()) return false;
+    if (!IsPeriodic() || isThread) return false;
     const double fromStart = periodic->AnalyticOffsetValue(s, /*toPeriodStart=*/false);
     const double guessFromStart = periodic->AnalyticOffsetValue(guess, /*toPeriodStart=*/false);
     if (!(std::fabs(fromStart - guessFromStart) > period / 2.0)) return false;
@@ -267,6 +270,7 @@ struct stDirection {
   double Distance(double& s, double guess, double angleTol, bool seamCrossing) const {
     const double straight = std::fabs(s - guess);
     if (!IsPeriodic()) return straight;
+    seamCrossing = seamCrossing || isThread;
     const double low = std::min(s, guess), high = std::max(s, guess);
     const double round = std::fabs(low + period - high);
     if (std::fabs(high - low - period) > angleTol) {
@@ -284,6 +288,7 @@ struct stDirection {
   const QvgPeriodicParam1d* periodic = nullptr;  // null when it doesn't repeat
   double period = 0.0;
   double start = 0.0;
+  bool isThread = false;  // its turns follow each other without a seam
 
  private:
   // Whether the shorter way from one value to the other leads over the start of the period.
@@ -333,7 +338,9 @@ enum_QvStatus QvgSurface::AnalyticLocalPointSolve(const QvgVector3d& apoint,
   QV_RETURN_IF_FAILED(AnalyticPointSolve(adomain, /*nearestOnly=*/false, apoint, halfTol, tol,
                                          onExtension, candidates, nullptr, nullptr));
 
-  const stDirection u(m_param.GetUParam(true)), v(m_param.GetVParam(true));
+  const QvgDomain domain = GetDomain();
+  const stDirection u(m_param.GetUParam(true), domain.Range(IsSwapUV() ? 1 : 0));
+  const stDirection v(m_param.GetVParam(true), domain.Range(IsSwapUV() ? 0 : 1));
   const double angleTol = halfTol * 180.0 / QvgMath::Pi();
   unsigned int near = 0;
   for (const QvgVector2d& candidate : candidates) {

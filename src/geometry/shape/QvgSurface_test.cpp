@@ -323,6 +323,31 @@ TEST(QvgSurface, AGuessKeepsItsSideOfTheSeam) {
   }
 }
 
+// The surface of a thread has several turns, each with a place for the same point.
+TEST(QvgSurface, AGuessKeepsItsTurn) {
+  Cylinder surface;
+  QvgParam2d turns(QvgParam1d({1, 1 + 8 * kPi}, 1, 0), QvgParam1d({-1, 1}, 1, 0));
+  ASSERT_EQ(kStatusOk, turns.ReconstructFromType(kTypeAngleRadParam1d, 0, kTypeParam1d, 0));
+  surface.SetParam(turns);
+  for (const bool seamCrossing : {false, true}) {
+    for (double u = 1.5; u < 25; u += 0.7) {
+      for (const double beside : {-0.4, 0.4}) {
+        SCOPED_TRACE(testing::Message() << u << " from " << u + beside << ", " << seamCrossing);
+        QvgVector3d point;
+        surface.EvaluatePoint({u, 0.5}, point);
+        bool found = false;
+        QvgProjPtOnSurf result;
+        EXPECT_EQ(kStatusOk,
+                  surface.ProjectPointWithGuess(surface.GetDomain(), point, {u + beside, 0}, 1e-6,
+                                                /*withinTolOnly=*/true, /*onExtension=*/false,
+                                                found, result, seamCrossing));
+        ASSERT_TRUE(found);
+        EXPECT_NEAR(u, result.uv.x, 1e-9);
+      }
+    }
+  }
+}
+
 TEST(QvgSurface, KnowsWhatClosesAndWhatHasNoEnds) {
   Cylinder whole, half;
   half.Trim({{0, 0}, {kPi, 1}});
