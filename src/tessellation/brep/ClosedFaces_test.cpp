@@ -776,6 +776,70 @@ TEST(ClosedFaces, BallsMayHaveNothingButASeam) {
   EXPECT_EQ("", MeshFault(Solid(100.0 * kPi, 500.0 / 3.0 * kPi, {0, 0, 0}), mesh.triangles, 0.02));
 }
 
+// Threads wind several times round their surface, which tells all of these turns.  A point in space
+// tells none of them.
+TEST(ClosedFaces, ThreadsNeedNoUVCurves) {
+  constexpr double kTurn = 2.0 * kPi, kRadius = 5.0, kPitch = 2.0, kWidth = 1.2;
+  QvPtr<QvgCylinder> pipe;
+  ASSERT_EQ(kStatusOk, QvgCylinder::CreateRad(QvgAxis2Placement(), kRadius, QvOut(pipe)));
+  QvPtr<QvgCircle> circle;
+  ASSERT_EQ(kStatusOk, QvgCircle::CreateRad(QvgAxis2Placement(), kRadius, QvOut(circle)));
+  QvPtr<QvgSurfOfExtrusion> extruded;
+  ASSERT_EQ(kStatusOk,
+            QvgSurfOfExtrusion::Create(QvCstPtr<QvgCurve>(circle), {0, 0, 1}, QvOut(extruded)));
+  // Round a place of the band, beginning with any of its points.
+  const auto outline = [](double turns, const QvgVector2d& size, int first) {
+    constexpr int kPieces = 120;  // of each side
+    const QvgVector2d corners[] = {{-0.5, -0.5}, {0.5, -0.5}, {0.5, 0.5}, {-0.5, 0.5}};
+    std::vector<QvgVector3d> points;
+    for (int i = 0; i <= 4 * kPieces; ++i) {
+      const int at = (i + first) % (4 * kPieces), side = at / kPieces;
+      const double part = double(at % kPieces) / kPieces;
+      const QvgVector2d unit = (1.0 - part) * corners[side] + part * corners[(side + 1) % 4];
+      const double u = kTurn * turns + size.x * unit.x;
+      points.push_back(
+          {kRadius * std::cos(u), kRadius * std::sin(u), kPitch * u / kTurn + size.y * unit.y});
+    }
+    return EvenSpline(points, /*degree=*/1);
+  };
+  const struct {
+    const char* what;
+    QvgInterval told;  // all of these count turns
+    double start, length;
+    std::vector<double> holes;
+  } cases[] = {
+      {"as long as its surface", {0, 1.9}, 0, 1.9, {}},
+      {"from before the start of angles", {-2.3, 0.4}, -2.3, 2.7, {}},
+      {"in the middle of its surface", {0, 6}, 1.2, 3.5, {}},
+      {"with holes", {0, 3.2}, 0, 3.2, {0.3, 1.4, 2.9}},
+      {"with holes, on a longer surface", {-1, 5}, 0.5, 2.4, {1, 2}},
+  };
+  for (const auto& c : cases) {
+    for (QvgSurface* const surface : std::initializer_list<QvgSurface*>{pipe, extruded}) {
+      QvgParam2d param(QvgParam1d({kTurn * c.told.Min(), kTurn * c.told.Max()}, 1.0, 0.0),
+                       QvgParam1d({-100, 100}, 1.0, 0.0));
+      ASSERT_EQ(kStatusOk, param.ReconstructFromType(kTypeAngleRadParam1d, 0, kTypeParam1d, 0));
+      surface->SetParam(param);
+      for (const int first : {0, 70, 200, 410}) {
+        SCOPED_TRACE(testing::Message() << c.what << (surface == pipe ? "" : ", extruded")
+                                        << ", from point " << first);
+        RingedBody body;
+        std::vector<RingedBody::Side> sides = {
+            {body.AddEdge(outline(c.start + c.length / 2, {kTurn * c.length, kWidth}, first)),
+             true}};
+        for (const double hole : c.holes) {
+          sides.push_back({body.AddEdge(outline(hole, {0.4, 0.5}, first)), false});
+        }
+        body.AddFace(surface, sides);
+        const MeshedBody mesh(*body.Make(), MeshSettings(0.01));
+        EXPECT_EQ(0, mesh.failures);
+        const double area = kRadius * (kTurn * c.length * kWidth - 0.2 * c.holes.size());
+        EXPECT_NEAR(area, mesh.Area(), 0.003 * area);
+      }
+    }
+  }
+}
+
 // Also where their vertex lies beside the surface.
 TEST(ClosedFaces, PolesAreOnePoint) {
   QvPtr<QvgSphere> ball;

@@ -105,6 +105,56 @@ static enum_QvStatus stFindOuterLoop(const QvTArray<QvLoop*>& loops, const QvgDo
   return kStatusOk;
 }
 
+// The way from a place to the same one in that turn of a thread where the outline lies around it.
+// It is the turn of the outline's nearest point, whichever turn has one: the way there leads over
+// no other part of the outline.
+static QvgVector2d stWayIntoOutline(const QvgParam2d& turns, const QvArrayOfStripes& outline,
+                                    const QvgVector2d& uv) {
+  QvgVector2d way;
+  double nearest = HUGE_VAL;
+  for (const QvPtr<QvStripe>& stripe : outline.Stripes()) {
+    const QvTStructArray<QvPoint2dTess>& points = stripe->Points2d();
+    for (unsigned int i = 1; i < points.GetSize(); ++i) {
+      const QvgVector2d from = points[i - 1], to = points[i], side = to - from;
+      const QvgVector2d place = turns.InNearestTurn(uv, (from + to) / 2.0);
+      const double length = side.lengthSqr();
+      const double part = length > 0.0 ? (place - from).dot(side) / length : 0.0;
+      const double distance = place.SquareDistance(from + std::clamp(part, 0.0, 1.0) * side);
+      if (!(distance < nearest)) continue;
+      nearest = distance;
+      way = place - uv;
+    }
+  }
+  return way;
+}
+
+// The surface of a thread has several turns, and without UV curves each loop was found in any of
+// them.
+static void stMoveHolesIntoOutline(const QvgSurface& surface, QvSolidFaceTessData& record) {
+  const QvgParam2d& turns = *surface.GetParam();
+  const QvgDomain whole = surface.GetDomain();
+  const QvSArray<QvArrayOfStripes>& loops = record.Loops();
+  const bool isThread = !(turns.InNearestTurn(whole.Min(), whole.Max()) == whole.Min());
+  if (!isThread || loops.GetSize() < 2) return;
+  const auto areaOf = [](const QvArrayOfStripes& loop) {
+    QvSense sense = QvSense::kUnknown;
+    double twiceArea = 0.0;
+    GetSenseOfStripes(loop, sense, &twiceArea);
+    return std::fabs(twiceArea);
+  };
+  const QvArrayOfStripes* outline = &loops[0];
+  for (const QvArrayOfStripes& loop : loops) {
+    if (areaOf(loop) > areaOf(*outline)) outline = &loop;
+  }
+  for (const QvArrayOfStripes& hole : loops) {
+    if (&hole == outline) continue;
+    const QvgVector2d way = stWayIntoOutline(turns, *outline, hole.Stripes()[0]->Points2d()[0]);
+    for (const QvPtr<QvStripe>& stripe : hole.Stripes()) {
+      for (QvPoint2dTess& uv : stripe->Points2d()) uv = QvPoint2dTess(way + uv);
+    }
+  }
+}
+
 // For loops that are closed in the parameter plane, and in `part` of it.
 static enum_QvStatus stTessellateLoopsNoGapsNoSense(QvFace& face, const QvTopoContext& context,
                                                     const QvGraphicParameters& settings,
@@ -126,6 +176,7 @@ static enum_QvStatus stTessellateLoopsNoGapsNoSense(QvFace& face, const QvTopoCo
     record.AddLoop(stripes, loop->OrientationWithSurface() == QvSense::kSame);
     loops.Add(loop.Value());
   }
+  if (!face.HaveUVCurves()) stMoveHolesIntoOutline(surface, record);
   const QvgVector2d whole = surface.GetDomain().Diagonal();
   const QvgVector2d periods(closedU ? whole.x : 0.0, closedV ? whole.y : 0.0);
   QV_RETURN_IF_FAILED(stFindOuterLoop(loops, part, periods, face, record));

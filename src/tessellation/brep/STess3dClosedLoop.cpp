@@ -2,6 +2,7 @@
 
 #include "brep/QvLoop.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
+#include "geometry/shape/QvgSurface.h"
 #include "tessellation/brep/StripeJoiner.h"
 #include "tessellation/brep/TessProjectPoint.h"
 #include "tessellation/brep/TessState.h"
@@ -126,7 +127,29 @@ enum_QvStatus STess3dClosedLoop::SecondPassProjectStripes() {
     known = &guess;
     i = (i + 1) % count;
   } while (i != m_startEdge);
+  MoveIntoDomain();
   return kStatusOk;
+}
+
+// The surface of a thread has several turns.  The loop began in any of them, and coedges that have
+// nothing but a UV curve may lie in another one.
+void STess3dClosedLoop::MoveIntoDomain() {
+  const QvgParam2d& turns = *m_seams.surface.GetParam();
+  QvgVector2d last = m_tmpStripes[0].points[0].Point2d();
+  QvgDomain box;
+  for (STmpStripe& stripe : m_tmpStripes) {
+    for (QvTessellatedPoint& point : stripe.points) {
+      last = turns.InNearestTurn(point.Point2d(), last);
+      point.SetPoint2d(last);
+      box.Set(last, /*extend=*/true);
+    }
+  }
+  const QvgVector2d middle = box.PointAt(0.5, 0.5);
+  const QvgVector2d way = turns.InNearestTurn(middle, m_how.domain.PointAt(0.5, 0.5)) - middle;
+  if (!(way.lengthSqr() > 0.0)) return;
+  for (STmpStripe& stripe : m_tmpStripes) {
+    for (QvTessellatedPoint& point : stripe.points) point.SetPoint2d(point.Point2d() + way);
+  }
 }
 
 enum_QvStatus STess3dClosedLoop::ThirdPassMakeStripes(QvArrayOfStripes& stripes) {

@@ -18,6 +18,7 @@ class STess3dClosedLoop {
   enum_QvStatus FirstPassMakeTmpStripes();
   void CalculateStartEdge();
   enum_QvStatus SecondPassProjectStripes();
+  void MoveIntoDomain();
   enum_QvStatus ThirdPassMakeStripes(QvArrayOfStripes& stripes);
 
   enum_QvStatus CutCoEdge(const QvCoEdge& coEdge, STmpStripe& stripe) const;

@@ -55,8 +55,16 @@ struct Projection {
   QvTStructArray<QvgVector2d> places;  // of the last point
 
   enum_QvStatus Project(const QvTessellatedPoint& point, const QvgVector2d* guess) {
-    QV_RETURN_IF_FAILED(stFindPlaces(seams.surface, point, known, tolerance, guess,
-                                     /*seamCrossing=*/false, places));
+    // Among several turns the line may have begun in any, and reach beyond the last one.  In the
+    // middle of the domain a search has room on both sides, and the place goes back to its turn.
+    const QvgParam2d& turns = *seams.surface.GetParam();
+    const QvgVector2d near =
+        guess ? turns.InNearestTurn(*guess, seams.domain.PointAt(0.5, 0.5)) : QvgVector2d();
+    QV_RETURN_IF_FAILED(stFindPlaces(seams.surface, point, known, tolerance,
+                                     guess ? &near : nullptr, /*seamCrossing=*/false, places));
+    for (QvgVector2d& uv : places) {
+      if (guess) uv = turns.InNearestTurn(uv, *guess);
+    }
     return places.GetSize() != 0 ? kStatusOk : QvReported(kStatusSevere);
   }
   // A place on a seam that is more than half a turn away from `reference` moves to the other end.
