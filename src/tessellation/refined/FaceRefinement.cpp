@@ -19,8 +19,8 @@ static constexpr double kLeastArea = 1e-6;
 
 // The cosine of a triangle's smallest angle, which lies opposite its shortest side; 1 without
 // height.
-static double stSmallestAngleCosine(const QvgVector3d& a, const QvgVector3d& b,
-                                    const QvgVector3d& c) {
+static double stTriangleAngleCosine3d(const QvgVector3d& a, const QvgVector3d& b,
+                                      const QvgVector3d& c) {
   double sides[3] = {b.SquareDistance(c), c.SquareDistance(a), a.SquareDistance(b)};
   std::sort(sides, sides + 3);
   const double cosine = (sides[1] + sides[2] - sides[0]) / (2.0 * std::sqrt(sides[1] * sides[2]));
@@ -32,7 +32,7 @@ void FaceRefinement::Start() {
   for (DlOrientedTriangle t = m_mesh.FirstTriangle(); !t.IsOuter(); t = m_mesh.NextTriangle(t)) {
     List(t);
   }
-  Settle();
+  FlipListed3d();
 }
 
 void FaceRefinement::Run() {
@@ -56,8 +56,8 @@ bool FaceRefinement::IsFolded() const {
   for (DlOrientedTriangle t = m_mesh.FirstTriangle(); !t.IsOuter(); t = m_mesh.NextTriangle(t)) {
     if (m_mesh.IsInfected(t)) continue;
     const QvgVector3d& origin = m_fit.Corner(m_mesh.Origin(t));
-    const QvgVector3d facet = (m_fit.Corner(m_mesh.Destination(t)) - origin) *
-                              (m_fit.Corner(m_mesh.Apex(t)) - origin);
+    const QvgVector3d facet =
+        (m_fit.Corner(m_mesh.Destination(t)) - origin) * (m_fit.Corner(m_mesh.Apex(t)) - origin);
     const double area = facet.length();
     whole += area;
     // In its middle, since a tip has no normal.
@@ -89,8 +89,7 @@ void FaceRefinement::CutGap(DlOrientedTriangle t) {
   const MeshFit::Gap gap = m_fit.WidestGap(t);
   if (gap.distance == 0.0 || IsAtCorner(gap.place.point, t)) return;
   // Who asks for no angle gets fewer triangles.
-  const Obstacle obstacle =
-      m_limits.smallestAngle > 0.0 ? FindObstacle(t, gap.place) : Obstacle();
+  const Obstacle obstacle = m_limits.smallestAngle > 0.0 ? FindObstacle(t, gap.place) : Obstacle();
   if (!obstacle.encroached.IsNone() && SplitFor(t, obstacle.encroached)) return;
   // Where a pipe bends twice, the middle of an edge from end to end may lie on it.  Beside that
   // edge triangles would get narrower and narrower, until it is cut.
@@ -98,9 +97,9 @@ void FaceRefinement::CutGap(DlOrientedTriangle t) {
   MeshFit::Place middle;
   if (IsNarrowInPlane(longest) && m_mesh.EdgeSubseg(longest).IsNone() &&
       m_fit.FindMiddle(longest, middle)) {
-    Insert(middle, longest, /*isOnEdge=*/true);
+    InsertSteinerVertex(middle, longest, /*isOnEdge=*/true);
   } else {
-    Insert(gap.place, gap.at, gap.isOnEdge);
+    InsertSteinerVertex(gap.place, gap.at, gap.isOnEdge);
   }
 }
 
@@ -128,7 +127,7 @@ void FaceRefinement::ShortenOutline(DlOrientedTriangle t) {
   for (const DlOrientedTriangle edge : {t, t.Next(), t.Prev()}) {
     const DlOrientedSubseg piece = m_mesh.EdgeSubseg(edge);
     if (!piece.IsNone() && IsInBall(m_fit.Corner(m_mesh.Apex(edge)), edge)) {
-      Split(piece);
+      SplitBoundaryEdge(piece);
       return;
     }
   }
@@ -157,7 +156,7 @@ void FaceRefinement::WidenAngle(DlOrientedTriangle t) {
     };
     if (m_mesh.EdgeSubseg(longest).IsNone() && m_fit.FindMiddle(longest, place) &&
         isFar(m_mesh.Origin(t)) && isFar(m_mesh.Destination(t)) && isFar(m_mesh.Apex(t))) {
-      Insert(place, longest, /*isOnEdge=*/true);
+      InsertSteinerVertex(place, longest, /*isOnEdge=*/true);
     }
     return;
   }
@@ -183,8 +182,9 @@ void FaceRefinement::WidenAngle(DlOrientedTriangle t) {
   if (isOnEdge && !m_mesh.EdgeSubseg(holder).IsNone()) {
     SplitFor(t, m_mesh.EdgeSubseg(holder));
   } else {
-    Insert({m_mesh.NearestCopy(place.uv, m_mesh.Point(m_mesh.Origin(holder))), place.point}, holder,
-           isOnEdge);
+    InsertSteinerVertex(
+        {m_mesh.NearestCopy(place.uv, m_mesh.Point(m_mesh.Origin(holder))), place.point}, holder,
+        isOnEdge);
   }
 }
 
@@ -279,12 +279,13 @@ bool FaceRefinement::IsAtCorner(const QvgVector3d& point, DlOrientedTriangle t) 
   return false;
 }
 
-void FaceRefinement::Insert(const MeshFit::Place& place, DlOrientedTriangle t, bool isOnEdge) {
+void FaceRefinement::InsertSteinerVertex(const MeshFit::Place& place, DlOrientedTriangle t,
+                                         bool isOnEdge) {
   const DlCorner a = m_mesh.Origin(t), b = m_mesh.Destination(t);
-  const unsigned int vertex = m_fit.AddVertex(
-      {isOnEdge ? m_fit.StoredPlace(place.uv, {a, b})
-                : m_fit.StoredPlace(place.uv, {a, b, m_mesh.Apex(t)}),
-       place.point});
+  const unsigned int vertex =
+      m_fit.AddVertex({isOnEdge ? m_fit.StoredPlace(place.uv, {a, b})
+                                : m_fit.StoredPlace(place.uv, {a, b, m_mesh.Apex(t)}),
+                       place.point});
   ++m_added;
   if (isOnEdge) {
     const DlOrientedSubseg none;
@@ -293,7 +294,7 @@ void FaceRefinement::Insert(const MeshFit::Place& place, DlOrientedTriangle t, b
     stSplitTriangle(m_mesh, vertex, t);
   }
   ListAbout(t);
-  Settle();
+  FlipListed3d();
 }
 
 // ---- The outline --------------------------------------------------------------------------------
@@ -327,14 +328,14 @@ double FaceRefinement::NarrowCornerAt(DlOrientedSubseg piece) const {
 // Splits a piece that keeps a new vertex away from a triangle.
 bool FaceRefinement::SplitFor(DlOrientedTriangle t, DlOrientedSubseg piece) {
   const unsigned int version = StateOf(t).version;
-  if (!Split(piece)) return false;
+  if (!SplitBoundaryEdge(piece)) return false;
   if (StateOf(t).version == version) Judge(t);  // it still waits
   return true;
 }
 
 // In the middle; but beside a narrow corner as far from it as the outline's point on the other
 // side, or both sides would split each other for ever.
-bool FaceRefinement::Split(DlOrientedSubseg piece) {
+bool FaceRefinement::SplitBoundaryEdge(DlOrientedSubseg piece) {
   const QvgVector3d& start = m_mesh.Vertex(m_mesh.SubsegOrigin(piece)).point3d;
   const double length = start.Distance(m_mesh.Vertex(m_mesh.SubsegDestination(piece)).point3d);
   // Points have single precision: of still shorter pieces both faces would see other ones.
@@ -358,8 +359,7 @@ DlOrientedSubseg FaceRefinement::InsertOnPiece(DlOrientedSubseg piece, int point
   DlOrientedSubseg split = piece;
   if (m_mesh.SubsegTriangle(split).IsOuter()) split = split.Reverse();
   DlOrientedTriangle t = m_mesh.SubsegTriangle(split);
-  const unsigned int vertex =
-      m_mesh.AddVertex(m_fit.PlaceOnEdge(t, point), point, pointIndex);
+  const unsigned int vertex = m_mesh.AddVertex(m_fit.PlaceOnEdge(t, point), point, pointIndex);
   if (m_isStarted) {
     stSplitEdge(m_mesh, vertex, t, &split);
     ListAbout(t);
@@ -367,7 +367,7 @@ DlOrientedSubseg FaceRefinement::InsertOnPiece(DlOrientedSubseg piece, int point
     stInsertVertex(m_mesh, vertex, t, &split);  // as an import does it
   }
   const DlOrientedSubseg rest = m_mesh.AdjoiningSubseg(split.Reverse());
-  Settle();
+  FlipListed3d();
   return rest;
 }
 
@@ -424,7 +424,7 @@ void FaceRefinement::ListAbout(DlOrientedTriangle t) {
   }
 }
 
-void FaceRefinement::Settle() {
+void FaceRefinement::FlipListed3d() {
   const std::size_t usual = 100 + 10 * m_listed.size();
   for (unsigned int flips = 0; !m_listed.empty();) {
     m_isGoingRound = flips > usual;
@@ -446,7 +446,7 @@ void FaceRefinement::Settle() {
 }
 
 bool FaceRefinement::FlipIfBetter(DlOrientedTriangle edge) {
-  if (!CanFlip(edge) || !IsFlipBetter(edge)) return false;
+  if (!CanFlip(edge) || !ShouldFlip3d(edge)) return false;
   const DlOrientedTriangle beyond = m_mesh.Opposite(edge);
   m_mesh.FlipEdge(edge);
   List(beyond);
@@ -504,8 +504,8 @@ bool FaceRefinement::AreSame(const QvgVector3d& a, const QvgVector3d& b) const {
 QvgVector2d FaceRefinement::PlaceBeyond(DlOrientedTriangle edge) const {
   const DlOrientedTriangle beyond = m_mesh.Opposite(edge);
   const DlCorner far = m_mesh.Apex(beyond);
-  return m_mesh.Point(far.Vertex(), m_mesh.Destination(edge).Tag() + far.Tag() -
-                                        m_mesh.Origin(beyond).Tag());
+  return m_mesh.Point(far.Vertex(),
+                      m_mesh.Destination(edge).Tag() + far.Tag() - m_mesh.Origin(beyond).Tag());
 }
 
 // Whether the other diagonal lies between both triangles in the parameter plane.
@@ -522,7 +522,7 @@ bool FaceRefinement::CanFlip(DlOrientedTriangle edge) const {
 
 // Whether the other diagonal makes the smallest angle larger, as seen on the common plane of both
 // triangles.
-bool FaceRefinement::IsFlipBetter(DlOrientedTriangle edge) const {
+bool FaceRefinement::ShouldFlip3d(DlOrientedTriangle edge) const {
   const DlCorner o = m_mesh.Origin(edge), d = m_mesh.Destination(edge), a = m_mesh.Apex(edge),
                  f = m_mesh.Apex(m_mesh.Opposite(edge));
   const QvgVector3d &pointO = m_fit.Corner(o), &pointD = m_fit.Corner(d);
@@ -547,10 +547,10 @@ bool FaceRefinement::IsFlipBetter(DlOrientedTriangle edge) const {
     pointA = m_fit.Corner(a);
     pointF = m_fit.Corner(f);
   }
-  const double now = std::max(stSmallestAngleCosine(pointO, pointD, pointA),
-                              stSmallestAngleCosine(pointO, pointF, pointD));
-  const double then = std::max(stSmallestAngleCosine(pointO, pointF, pointA),
-                               stSmallestAngleCosine(pointF, pointD, pointA));
+  const double now = std::max(stTriangleAngleCosine3d(pointO, pointD, pointA),
+                              stTriangleAngleCosine3d(pointO, pointF, pointD));
+  const double then = std::max(stTriangleAngleCosine3d(pointO, pointF, pointA),
+                               stTriangleAngleCosine3d(pointF, pointD, pointA));
   if (!(now - then > 1e-9)) return false;
   // Round a sharp bend the other diagonal may lead through the body.
   const double areaA = normalA.length(), areaF = normalF.length();
@@ -576,6 +576,6 @@ void FaceRefinement::Judge(DlOrientedTriangle t) {
     const double length = origin.Distance(m_fit.Corner(m_mesh.Destination(edge)));
     m_encroached.push({length, t.Triangle(), version});
   }
-  const double cosine = stSmallestAngleCosine(a, b, c);
+  const double cosine = stTriangleAngleCosine3d(a, b, c);
   if (cosine > std::cos(m_limits.smallestAngle)) m_narrow.push({cosine, t.Triangle(), version});
 }

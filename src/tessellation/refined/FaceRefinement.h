@@ -91,9 +91,9 @@ class FaceRefinement {
   bool FindCircumcentre(DlOrientedTriangle t, MeshFit::Place& place) const;
   Obstacle FindObstacle(DlOrientedTriangle t, const MeshFit::Place& place) const;
   bool SplitFor(DlOrientedTriangle t, DlOrientedSubseg piece);
-  bool Split(DlOrientedSubseg piece);
+  bool SplitBoundaryEdge(DlOrientedSubseg piece);
   double NarrowCornerAt(DlOrientedSubseg piece) const;
-  void Insert(const MeshFit::Place& place, DlOrientedTriangle t, bool isOnEdge);
+  void InsertSteinerVertex(const MeshFit::Place& place, DlOrientedTriangle t, bool isOnEdge);
   DlOrientedSubseg InsertOnPiece(DlOrientedSubseg piece, int pointIndex, const QvgVector3d& point);
   bool IsInBall(const QvgVector3d& point, DlOrientedTriangle edge) const;
   bool IsAtCorner(const QvgVector3d& point, DlOrientedTriangle t) const;
@@ -101,11 +101,11 @@ class FaceRefinement {
   TriangleState& StateOf(DlOrientedTriangle t);
   void List(DlOrientedTriangle t);
   void ListAbout(DlOrientedTriangle t);
-  void Settle();
+  void FlipListed3d();
   bool FlipIfBetter(DlOrientedTriangle edge);
   bool FlipBesidePole(DlOrientedTriangle edge);
   bool CanFlip(DlOrientedTriangle edge) const;
-  bool IsFlipBetter(DlOrientedTriangle edge) const;
+  bool ShouldFlip3d(DlOrientedTriangle edge) const;
   QvgVector2d PlaceBeyond(DlOrientedTriangle edge) const;
   bool AreSame(const QvgVector3d& a, const QvgVector3d& b) const;
   void Judge(DlOrientedTriangle t);
