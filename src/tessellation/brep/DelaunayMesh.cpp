@@ -2,6 +2,7 @@
 
 #include "foundation/QvBudget.h"
 #include "tessellation/brep/FaceMesh.h"
+#include "tessellation/brep/TessState.h"
 #include "tessellation/delaunay/DlDelaunay.h"
 
 bool stFillOutline(FaceMesh& face) {
@@ -12,6 +13,7 @@ bool stFillOutline(FaceMesh& face) {
   stInsertLoopSegments(face);
   if (!stHoldsArea(face)) return false;
   stCarveOutside(face);
+  if (GetQvRefinementMeshFaceTessellated()) theTessState.refinement.updateSharedEdges(face);
   return true;
 }
 

@@ -3,6 +3,20 @@
 #include "foundation/QvScopedValue.h"
 #include "geometry/core/QvgBoundingBox.h"
 
+class QvFaceTess;
+class QvMapPtrToPtr;
+class QvPoolOfPoints;
+struct FaceMesh;
+
+/// What a refined mesh tells while it fills one of its faces; all null at any other time.
+struct RefinementSlots {
+  QvFaceTess* face = nullptr;
+  const QvMapPtrToPtr* edges = nullptr;  // from each QvEdge to its QvEdgeTess
+  QvPoolOfPoints* pool = nullptr;        // of all outlines
+  /// Gets the points that the mesher has put on the face's outline, for the faces beyond.
+  void (*updateSharedEdges)(const FaceMesh& mesh) = nullptr;
+};
+
 /// What holds while a body is cut: how precisely, and how far its faces have reached.
 ///
 /// Whoever starts to cut something sets it for the length of that work, also in the midst of other
@@ -27,6 +41,7 @@ struct TessState {
   bool fromPrc = false;
   /// The points of the present face.
   QvgBoundingBox box;
+  RefinementSlots refinement;
 };
 
 extern TessState theTessState;
@@ -35,6 +50,11 @@ inline bool TessFromPrc() { return theTessState.fromPrc; }
 inline double TessCurrentPrecision3d() { return theTessState.precision3d; }
 inline double TessCurrentGranularity() { return theTessState.granularity; }
 inline double TessNearest() { return theTessState.nearest; }
+inline QvFaceTess* GetQvRefinementMeshFaceTessellated() { return theTessState.refinement.face; }
+inline const QvMapPtrToPtr* GetQvRefinementMeshEdgeTessMap() {
+  return theTessState.refinement.edges;
+}
+inline QvPoolOfPoints* GetQvRefinementMeshOldPool() { return theTessState.refinement.pool; }
 inline void TessBoundingBoxAddPoint(const QvgVector3d& point) {
   theTessState.box.Set(point, /*extend=*/true);
 }

@@ -1,48 +1,35 @@
 #include "tessellation/refined/OutlinePieces.h"
 
 #include <algorithm>
-#include <cstring>
 #include <new>
+#include <vector>
 
 #include "geometry/shape/QvgCurve.h"
 #include "tessellation/brep/SeamPoints.h"
 #include "tessellation/data/QvSolidFaceTessData.h"
 #include "tessellation/refined/FaceRefinement.h"
 
-// ---- Points and pieces --------------------------------------------------------------------------
+// ---- Pieces -------------------------------------------------------------------------------------
 
-OutlinePieces::Place OutlinePieces::PlaceOf(const QvgVector3d& point) {
-  const auto stored = [](double x) { return static_cast<float>(x) + 0.0f; };  // no negative zeros
-  return {stored(point.x), stored(point.y), stored(point.z)};
-}
-
-std::size_t OutlinePieces::PlaceHash::operator()(const Place& place) const {
-  std::uint32_t bits[3];
-  std::memcpy(bits, &place, sizeof bits);
-  std::uint64_t hash = 0;
-  for (const std::uint32_t next : bits) hash = ((hash ^ next) * 0x9E3779B97F4A7C15u) ^ hash >> 32;
-  return hash ^ hash >> 32;
-}
-
-unsigned int OutlinePieces::NumberOf(const QvgVector3d& point) {
-  const unsigned int next = static_cast<unsigned int>(m_numbers.size());
-  return m_numbers.emplace(PlaceOf(point), next).first->second;
-}
-
-unsigned long long OutlinePieces::KeyOf(unsigned int a, unsigned int b) {
+unsigned long long OutlinePieces::KeyOf(int a, int b) {
   return static_cast<unsigned long long>(std::min(a, b)) << 32 | std::max(a, b);
 }
 
-OutlinePieces::Piece& OutlinePieces::PieceBetween(unsigned int a, unsigned int b) {
+OutlinePieces::Piece& OutlinePieces::PieceBetween(int a, int b) {
   Piece*& piece = m_pieces[KeyOf(a, b)];
   if (!piece) piece = new (m_context) Piece;
   return *piece;
 }
 
+const OutlinePieces::Piece* OutlinePieces::FindPiece(int a, int b) const {
+  const auto piece = m_pieces.find(KeyOf(a, b));
+  return piece == m_pieces.end() ? nullptr : piece->second;
+}
+
 void OutlinePieces::AddEdge(const QvgCurve& curve,
                             const QvTStructArray<QvTessellatedPoint>& points) {
   for (unsigned int i = 1; i < points.GetSize(); ++i) {
-    const unsigned int a = NumberOf(points[i - 1].Point3d()), b = NumberOf(points[i].Point3d());
+    const int a = points[i - 1].IndexInPool(), b = points[i].IndexInPool();
     if (a == b) continue;
     Piece& piece = PieceBetween(a, b);
     piece.curve = &curve;
@@ -53,22 +40,28 @@ void OutlinePieces::AddEdge(const QvgCurve& curve,
 
 void OutlinePieces::AddFace(FaceRefinement& face) {
   const DlMeshState& mesh = face.Mesh();
+  std::vector<DlOrientedSubseg> subsegs;  // which may be split meanwhile
   for (DlOrientedSubseg s = mesh.FirstSubseg(); !s.IsNone(); s = mesh.NextSubseg(s)) {
-    AddUse(face, s);
+    subsegs.push_back(s);
   }
+  for (const DlOrientedSubseg s : subsegs) AddUse(face, s);
 }
 
 void OutlinePieces::AddUse(FaceRefinement& face, DlOrientedSubseg subseg) {
   const DlMeshState& mesh = face.Mesh();
-  const unsigned int a = NumberOf(mesh.Vertex(mesh.SubsegOrigin(subseg)).point3d);
-  const unsigned int b = NumberOf(mesh.Vertex(mesh.SubsegDestination(subseg)).point3d);
+  const int a = mesh.Vertex(mesh.SubsegOrigin(subseg)).pointIndex;
+  const int b = mesh.Vertex(mesh.SubsegDestination(subseg)).pointIndex;
   if (a == b) return;  // a pole
+  Piece& piece = PieceBetween(a, b);
+  if (piece.middle >= 0) {
+    Tell(face, subseg, piece.middle);
+    return;
+  }
   Use* const use = new (m_context) Use;
-  Use*& first = PieceBetween(a, b).uses;
   use->face = &face;
   use->subseg = subseg;
-  use->next = first;
-  first = use;
+  use->next = piece.uses;
+  piece.uses = use;
 }
 
 // ---- Splitting ----------------------------------------------------------------------------------
@@ -92,7 +85,8 @@ bool OutlinePieces::Split(const FaceRefinement& face, DlOrientedSubseg subseg, d
   const DlMeshState& mesh = face.Mesh();
   const QvgVector3d start = mesh.Vertex(mesh.SubsegOrigin(subseg)).point3d;
   const QvgVector3d end = mesh.Vertex(mesh.SubsegDestination(subseg)).point3d;
-  const unsigned int a = NumberOf(start), b = NumberOf(end);
+  const int a = mesh.Vertex(mesh.SubsegOrigin(subseg)).pointIndex;
+  const int b = mesh.Vertex(mesh.SubsegDestination(subseg)).pointIndex;
   Piece& piece = PieceBetween(a, b);
   if (a == b || piece.middle >= 0) return false;
 
@@ -101,8 +95,8 @@ bool OutlinePieces::Split(const FaceRefinement& face, DlOrientedSubseg subseg, d
   double parameter = 0.0;
   if (piece.curve) {
     const double from = a < b ? piece.from : piece.to, to = a < b ? piece.to : piece.from;
-    parameter = distance > 0.0 ? stParameterAt(*piece.curve, from, to, start, distance)
-                               : (from + to) / 2.0;
+    parameter =
+        distance > 0.0 ? stParameterAt(*piece.curve, from, to, start, distance) : (from + to) / 2.0;
     piece.curve->EvaluatePoint(parameter, QvgMath::TolEvalPt(), /*onExtension=*/false, point);
   } else {
     face.MoveOntoSurface(subseg, point);
@@ -110,23 +104,58 @@ bool OutlinePieces::Split(const FaceRefinement& face, DlOrientedSubseg subseg, d
   const double least = 0.05 * length;
   if (!(point.Distance(start) > least && point.Distance(end) > least)) return false;
 
-  piece.middle = m_pool.Add(point);
-  point = m_pool.Point3d(piece.middle);
-  const unsigned int middle = NumberOf(point);
-  for (const unsigned int outer : {a, b}) {
+  Halve(piece, a, b, m_pool.Add(point), parameter);
+  return true;
+}
+
+// All faces that have the piece get the point.
+void OutlinePieces::Halve(Piece& piece, int a, int b, int middle, double parameter) {
+  piece.middle = middle;
+  for (const int outer : {a, b}) {
     Piece& half = PieceBetween(outer, middle);
+    if (half.curve) continue;  // a corner of another edge, which may have a piece there itself
     half.curve = piece.curve;
-    const double own = (outer < (outer == a ? b : a)) ? piece.from : piece.to;
+    const double own = outer == std::min(a, b) ? piece.from : piece.to;
     half.from = outer < middle ? own : parameter;
     half.to = outer < middle ? parameter : own;
   }
-  for (const Use* use = piece.uses; use; use = use->next) {
-    DlOrientedSubseg rest;
-    if (!use->face->TryInsertOnPiece(use->subseg, piece.middle, point, rest)) continue;
-    AddUse(*use->face, use->subseg);
-    AddUse(*use->face, rest);
+  for (const Use* use = piece.uses; use; use = use->next) Tell(*use->face, use->subseg, middle);
+}
+
+void OutlinePieces::Tell(FaceRefinement& face, DlOrientedSubseg subseg, int middle) {
+  DlOrientedSubseg rest;
+  if (!face.TryInsertOnPiece(subseg, middle, m_pool.Point3d(middle), rest)) return;
+  AddUse(face, subseg);
+  AddUse(face, rest);
+}
+
+void OutlinePieces::Insert(int from, int to, int point) {
+  const QvgVector3d start = m_pool.Point3d(from), end = m_pool.Point3d(to);
+  const QvgVector3d place = m_pool.Point3d(point);
+  // Both halves are shorter.  Else two corners might each be put between the other and a third.
+  const double length = start.Distance(end);
+  if (point == from || point == to || !(place.Distance(start) < length) ||
+      !(place.Distance(end) < length)) {
+    return;
   }
-  return true;
+  Piece& piece = PieceBetween(from, to);
+  if (piece.middle < 0) {
+    double parameter = 0.0;
+    if (piece.curve) {
+      parameter = stParameterAt(*piece.curve, from < to ? piece.from : piece.to,
+                                from < to ? piece.to : piece.from, start, place.Distance(start));
+    }
+    Halve(piece, from, to, point, parameter);
+    return;
+  }
+  // Two faces have each put a point there.  This one lies on one of the halves, and the other point
+  // between it and the far end.
+  const int middle = piece.middle;
+  if (middle == point) return;
+  const bool isFirst = place.Distance(start) < m_pool.Point3d(middle).Distance(start);
+  const int near = isFirst ? from : to, far = isFirst ? to : from;
+  Insert(near, middle, point);
+  Insert(point, far, middle);
 }
 
 // ---- Stripes ------------------------------------------------------------------------------------
@@ -140,14 +169,6 @@ std::set<QvStripe*> stStripesOf(const QvSolidFaceTessData& record) {
     }
   }
   return stripes;
-}
-
-const OutlinePieces::Piece* OutlinePieces::FindPiece(int a, int b) const {
-  const auto first = m_numbers.find(PlaceOf(m_pool.Point3d(a)));
-  const auto second = m_numbers.find(PlaceOf(m_pool.Point3d(b)));
-  if (first == m_numbers.end() || second == m_numbers.end()) return nullptr;
-  const auto piece = m_pieces.find(KeyOf(first->second, second->second));
-  return piece == m_pieces.end() ? nullptr : piece->second;
 }
 
 void OutlinePieces::CompleteStripe(const QvgSurface& surface, double tolerance,

@@ -25,8 +25,7 @@ std::set<QvStripe*> stStripesOf(const QvSolidFaceTessData& record);
 ///     pieces.Split(refinement, piece, /*distance=*/0.0);
 ///     pieces.CompleteStripes(surface, tolerance, record);   // they get the new points too
 ///
-/// Points are one where their places in space are the same: faces may name them by different
-/// indexes.
+/// Points are one where their indexes in the pool are the same.
 class OutlinePieces {
  public:
   OutlinePieces(QvPoolOfPoints& pool, QvMemoryContext& context)
@@ -34,12 +33,15 @@ class OutlinePieces {
 
   /// The points know their parameters on the curve, which outlives this object.
   void AddEdge(const QvgCurve& curve, const QvTStructArray<QvTessellatedPoint>& points);
+  /// The face at once gets what others have added to its pieces.
   void AddFace(FaceRefinement& face);
 
   /// Gives a piece of a face's outline a further point.  It lies on the edge's curve, `distance`
   /// away from the piece's origin, or in the middle for 0.  False when it would not lie well
   /// between the ends.
   bool Split(const FaceRefinement& face, DlOrientedSubseg subseg, double distance);
+  /// The same with a point that some face has already, all as indexes in the pool.
+  void Insert(int from, int to, int point);
 
   /// Puts the new points into the stripes of a face.
   void CompleteStripes(const QvgSurface& surface, double tolerance,
@@ -53,29 +55,20 @@ class OutlinePieces {
   };
   struct Piece : QvMemoryContextManaged {
     const QvgCurve* curve = nullptr;  // null where the faces alone tell how the outline runs
-    double from = 0.0, to = 0.0;      // parameters at the ends, that with the lower number first
+    double from = 0.0, to = 0.0;      // parameters at the ends, that with the lower index first
     int middle = -1;                  // the point that has split it, in the pool
     Use* uses = nullptr;
   };
-  // As it stands in the pool.
-  struct Place {
-    float x, y, z;
-    bool operator==(const Place& o) const { return x == o.x && y == o.y && z == o.z; }
-  };
-  struct PlaceHash {
-    std::size_t operator()(const Place& place) const;
-  };
 
-  static Place PlaceOf(const QvgVector3d& point);
-  static unsigned long long KeyOf(unsigned int a, unsigned int b);
-  unsigned int NumberOf(const QvgVector3d& point);
-  Piece& PieceBetween(unsigned int a, unsigned int b);
+  static unsigned long long KeyOf(int a, int b);
+  Piece& PieceBetween(int a, int b);
   const Piece* FindPiece(int a, int b) const;
   void AddUse(FaceRefinement& face, DlOrientedSubseg subseg);
+  void Halve(Piece& piece, int a, int b, int middle, double parameter);
+  void Tell(FaceRefinement& face, DlOrientedSubseg subseg, int middle);
   void CompleteStripe(const QvgSurface& surface, double tolerance, QvStripe& stripe) const;
 
   QvPoolOfPoints& m_pool;
   QvMemoryContext& m_context;
-  std::unordered_map<Place, unsigned int, PlaceHash> m_numbers;
-  std::unordered_map<unsigned long long, Piece*> m_pieces;  // by the numbers of both ends
+  std::unordered_map<unsigned long long, Piece*> m_pieces;  // by both ends
 };

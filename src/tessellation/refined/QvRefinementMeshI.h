@@ -1,18 +1,15 @@
 #pragma once
 
-#include <map>
 #include <memory>
 #include <vector>
 
+#include "foundation/QvMapPtrToPtr.h"
 #include "tessellation/data/QvArrayOfTessData.h"
-#include "tessellation/data/QvGraphicParameters.h"
-#include "tessellation/refined/FaceRefinement.h"
-#include "tessellation/refined/OutlinePieces.h"
+#include "tessellation/refined/QvEdgeTessBuffer.h"
+#include "tessellation/refined/QvMemoryContext.h"
 
-class QvBrepData;
-class QvCoEdge;
 class QvEdge;
-class QvVertex;
+class QvFaceTess;
 
 /// A body as triangles for code that computes with them: none is farther from its surface than a
 /// given height, and none is narrower than a given angle, but where FaceRefinement says so.
@@ -29,6 +26,14 @@ class QvVertex;
 ///
 /// The four steps run in this order, and again from ReSet on for the next body.  Each answers -1
 /// when something could not be had as it was asked for; what there is can be used all the same.
+///
+/// Half of all real parts leave it open how their loops run, or on which side their faces are seen.
+/// They are refused until a coarse mesh has told:
+///
+///     TessellateFaces(body, coarse, records);   // finds out how the loops run
+///     FaceSenses senses(body, records);         // and which way the faces look
+///     ... DelaunayMesh(surface, record) ...     // for each
+///     senses.TurnOutwards();                    // by the volume, where nothing else tells
 class QvRefinementMeshI {
  public:
   /// The bytes that its lists begin with.
@@ -53,26 +58,17 @@ class QvRefinementMeshI {
   /// face is that narrow, it may not meet its neighbours.
   enum_QvStatus ComputeDelaunayMesh(const QvPtr<QvArrayOfTessData>& array);
 
- private:
-  // While it is meshed.
-  struct Face {
-    std::unique_ptr<FaceMesh> mesh;
-    std::unique_ptr<FaceRefinement> refinement;
-  };
-  struct EdgeCurve {
-    const QvEdge* edge;
-    QvPtr<QvgCurve> curve;
-  };
+  /// The points of an edge in the finished mesh, and their places on both faces.  Null for one that
+  /// is a single point.  It lives as long as this object, up to the next ReSet.
+  const QvEdgeTess* GetEdgeTess(const QvEdge* edge) const;
 
+ private:
   void BoundByDomain();
   bool AreSensesKnown() const;
-  const QvgVector3d& PlaceOf(const QvVertex& vertex, double extent);
   enum_QvStatus CutEdge(const QvCoEdge& coEdge);
-  enum_QvStatus Seed(const QvgSurface& surface, double coarsest, QvSolidFaceTessData& record);
-  enum_QvStatus Fill(const QvgSurface& surface, bool isPlain, QvSolidFaceTessData& record,
-                     std::unique_ptr<FaceMesh>& face);
-  void Start(unsigned int i, bool isPlain, OutlinePieces& pieces);
-  void Refine(OutlinePieces& pieces);
+  void ShareVertices();
+  template <class Visit>
+  void ForEachCutEdge(Visit visit);
   void HandOver(QvArrayOfTessData& array);
 
   QvPtr<QvBrepData> m_body;
@@ -80,9 +76,9 @@ class QvRefinementMeshI {
   QvGraphicParameters m_settings;
   double m_smallestAngle = 0.0;
   QvMemoryContext m_context;
-  std::multimap<double, QvgVector3d> m_corners;  // the places of all vertices, by their x
-  std::vector<EdgeCurve> m_edges;
-  QvPtr<QvArrayOfTessData> m_records;  // null until faces are cut
-  std::vector<Face> m_faces;
-  std::vector<Face> m_failed;  // pieces of outline still know them
+  QvEdgeTessBuffer m_buffer;
+  std::vector<std::unique_ptr<QvEdgeTess>> m_edges;
+  QvMapPtrToPtr m_edgeMap;                           // from each QvEdge to its record
+  QvPtr<QvArrayOfTessData> m_records;                // null until faces are cut
+  std::vector<std::unique_ptr<QvFaceTess>> m_faces;  // while they are meshed
 };

@@ -17,6 +17,7 @@
 #include "geometry/nurbs/QvgBSplineSurface.h"
 #include "geometry/shape/QvgCurve.h"
 #include "geometry/shape/QvgProjectedPoint.h"
+#include "tessellation/brep/TessState.h"
 #include "tessellation/data/QvSolidFaceTessData.h"
 #include "tests/random/RandomPart.h"
 #include "tests/support/BodyTruths.h"
@@ -42,10 +43,10 @@ Handle(Geom_Surface) IndependentSurface(const QvgSurface& surface) {
     for (int i = 0; i < kPoints; ++i) {
       const double along = i / (kPoints - 1.0);
       QvgVector3d point;
-      EXPECT_EQ(kStatusOk, surface.EvaluatePoint(surface.IsSwapUV()
-                                                     ? surface.GetDomain().PointAt(along, 0.3)
-                                                     : surface.GetDomain().PointAt(0.3, along),
-                                                 point));
+      EXPECT_EQ(kStatusOk,
+                surface.EvaluatePoint(surface.IsSwapUV() ? surface.GetDomain().PointAt(along, 0.3)
+                                                         : surface.GetDomain().PointAt(0.3, along),
+                                      point));
       profile.SetValue(i + 1, Point(point));
     }
     return new Geom_SurfaceOfRevolution(
@@ -119,8 +120,8 @@ int GapsIn(const QvArrayOfTessData& mesh) {
       }
     }
   }
-  return static_cast<int>(std::count_if(uses.begin(), uses.end(),
-                                        [](const auto& use) { return use.second != 0; }));
+  return static_cast<int>(
+      std::count_if(uses.begin(), uses.end(), [](const auto& use) { return use.second != 0; }));
 }
 
 // What the limits say of one face's triangles, or an empty text.
@@ -238,11 +239,13 @@ class FailingPlane : public QvgPlane {
                                  bool vSide, bool third, double tol, bool onExtension,
                                  QvgVector3d* out) const override {
     if (--callsLeft == 0) throw std::runtime_error("no point");
+    if (GetQvRefinementMeshFaceTessellated()) isSeenFilled = true;
     return QvgPlane::AnalyticEvaluate(uv, uOrder, vOrder, uSide, vSide, third, tol, onExtension,
                                       out);
   }
   using QvgPlane::AnalyticEvaluate;
   static inline int callsLeft = 0;
+  static inline bool isSeenFilled = false;
 };
 
 // The two sides of a sheet without thickness.  Its rim is one closed curve.
@@ -297,9 +300,19 @@ TEST(QvRefinementMeshI, EdgesAreCutOnce) {
   EXPECT_EQ(4u, OutlineOf(*(*RefinedBody(TwoSides(corners.Value()), noAngle).array)[0]).size());
 
   // Two whole waves: the middle of each piece lies on the straight line between their ends.
-  const QvPtr<QvgCurve> waves =
-      Spline({{0, 0}, {2.5, 2}, {5, 0}, {7.5, -2}, {10, 0}, {12.5, 2}, {15, 0}, {17.5, -2},
-              {20, 0}, {20, 20}, {0, 20}, {0, 0}}, 3);
+  const QvPtr<QvgCurve> waves = Spline({{0, 0},
+                                        {2.5, 2},
+                                        {5, 0},
+                                        {7.5, -2},
+                                        {10, 0},
+                                        {12.5, 2},
+                                        {15, 0},
+                                        {17.5, -2},
+                                        {20, 0},
+                                        {20, 20},
+                                        {0, 20},
+                                        {0, 0}},
+                                       3);
   const RefinedBody bent(TwoSides(waves.Value()), noAngle);
   double enclosed = 0.0;
   for (double t = 0.0; t < 9.0; t += 1e-4) {
@@ -450,11 +463,12 @@ TEST(QvRefinementMeshI, TellsOfAFaceThatLiesWrong) {
     const char* what;
     unsigned int seed;
     double height, angle;
+    int gaps;
   } cases[] = {
-      {"some triangles of a pipe turn over, and cover it twice there", 94, 0.01, 0},
-      {"so they do beside the tip of a cone whose rim is no circle", 361, 0.002, 20},
+      {"some triangles of a pipe turn over, and cover it twice there", 94, 0.01, 0, 0},
+      {"so they do beside the tip of a cone whose rim is no circle", 361, 0.002, 20, 0},
       {"a plane has a place narrower than the height, where its outline crosses itself", 86, 0.002,
-       0},
+       0, 6},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
@@ -463,7 +477,19 @@ TEST(QvRefinementMeshI, TellsOfAFaceThatLiesWrong) {
     const RefinedBody refined(read.bodies[0], {c.height * part.size, c.angle});
     EXPECT_EQ(kStatusSevere, refined.faces);
     EXPECT_NEAR(part.truth.area, AreaOf(refined.All()), 0.05 * part.truth.area);
+    EXPECT_EQ(c.gaps, GapsIn(*refined.array));
   }
+}
+
+TEST(QvRefinementMeshI, TellsWhichFaceItFills) {
+  QvPtr<QvgCircle> circle;
+  ASSERT_EQ(kStatusOk, QvgCircle::CreateRad({}, 10.0, QvOut(circle)));
+  FailingPlane::isSeenFilled = false;
+  const RefinedBody refined(TwoSides(circle.Value()), {0.05, 20.0});
+  EXPECT_TRUE(FailingPlane::isSeenFilled);
+  EXPECT_FALSE(GetQvRefinementMeshFaceTessellated());
+  EXPECT_FALSE(GetQvRefinementMeshEdgeTessMap());
+  EXPECT_FALSE(GetQvRefinementMeshOldPool());
 }
 
 // Its surface alone tells where it ends.
@@ -479,6 +505,50 @@ TEST(QvRefinementMeshI, AFaceWithoutLoopsKeepsItsSideAndItsScale) {
   const RefinedBody refined(body, {0.1, 0.0});
   EXPECT_NEAR(200.0, AreaOf(refined.All()), 1e-3);
   for (const auto& t : refined.All()) EXPECT_LT(((t[1] - t[0]) * (t[2] - t[0])).z, 0.0);
+}
+
+TEST(QvRefinementMeshI, AnEdgeKnowsItsPointsOnBothFaces) {
+  for (const char* name :
+       {"box-hole", "cylinder", "rounded-box", "cone", "sphere-cut", "sphere", "torus"}) {
+    const ReadBodies read(BodyTruths(name).File());
+    QvRefinementMeshI mesh(1000);
+    const RefinedBody refined(read.bodies[0], {0.1, 25.0}, mesh);
+    std::map<std::pair<int, int>, const QvgSurface*> faceAt;  // by the sides of its triangles
+    for (unsigned int f = 0; f < refined.array->GetNumberOfTessData(); ++f) {
+      for (const QvTriangle& t : (*refined.array)[f]->SingleTriangles()) {
+        for (int k = 0; k < 3; ++k) {
+          faceAt[{t.PointIndex(k), t.PointIndex((k + 1) % 3)}] =
+              read.bodies[0]->GetFace(f)->Surface();
+        }
+      }
+    }
+    QvSArray<QvPtr<QvEdge>> edges;
+    read.bodies[0]->TopoContext()->GetEdges(edges);
+    for (unsigned int e = 0; e < edges.GetSize(); ++e) {
+      SCOPED_TRACE(name + (" " + std::to_string(e)));
+      const QvEdgeTess* const edge = mesh.GetEdgeTess(edges[e].Value());
+      if (!edges[e]->Curve()) continue;  // a pole
+      ASSERT_TRUE(edge);
+      const unsigned int count = edge->pointIndices.GetSize();
+      ASSERT_LE(2u, count);
+      ASSERT_EQ(count, edge->uvFirst.GetSize());
+      ASSERT_EQ(count, edge->uvSecond.GetSize());
+      const QvgVector3d start = refined.pool->Point3d(edge->pointIndices[0]);
+      EXPECT_LT(start.Distance(edges[e]->Start()->Point3d()), 1e-5);
+      for (unsigned int i = 0; i < count; ++i) {
+        const QvgVector3d point = refined.pool->Point3d(edge->pointIndices[i]);
+        QvgVector3d first, second;
+        ASSERT_EQ(kStatusOk, edge->surfaceFirst->EvaluatePoint(edge->uvFirst[i], first));
+        ASSERT_EQ(kStatusOk, edge->surfaceSecond->EvaluatePoint(edge->uvSecond[i], second));
+        EXPECT_LT(first.Distance(point), 1e-4);
+        EXPECT_LT(second.Distance(point), 1e-4);
+        if (i == 0) continue;
+        const int from = edge->pointIndices[i - 1], to = edge->pointIndices[i];
+        EXPECT_EQ(edge->surfaceFirst.Value(), (faceAt[{from, to}])) << i;
+        EXPECT_EQ(edge->surfaceSecond.Value(), (faceAt[{to, from}])) << i;
+      }
+    }
+  }
 }
 
 // Triangles there may stay narrower than the limit, but no row of them lies flat along the seam.
