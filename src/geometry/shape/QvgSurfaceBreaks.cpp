@@ -294,8 +294,11 @@ void QvgFindBreaksAlong(const QvgSurface& surface, const QvgCurve& curve, const 
         uv.begin(), uv.end(),
         [=](const QvgVector3d& a, const QvgVector3d& b) { return a[axis] < b[axis]; });
     const double from = (*least)[axis], to = (*most)[axis];
-    // Files state places with single precision: a bound of the surface may seem to lie inside.
-    const double rounding = 0x1p-21 * std::max(std::fabs(from), std::fabs(to));
+    // Files state places with single precision: a bound of the surface may seem to lie inside.  And
+    // a curve that runs along one at 0 may waver about it.
+    const double rounding =
+        std::max(0x1p-21 * std::max(std::fabs(from), std::fabs(to)),
+                 QvgMath::ToleranceZero(surface.GetDomain().Range(axis).Length()));
     QvgBreaks passed;
     QvgFindBreaks(surface, axis, {from + rounding, to - rounding}, passed);
     const auto add = [&](const QvTArray<double>& places, QvTArray<double>& out) {

@@ -8,6 +8,7 @@
 #include "geometry/blends/QvgRuledSurface.h"
 #include "geometry/core/QvgPeriodicParam1d.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
+#include "geometry/nurbs/QvgBSplineSurface.h"
 
 // Corners at 1, 2, 3 on the way from 0 to 4, where it ends at its start.
 static QvPtr<QvgBSplineCurve> stSquare(double height) {
@@ -68,4 +69,21 @@ TEST(QvgSurfaceBreaks, AreAddedByGrowingParameters) {
       EXPECT_EQ(expected, std::vector<double>(list.begin(), list.end())) << c.what;
     }
   }
+}
+
+TEST(QvgSurfaceBreaks, ACurveAlongABoundPassesNone) {
+  QvTStructArray<QvgVector3d> corners;
+  QvTArray<double> ends;
+  QvTArray<unsigned int> twice;
+  for (const int i : {0, 1, 2, 3}) corners.Add({i / 2 * 1.0, i % 2 * 1.0, 0});
+  for (const int i : {0, 1}) ends.Add(i), twice.Add(2);
+  QvPtr<QvgBSplineSurface> sheet;
+  ASSERT_EQ(kStatusOk, QvgBSplineSurface::Create(corners, nullptr, ends, ends, twice, twice, 1, 1,
+                                                 nullptr, nullptr, QvOut(sheet)));
+  QvPtr<QvgBSplineCurve> border;
+  ASSERT_EQ(kStatusOk, QvgBSplineCurve::CreateLineSegment({-1e-33, 0, 0}, {1e-33, 1, 0}, 2,
+                                                          QvOut(border)));
+  QvgBreaks passed;
+  QvgFindBreaksAlong(*sheet, *border, {0, 1}, passed);
+  EXPECT_EQ(0u, passed.all.GetSize());
 }

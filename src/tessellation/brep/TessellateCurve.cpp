@@ -399,6 +399,18 @@ static bool stIsStraight(const QvgCurve& curve, const QvgSurface* surface) {
          (patch && patch->GetDegree(true) <= 1 && patch->GetDegree(false) <= 1);
 }
 
+// Whether a UV curve leads straight to its end.  Some writers give lines a higher degree.
+static bool stIsLine(const QvgCurve& curve) {
+  if (QvCast<QvgLine>(&curve)) return true;
+  const auto* const spline = QvCast<QvgBSplineCurve>(&curve);
+  QvTStructArray<QvgVector3d> poles;
+  if (!spline || QvFailed(spline->GetCtrlPt(poles)) || poles.GetSize() < 2) return false;
+  const QvgVector3d start = poles[0], way = poles.end()[-1] - start;
+  return way.lengthSqr() > 0.0 && std::all_of(poles.begin(), poles.end(), [&](const auto& pole) {
+    return ((pole - start) * way).length() <= QvgMath::ZeroTolSqrt() * way.lengthSqr();
+  });
+}
+
 template <class Evaluate>
 static enum_QvStatus stSubdivideCurve(const QvgCurve& curve, const QvgInterval& interval,
                                       const QvgSurface* surface,
@@ -410,9 +422,7 @@ static enum_QvStatus stSubdivideCurve(const QvgCurve& curve, const QvgInterval& 
     curve.GetBreaks(range, /*kinksOnly=*/false, breaks.all);
     curve.GetBreaks(range, /*kinksOnly=*/true, breaks.kinks);
     // A straight line in the parameter plane is as bent as the surface.
-    const auto* const spline = QvCast<QvgBSplineCurve>(&curve);
-    const bool isStraight = QvCast<QvgLine>(&curve) || (spline && spline->GetDegree() == 1);
-    if (surface && isStraight && breaks.all.GetSize() == 0) {
+    if (surface && breaks.all.GetSize() == 0 && stIsLine(curve)) {
       QvgFindBreaksAlong(*surface, curve, range, breaks);
     }
   });

@@ -212,12 +212,14 @@ TEST(TessellateCurve, MissesNoTurnAndNoCorner) {
   ASSERT_EQ(kStatusOk, CurveTesselateIsoUVArrays(*wall, nullptr, QvPoint2dTess(from),
                                                  QvPoint2dTess(to), Settings(kHeight), points));
   EXPECT_EQ(81u, points.GetSize());
-  QvPtr<QvgBSplineCurve> rim;
-  ASSERT_EQ(kStatusOk, QvgBSplineCurve::CreateLineSegment(QvgVector3d(from), QvgVector3d(to), 2,
-                                                          QvOut(rim)));
-  ASSERT_EQ(kStatusOk, OutputTessellatedArraysFromUV(wall, domain, false, false, *rim,
-                                                     Settings(kHeight), false, points));
-  EXPECT_EQ(81u, points.GetSize());
+  const QvgVector3d start(from), end(to);
+  for (const QvPtr<QvgBSplineCurve>& rim :
+       {EvenSpline({start, end}, /*degree=*/1),
+        EvenSpline({start, (start + end) / 2.0, end}, /*degree=*/2)}) {
+    ASSERT_EQ(kStatusOk, OutputTessellatedArraysFromUV(wall, domain, false, false, *rim,
+                                                       Settings(kHeight), false, points));
+    EXPECT_EQ(81u, points.GetSize());
+  }
 }
 
 // A square that begins in the middle of a side.
