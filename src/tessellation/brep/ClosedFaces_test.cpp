@@ -878,6 +878,25 @@ TEST(ClosedFaces, PolesAreOnePoint) {
   }
 }
 
+// A face between two equal arcs has no width, and leaves no wall beside them.
+TEST(ClosedFaces, ThereAndBackHoldsNothing) {
+  QvPtr<QvgCylinder> cylinder;
+  ASSERT_EQ(kStatusOk, QvgCylinder::CreateRad(QvgAxis2Placement(), 5.0, QvOut(cylinder)));
+  for (const double start : {0.5, 5.5}) {  // the second one crosses the seam
+    SCOPED_TRACE(start);
+    std::vector<QvgVector3d> points;
+    for (int i = 0; i <= 40; ++i) {
+      const double way = 0.05 * (20 - std::abs(i - 20)), u = start + way;
+      points.emplace_back(5.0 * std::cos(u), 5.0 * std::sin(u), std::sin(2.0 * way));
+    }
+    RingedBody body;
+    body.AddFace(cylinder, {{body.AddEdge(EvenSpline(points, /*degree=*/1)), true}});
+    const MeshedBody mesh(*body.Make(), MeshSettings(0.02));
+    EXPECT_EQ(0, mesh.failures);
+    EXPECT_EQ(0u, mesh.triangles.size());
+  }
+}
+
 // Whatever their unit of angles is: rounded, the parameter of a pole may lie beside it.
 TEST(ClosedFaces, BallsHaveNoPinholes) {
   for (double halfTurn = 1.0; halfTurn < 2.0; halfTurn += 0.17) {

@@ -44,20 +44,24 @@ void stInsertLoopSegments(FaceMesh& face) {
   stCheckSegmentAlternation(face.mesh);
 }
 
-bool stHoldsArea(const FaceMesh& face) {
-  const DlMeshState& mesh = face.mesh;
-  bool isStraight = true;
+// Whether the whole outline leads there and back.  Seams and poles do so, too, but along u or v.
+static bool stLeadsBack(const DlMeshState& mesh) {
+  const QvgVector2d size = mesh.faceDomain.Diagonal();
+  double least = 0.0, most = 0.0;  // of the ways along u and v, as parts of the whole
   for (DlOrientedSubseg s = mesh.FirstSubseg(); !s.IsNone(); s = mesh.NextSubseg(s)) {
-    if (mesh.SubsegMark(s) != 3) return true;  // one side of it lies outside
+    if (mesh.SubsegMark(s) != 3) return false;  // one side of it lies outside
     const QvgVector2d from = mesh.Point(mesh.SubsegOrigin(s));
     const QvgVector2d way = mesh.NearestCopy(mesh.Point(mesh.SubsegDestination(s)), from) - from;
-    const auto [least, most] = std::minmax({std::fabs(way.x), std::fabs(way.y)});
-    isStraight = isStraight && least <= 0.01 * most;
+    const auto parts = std::minmax({std::fabs(way.x) / size.x, std::fabs(way.y) / size.y});
+    least += parts.first;
+    most += parts.second;
   }
-  // Seams and poles lead there and back as well, but along u or v.
-  if (isStraight) return true;
+  return least > 0.01 * most;
+}
 
-  // Not so a loop that is told twice.
+bool stHoldsArea(const FaceMesh& face) {
+  if (!stLeadsBack(face.mesh)) return true;
+  // A loop that is told twice looks alike.
   double twiceArea = 0.0;
   QvgDomain box;
   const QvSArray<QvArrayOfStripes>& loops = face.record.Loops();
