@@ -729,24 +729,39 @@ TEST(ClosedFaces, GroovesWithUVCurvesBeginAnywhere) {
 // The vertices of a rounding may lie beside its UV curves, before the surface begins or behind its
 // end.  There the face ends that is cut before it.
 TEST(ClosedFaces, SmallRoundingsBeginAtSeams) {
-  constexpr double kRadius = 0.17, kHeight = 0.85, kWidth = 0.2, kTolerance = 0.0034;
+  constexpr double kRadius = 0.17, kHeight = 0.016, kTolerance = 0.0034;
   const double area = 2.0 * kPi * kRadius * kHeight;
-  QvPtr<QvgCylinder> pipe, same;
-  ASSERT_EQ(kStatusOk, QvgCylinder::CreateRad(QvgAxis2Placement(), kRadius, QvOut(pipe)));
-  ASSERT_EQ(kStatusOk, QvgCylinder::CreateRad(QvgAxis2Placement(), kRadius, QvOut(same)));
-  for (const double beside : {-0.5 * kTolerance, 0.5 * kTolerance}) {
-    for (const QvgCylinder* const surface : {pipe.Value(), same.Value()}) {
-      SCOPED_TRACE(testing::Message() << beside << (surface == pipe ? ", one surface" : ""));
-      const QvPtr<QvBrepData> body = MakePatch(*pipe, {{kWidth, 0}, {2.0 * kPi, kHeight}},
+  QvPtr<QvgCylinder> pipe, same, quarter;
+  for (QvPtr<QvgCylinder>* const made : {&pipe, &same, &quarter}) {
+    ASSERT_EQ(kStatusOk, QvgCylinder::CreateRad(QvgAxis2Placement(), kRadius, QvOut(*made)));
+  }
+  quarter->GetParam()->SetParam(QvgAngleRadParam1d({1.5 * kPi, 2.0 * kPi}), QvgParam1d());
+  const struct {
+    const char* what;
+    const QvgSurface& surface;
+    double start, end, restEnd;  // the rest of the pipe ends where the rounding starts
+  } cases[] = {
+      {"one surface", *pipe, 0.0, 0.2, 2.0 * kPi},
+      {"a surface of its own", *same, 0.0, 0.2, 2.0 * kPi},
+      {"a surface no larger than the rounding", *quarter, 1.5 * kPi, 2.0 * kPi, 1.5 * kPi},
+  };
+  for (const auto& c : cases) {
+    for (const double beside : {-0.5 * kTolerance, 0.5 * kTolerance}) {
+      SCOPED_TRACE(testing::Message() << c.what << ", " << beside);
+      const double restStart = c.end < 2.0 * kPi ? c.end : 0.0;
+      const QvPtr<QvBrepData> body = MakePatch(*pipe, {{restStart, 0}, {c.restEnd, kHeight}},
                                                /*hasSeams=*/true, /*hasUVCurves=*/true);
-      const QvPtr<QvBrepData> rounding =
-          MakePatch(*surface, {{0, 0}, {kWidth, kHeight}}, /*hasSeams=*/true, /*hasUVCurves=*/true);
+      const QvPtr<QvBrepData> rounding = MakePatch(c.surface, {{c.start, 0}, {c.end, kHeight}},
+                                                   /*hasSeams=*/true, /*hasUVCurves=*/true);
       body->Connexes()[0]->Shells()[0]->AddFace(rounding->GetFace(0), QvSense::kSame);
       const QvPtr<QvLoop> loops[] = {body->GetFace(0)->Loops()[0], body->GetFace(1)->Loops()[0]};
       const QvPtr<QvCoEdge> shared = loops[0]->CoEdges()[1];
       shared->AddNeigh(loops[1]->CoEdges()[3]);
+      const double angle = c.start + beside / kRadius;
       for (const QvPtr<QvVertex>& vertex : {shared->Start(), shared->End()}) {
-        QvCast<QvUniqueVertex>(vertex.Value())->SetPoint3d({kRadius, beside, vertex->Point3d().z});
+        QvCast<QvUniqueVertex>(vertex.Value())
+            ->SetPoint3d(
+                {kRadius * std::cos(angle), kRadius * std::sin(angle), vertex->Point3d().z});
       }
       for (const QvPtr<QvLoop>& loop : loops) loop->SetOrientationWithSurface(QvSense::kUnknown);
       body->TopoContext()->SetOuterLoopFirstLoop(true);

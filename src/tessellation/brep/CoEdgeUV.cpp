@@ -133,6 +133,7 @@ class CoEdgePlacer {
   enum_QvStatus FindPlaces(unsigned int i, const QvgVector2d* guess, stPlaces& places) const;
   enum_QvStatus EvaluateAtScaledParam(unsigned int i, QvgVector2d& uv) const;
   bool ClampIntoDomain(QvgVector2d& uv) const;
+  double Turn(int axis) const;
   void ReturnToCurve(const QvgVector2d& onCurve, QvgVector2d& uv) const;
   bool IsOnSeam(int axis, const stPlaces& places, const QvgVector3d& point) const;
   void LeavePoles() {
@@ -229,16 +230,27 @@ bool CoEdgePlacer::ClampIntoDomain(QvgVector2d& uv) const {
   return true;
 }
 
-// A vertex may lie beside its curve, beyond the seam along which that runs: there it is found
-// nearly a whole turn away.  The face's domain need not be a whole turn, but the surface's is.
+// A whole turn of the surface's parameters, of which it may have a part only; 0 without one.
+double CoEdgePlacer::Turn(int axis) const {
+  const QvgParam2d& param = *m_task.surface.GetParam();
+  const QvgParam1d* mapping = axis == 0 ? param.GetUParam(false) : param.GetVParam(false);
+  double turn = 0.0;
+  if (mapping && mapping->IsPeriodic() && !QvFailed(mapping->GetPeriod(turn))) return turn;
+  const bool isClosed = axis == 0 ? m_task.closedU : m_task.closedV;
+  return isClosed ? m_task.surface.GetDomain().Range(axis).Length() : 0.0;
+}
+
+// A vertex may lie beside its curve, beyond the seam along which that runs, or before the surface
+// begins: there it is found nearly a whole turn away.  Back there it keeps to the domain, but what
+// lies clearly outside is no such vertex, and stays where it was found.
 void CoEdgePlacer::ReturnToCurve(const QvgVector2d& onCurve, QvgVector2d& uv) const {
-  const QvgVector2d turn = m_task.surface.GetDomain().Diagonal();
+  constexpr double kBeside = 0.01;  // of a turn
   for (int axis = 0; axis < 2; ++axis) {
-    const double way = uv[axis] - onCurve[axis];
-    if (!(axis == 0 ? m_task.closedU : m_task.closedV) || std::fabs(way) <= 0.75 * turn[axis]) {
-      continue;
-    }
-    uv[axis] = Range(axis).ClosestPoint(uv[axis] - std::copysign(turn[axis], way));
+    const double turn = Turn(axis), way = uv[axis] - onCurve[axis];
+    if (turn == 0.0 || std::fabs(way) <= 0.75 * turn) continue;
+    const double back = uv[axis] - std::copysign(turn, way);
+    const double inside = Range(axis).ClosestPoint(back);
+    if (std::fabs(back - inside) <= kBeside * turn) uv[axis] = inside;
   }
 }
 
