@@ -9,6 +9,7 @@
 #include <BRepOffsetAPI_ThruSections.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
+#include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakeRevol.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
 #include <BRep_Builder.hxx>
@@ -121,6 +122,14 @@ TopoDS_Shape Bell() {
   return bell;
 }
 
+// With splines for faces, too, where a whole town has its parts.
+TopoDS_Shape FarPlate() {
+  const gp_Ax2 corner(gp_Pnt(1e7, 8e6, 0), gp::DZ()), middle(gp_Pnt(1.015e7, 8.01e6, 0), gp::DZ());
+  const TopoDS_Shape plate = BRepPrimAPI_MakeBox(corner, 3e5, 2e5, 1e3).Shape();
+  const TopoDS_Shape hole = BRepPrimAPI_MakeCylinder(middle, 4e3, 1e3).Shape();
+  return BRepBuilderAPI_NurbsConvert(BRepAlgoAPI_Cut(plate, hole).Shape()).Shape();
+}
+
 }  // namespace
 
 TEST(ChosenParts, AreClosed) {
@@ -144,6 +153,7 @@ TEST(ChosenParts, AreClosed) {
       {"a revolved wall that tells two turns", Bell()},
       {"a cone that is all but flat, and ends with its face", Washer(), false, tight},
       {"a foil thinner than the tolerance", Foil()},
+      {"a plate of splines far from the origin", FarPlate()},
   };
   for (const auto& part : parts) {
     for (const PrcOfShape::Way way : {PrcOfShape::kSeams, PrcOfShape::kRings, PrcOfShape::kBare}) {

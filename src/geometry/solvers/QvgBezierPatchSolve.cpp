@@ -24,15 +24,16 @@ Derivatives stEvaluate(const Geom_BezierSurface& patch, const QvgVector2d& uv) {
 
 // The normal, up to its sign.  `d` counts in the patch's own parameters.  Where a side of the patch
 // shrinks to a point its tangent vanishes; how it grows along the other direction then tells where
-// it points.
-bool stPatchNormal(const Derivatives& d, const QvgVector2d& perUnit, QvgVector3d& normal) {
+// it points.  These tangents are as long as the patch is wide, however fast the surface's own
+// parameters run, so they can be held against the rounding of its coordinates.
+bool stPatchNormal(const Derivatives& d, QvgVector3d& normal) {
   QvgVector3d su = d.su;
   QvgVector3d sv = d.sv;
   const double largest =
       std::max({std::fabs(d.point.x), std::fabs(d.point.y), std::fabs(d.point.z)});
   const double tiny = QvgMath::ZeroTol() * (1.0 + largest);
-  const bool uVanishes = tiny > perUnit.x * perUnit.x * su.length();
-  const bool vVanishes = tiny > perUnit.y * perUnit.y * sv.length();
+  const bool uVanishes = tiny > su.length();
+  const bool vVanishes = tiny > sv.length();
   su.normalize();
   sv.normalize();
   if (!uVanishes && !vVanishes) {
@@ -105,7 +106,7 @@ bool stSolveOnPatch(const Geom_BezierSurface& patch, const QvgVector3d& point, d
 
     const QvgVector3d way = point - d.point;
     QvgVector3d normal;
-    if (!stPatchNormal(own, perUnit, normal)) return false;
+    if (!stPatchNormal(own, normal)) return false;
     if ((way - way.dot(normal) * normal).length() < tol) {
       result.status = 2;
       result.uv = uv;

@@ -285,8 +285,8 @@ TEST(QvgProjectPointOnBSurface, FindsOneForEveryPoint) {
   }
 }
 
-// Shapes don't change when their knots are drawn together, and neither do distances.
-TEST(QvgProjectPoint, MindsPiecesOfShortSpans) {
+// Shapes don't change when their knots are drawn together or apart, and neither do distances.
+TEST(QvgProjectPoint, MindsPiecesOfShortAndLongSpans) {
   const auto distance = [](auto made, auto found, const auto& shape, const QvgVector3d& point) {
     EXPECT_EQ(kStatusOk, made->Create(shape, made));
     const QvPtr projector = made;
@@ -297,22 +297,25 @@ TEST(QvgProjectPoint, MindsPiecesOfShortSpans) {
   for (int i = 0; i < 20; ++i) {
     const auto curve = RandomCurve(random, 2, 3, 1);
     const auto surface = RandomSurface(random, 2, 3, 1);
-    const auto shortCurve = Handle(Geom_BSplineCurve)::DownCast(curve->Copy());
-    const auto shortSurface = Handle(Geom_BSplineSurface)::DownCast(surface->Copy());
-    TColStd_Array1OfReal knots = curve->Knots();
-    for (double& knot : knots) knot *= 0x1p-31;  // 4.7e-10
-    shortCurve->SetKnots(knots);
-    shortSurface->SetUKnots(knots);
-    shortSurface->SetVKnots(knots);
     const QvgVector3d point = random.Vector();
-    QvgProjectPointOnBCurve* onCurve = nullptr;
-    QvgProjectPointOnBSurface* onSurface = nullptr;
-    const QvTStructArray<QvgProjPtOnCrv> ofCurve;
-    const QvTStructArray<QvgProjPtOnSurf> ofSurface;
-    EXPECT_NEAR(distance(onCurve, ofCurve, curve, point),
-                distance(onCurve, ofCurve, shortCurve, point), 2 * kTol);
-    EXPECT_NEAR(distance(onSurface, ofSurface, surface, point),
-                distance(onSurface, ofSurface, shortSurface, point), 2 * kTol);
+    for (const double factor : {0x1p-31, 0x1p31}) {  // 4.7e-10 and its reciprocal
+      SCOPED_TRACE(testing::Message() << "shape " << i << ", knots times " << factor);
+      const auto sameCurve = Handle(Geom_BSplineCurve)::DownCast(curve->Copy());
+      const auto sameSurface = Handle(Geom_BSplineSurface)::DownCast(surface->Copy());
+      TColStd_Array1OfReal knots = curve->Knots();
+      for (double& knot : knots) knot *= factor;
+      sameCurve->SetKnots(knots);
+      sameSurface->SetUKnots(knots);
+      sameSurface->SetVKnots(knots);
+      QvgProjectPointOnBCurve* onCurve = nullptr;
+      QvgProjectPointOnBSurface* onSurface = nullptr;
+      const QvTStructArray<QvgProjPtOnCrv> ofCurve;
+      const QvTStructArray<QvgProjPtOnSurf> ofSurface;
+      EXPECT_NEAR(distance(onCurve, ofCurve, curve, point),
+                  distance(onCurve, ofCurve, sameCurve, point), 2 * kTol);
+      EXPECT_NEAR(distance(onSurface, ofSurface, surface, point),
+                  distance(onSurface, ofSurface, sameSurface, point), 2 * kTol);
+    }
   }
 }
 
