@@ -1,4 +1,5 @@
 // Solids that show one fault each, in the ways of the files that people have.
+#include <gtest/gtest.h>
 #include <BRepAlgoAPI_Cut.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
@@ -26,7 +27,6 @@
 #include <TopoDS_Edge.hxx>
 #include <TopoDS_Face.hxx>
 #include <TopoDS_Wire.hxx>
-#include <gtest/gtest.h>
 
 #include "tests/random/RandomPart.h"
 
@@ -72,20 +72,24 @@ TopoDS_Shape Thread(double turns) {
   return thread.Shape();
 }
 
-// Its top falls outwards, by so little that it is all but flat.
-TopoDS_Shape Washer() {
+// What a profile of radii and heights leaves when it turns about an axis.
+TopoDS_Shape Turned(const std::vector<gp_XY>& profile, double angle = 2 * kPi) {
   const gp_Ax3 place(gp_Pnt(7, 14, 3), gp_Dir(0.7, 1, 2));
-  const auto corner = [&](double r, double z) {
-    return place.Location().Translated(gp_Vec(place.XDirection()) * r +
-                                       gp_Vec(place.Direction()) * z);
-  };
-  const TopoDS_Face profile =
-      BRepBuilderAPI_MakeFace(BRepBuilderAPI_MakePolygon(corner(5, 0), corner(5, 3),
-                                                         corner(7.2, 2.9999), corner(7.2, 0),
-                                                         /*Close=*/true)
-                                  .Wire());
-  return BRepPrimAPI_MakeRevol(profile, place.Axis()).Shape();
+  BRepBuilderAPI_MakePolygon outline;
+  for (const gp_XY& corner : profile) {
+    outline.Add(place.Location().Translated(gp_Vec(place.XDirection()) * corner.X() +
+                                            gp_Vec(place.Direction()) * corner.Y()));
+  }
+  outline.Close();
+  return BRepPrimAPI_MakeRevol(BRepBuilderAPI_MakeFace(outline.Wire()), place.Axis(), angle)
+      .Shape();
 }
+
+// Its top falls outwards, by so little that it is all but flat.
+TopoDS_Shape Washer() { return Turned({{5, 0}, {5, 3}, {7.2, 2.9999}, {7.2, 0}}); }
+
+// A piece of one whose top falls inwards, as little.
+TopoDS_Shape PieceOfWasher() { return Turned({{8, 0}, {20, 0}, {20, 5}, {8, 4.998}}, 2.5); }
 
 // With splines for faces.
 TopoDS_Shape Foil() {
@@ -152,6 +156,7 @@ TEST(ChosenParts, AreClosed) {
       {"a thread whose UV curves fall behind", Thread(4), /*needsUVCurves=*/true, uneven},
       {"a revolved wall that tells two turns", Bell()},
       {"a cone that is all but flat, and ends with its face", Washer(), false, tight},
+      {"a piece of a cone that is nearly flat", PieceOfWasher()},
       {"a foil thinner than the tolerance", Foil()},
       {"a plate of splines far from the origin", FarPlate()},
   };

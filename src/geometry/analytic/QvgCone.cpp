@@ -213,6 +213,36 @@ enum_QvStatus QvgCone::AnalyticPointSolve(const QvgDomain& adomain, bool nearest
   return kStatusOk;
 }
 
+// The other half of a nearly flat cone passes close by each point, too.  A start beside the tip, or
+// half a turn away, does not tell which of the two feet is meant: the nearer one is.
+enum_QvStatus QvgCone::AnalyticLocalPointSolve(const QvgVector3d& apoint, const QvgVector2d& astart,
+                                               const QvgDomain& adomain, double halfTol, double tol,
+                                               bool onExtension, bool& found, QvgVector2d& result,
+                                               bool seamCrossing) const {
+  QV_RETURN_IF_FAILED(QvgSurface::AnalyticLocalPointSolve(
+      apoint, astart, adomain, halfTol, tol, onExtension, found, result, seamCrossing));
+  constexpr double kFlattest = 0.01;
+  if (!found || std::fabs(Slope()) * kFlattest < 1.0) return kStatusOk;
+  QvTStructArray<QvgVector2d> nearest;
+  QV_RETURN_IF_FAILED(AnalyticPointSolve(adomain, /*nearestOnly=*/true, apoint, halfTol, tol,
+                                         onExtension, nearest, nullptr, nullptr));
+  if (nearest.GetSize() == 0) return kStatusOk;
+  const auto isBehindTip = [&](const QvgVector2d& auv) { return m_radius + auv.y * Slope() < 0.0; };
+  const auto distanceInDomain = [&](const QvgVector2d& auv) {
+    const bool isFree = onExtension || !adomain.IsValid();
+    return apoint.Distance(PointAt(auv.x, isFree ? auv.y : adomain.Range(1).ClosestPoint(auv.y)));
+  };
+  const bool half = isBehindTip(nearest[0]);
+  if (isBehindTip(result) == half || distanceInDomain(result) <= distanceInDomain(nearest[0])) {
+    return kStatusOk;
+  }
+  result = nearest[0];
+  for (const QvgVector2d& auv : nearest) {  // at the seam it has two places
+    if (isBehindTip(auv) == half && auv.Distance(astart) < result.Distance(astart)) result = auv;
+  }
+  return kStatusOk;
+}
+
 // ---- Extent ----------------------------------------------------------------------------------
 
 enum_QvStatus QvgCone::AnalyticBoundingBox(const QvgDomain& adomain, QvgOrientedBox& box) const {

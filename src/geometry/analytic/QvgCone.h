@@ -57,6 +57,10 @@ class QvgCone : public QvgShapeKind<QvgCone, QvgSurfOfRevolution, kTypeGeomCone>
                                    bool onExtension, QvTStructArray<QvgVector2d>& solutions,
                                    const double* expected,
                                    const double* maxDistance) const override;
+  enum_QvStatus AnalyticLocalPointSolve(const QvgVector3d& apoint, const QvgVector2d& astart,
+                                        const QvgDomain& adomain, double halfTol, double tol,
+                                        bool onExtension, bool& found, QvgVector2d& result,
+                                        bool seamCrossing) const override;
   enum_QvStatus AnalyticIsSingularity(const QvgVector2d& auv, double tol, bool& direction,
                                       bool& singular) const override;
   enum_QvStatus AnalyticBoundingBox(const QvgDomain& adomain, QvgOrientedBox& box) const override;

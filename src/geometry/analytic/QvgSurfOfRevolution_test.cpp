@@ -377,3 +377,28 @@ TEST(QvgTorus, ListsBothEndsOfBothSeams) {
   ASSERT_EQ(4u, found.GetSize());
   for (int i = 0; i < 4; ++i) EXPECT_LT(found[i].Distance(expected[i]), 1e-14) << i;
 }
+
+// The other half of a nearly flat cone is no answer, wherever the search begins.  Who asks for all
+// feet gets both.
+TEST(QvgCone, FindsTheNearerHalfWhenNearlyFlat) {
+  QvPtr<QvgCone> cone;
+  ASSERT_EQ(kStatusOk, QvgCone::CreateRad(QvgAxis2Placement(), 5, std::atan(1000),
+                                          /*insideOut=*/false, QvOut(cone)));
+  const QvgVector2d place(1, -0.002);
+  QvgVector3d point;
+  ASSERT_EQ(kStatusOk, cone->EvaluatePoint(place, point));
+  for (double u = 0; u < 6; u += 0.25) {
+    SCOPED_TRACE(u);
+    bool found = false;
+    QvgProjPtOnSurf foot;
+    ASSERT_EQ(kStatusOk, cone->ProjectPointWithGuess(cone->GetDomain(), point, {u, -0.005}, 1e-6,
+                                                     /*withinTolOnly=*/false, /*onExtension=*/false,
+                                                     found, foot, /*seamCrossing=*/true));
+    EXPECT_TRUE(found);
+    EXPECT_LT(foot.uv.Distance(place), 1e-9);
+  }
+  QvTStructArray<QvgProjPtOnSurf> feet;
+  ASSERT_EQ(kStatusOk, cone->ProjectPoint(point, /*nearestOnly=*/false, nullptr, 1e-6,
+                                          /*onExtension=*/false, feet));
+  EXPECT_EQ(2u, feet.GetSize());
+}
