@@ -190,6 +190,45 @@ TEST(QvgSatCrvOnSurf, IsBoxedFoundAndConvertedWhereverItIsPlaced) {
   }
 }
 
+// No way to a corner stands upright on the curve.
+TEST(QvgSatCrvOnSurf, ItsNearestPointMayBeACorner) {
+  QvTStructArray<QvgVector3d> poles;
+  QvTArray<double> knots;
+  QvTArray<unsigned int> mults;
+  for (int i = 0; i < 6; ++i) {
+    poles.Add({0.4 * i, i % 2 ? 1.3 : 0.2, 0});
+    knots.Add(0.7 * i);
+    mults.Add(i % 5 ? 1 : 2);
+  }
+  QvPtr<QvgBSplineCurve> zigzag;
+  ASSERT_EQ(kStatusOk,
+            QvgBSplineCurve::Create(poles, nullptr, knots, mults, 1, 2, nullptr, QvOut(zigzag)));
+  const QvgTransform placed({{5, 1, 2}, {0, 1, 1}, {1, 0, 0}});
+  Random random;
+  for (const auto& surface : Surfaces()) {
+    for (const bool isPlaced : {false, true}) {
+      SCOPED_TRACE(testing::Message() << surface.what << (isPlaced ? ", placed" : ""));
+      const auto drawn = Draw(surface.ours, zigzag, 1e-3);
+      if (isPlaced) drawn->SetTransform(placed);
+      const QvgInterval range = drawn->GetInterval();
+      for (int i = 0; i < 100; ++i) {
+        const QvgVector3d point =
+            PointOf(*drawn, range.ParameterAt(random(0, 1))) + random.Vector();
+        double nearest = HUGE_VAL;
+        for (int k = 0; k <= 1000; ++k) {
+          const QvgVector3d at = PointOf(*drawn, range.ParameterAt(k / 1000.0));
+          nearest = std::min(nearest, at.Distance(point));
+        }
+        QvTStructArray<QvgProjPtOnCrv> found;
+        ASSERT_EQ(kStatusOk, drawn->ProjectPoint(range, point, /*closestOnly=*/true, nullptr, 1e-6,
+                                                 /*onExtension=*/false, found));
+        ASSERT_GT(found.GetSize(), 0u) << i;
+        EXPECT_NEAR(nearest, found[0].distance, 3e-3) << i;
+      }
+    }
+  }
+}
+
 TEST(QvgSatCrvOnSurf, ASlantedLineOnACylinderInDegreesIsAHelix) {
   QvPtr<QvgCylinder> cylinder;
   ASSERT_EQ(kStatusOk, QvgCylinder::Create(QvgAxis2Placement(), 2, QvOut(cylinder)));

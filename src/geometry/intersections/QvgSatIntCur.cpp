@@ -127,6 +127,28 @@ enum_QvStatus QvgSatIntCur::AnalyticBoundingBox(const QvgInterval& interval,
   return kStatusOk;
 }
 
+// The corner at which the approximation is nearest, as s.  It is no foot, so that a search of the
+// exact curve goes to and fro there, or away to a farther place.
+static bool stFindCorner(const QvgCurve& curve, const QvgVector3d& onApproximation, double tol,
+                         double& corner) {
+  QvTArray<double> kinks;
+  if (QvFailed(curve.GetBreaks(curve.GetInterval(), /*kinksOnly=*/true, kinks))) return false;
+  double nearest = 2.0 * tol;  // as far as both may be off
+  bool isFound = false;
+  for (const double t : kinks) {
+    const double s = curve.ConvParamToAnalyticParam(t);
+    QvgVector3d point;
+    if (QvFailed(curve.AnalyticEvaluatePoint(s, tol / 2.0, /*onExtension=*/false, point)) ||
+        !(point.Distance(onApproximation) <= nearest)) {
+      continue;
+    }
+    nearest = point.Distance(onApproximation);
+    corner = s;
+    isFound = true;
+  }
+  return isFound;
+}
+
 enum_QvStatus QvgSatIntCur::AnalyticPointSolve(bool closestOnly, const QvgVector3d& point,
                                                double tol, bool onExtension,
                                                QvTArray<double>& solutions, const double*,
@@ -140,13 +162,14 @@ enum_QvStatus QvgSatIntCur::AnalyticPointSolve(bool closestOnly, const QvgVector
   QvTStructArray<QvgInterval> parts;
   QV_RETURN_IF_FAILED(
       ConvParamIntervalToAnalyticParamInterval(GetInterval(), parts, /*keepWhole=*/false));
+  const double nearTol = std::max(tol, m_tolerance);
   QvTStructArray<QvgProjPtOnCrv> near;
   for (const bool nearestOnly : {closestOnly, true}) {
     if (near.GetSize() != 0) break;
     for (const QvgInterval& part : parts) {
       QvTStructArray<QvgProjPtOnCrv> onPart;
-      QV_RETURN_IF_FAILED(curve->ProjectPoint(part, point, nearestOnly, nullptr,
-                                              std::max(tol, m_tolerance), onExtension, onPart));
+      QV_RETURN_IF_FAILED(
+          curve->ProjectPoint(part, point, nearestOnly, nullptr, nearTol, onExtension, onPart));
       near.Append(onPart);
     }
   }
@@ -161,10 +184,17 @@ enum_QvStatus QvgSatIntCur::AnalyticPointSolve(bool closestOnly, const QvgVector
     }
     bool found = false;
     QvgProjPtOnCrv foot;
-    if (!QvFailed(ProjectPointWithGuess(GetInterval(), inModel,
-                                        ConvAnalyticParamToParam(start.parameter), closestOnly, tol,
-                                        onExtension, found, foot)) &&
-        found) {
+    if (QvFailed(ProjectPointWithGuess(GetInterval(), inModel,
+                                       ConvAnalyticParamToParam(start.parameter), closestOnly, tol,
+                                       onExtension, found, foot))) {
+      found = false;
+    }
+    const double distance = foot.distance * GetTransform().GetCanonicalLengthFactor();
+    double corner = 0.0;
+    if ((!found || distance > start.distance + 2.0 * nearTol) &&
+        stFindCorner(*this, start.Point(), nearTol, corner)) {
+      solutions.Add(corner);
+    } else if (found) {
       solutions.Add(ConvParamToAnalyticParam(foot.parameter));
     }
   }
