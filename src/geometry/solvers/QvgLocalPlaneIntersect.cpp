@@ -1,6 +1,7 @@
 #include "geometry/solvers/QvgLocalPlaneIntersect.h"
 
 #include <cfloat>
+#include <cmath>
 
 #include "geometry/shape/QvgCurve.h"
 
@@ -19,23 +20,15 @@ enum_QvStatus QvgLocalPlaneIntersect(const QvgCurve* curve, const QvgVector3d& o
     const double d2 = out[2].dot(normal);
     if (std::fabs(d) < tolerance) return kStatusOk;
 
-    // The distance is nearly a + b x + c x^2 around t.  Of its two zeros the one is taken to which
-    // the tangent points, or else the nearer one.
-    const double a = d - t * d1 + t * t * d2 / 2.0;
-    const double b = d1 - t * d2;
-    const double c = d2 / 2.0;
-    const double discriminant = b * b - 4.0 * a * c;
-    double correction = d / d1;
-    if (c != 0.0 && discriminant >= 0.0) {
-      const double root = std::sqrt(discriminant);
-      const double plus = t - (-b + root) / (2.0 * c);
-      const double minus = t - (-b - root) / (2.0 * c);
-      if (plus * minus < 0.0) {
-        correction = d * plus / d1 < 0.0 ? minus : plus;
-      } else {
-        correction = std::fabs(minus) < std::fabs(plus) ? minus : plus;
-      }
-    }
+    // A step h back, the distance is nearly d - d1 h + d2 h^2 / 2.  Of its two zeros
+    //
+    //     h = (d1 +- root) / d2 = 2 d / (d1 -+ root)
+    //
+    // the nearer one is that to which the tangent points.  As the second quotient it keeps its
+    // digits where d2 is nearly 0.
+    const double discriminant = d1 * d1 - 2.0 * d * d2;
+    const double correction =
+        discriminant >= 0.0 ? 2.0 * d / (d1 + std::copysign(std::sqrt(discriminant), d1)) : d / d1;
     // Written so that a correction that is no number ends the search too.
     if (corrections > 0 && !(std::fabs(correction) <= previous)) return kStatusSevere;
     previous = std::fabs(correction);

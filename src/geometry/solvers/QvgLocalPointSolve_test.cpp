@@ -5,6 +5,7 @@
 #include "geometry/analytic/QvgCircle.h"
 #include "geometry/core/QvgAxis2Placement.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
+#include "geometry/solvers/QvgLocalPlaneIntersect.h"
 #include "tests/support/FormulaShapes.h"
 #include "tests/support/Random.h"
 
@@ -132,5 +133,26 @@ TEST(QvgLocalPointSolve, LeavesAPlaceWhereTheCurveStandsStill) {
       EXPECT_TRUE(found);
       EXPECT_NEAR(foot, t, 1e-4);  // where the curve hardly moves
     }
+  }
+}
+
+// A circle does not bend towards a plane through its centre, so that there the parabola through a
+// place is all but a line.
+TEST(QvgLocalPlaneIntersect, FindsWhereACircleMeetsAPlane) {
+  Random random;
+  const QvgCircle circle({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, QvgMath::Pi2()}, 5, 3);
+  for (const double aside : {0.0, 0.3}) {
+    int missed = 0;
+    for (int i = 0; i < 1000; ++i) {
+      const double t = random(1, 5);
+      const QvgVector3d origin(5 * std::cos(t), 5 * std::sin(t), 0);
+      const QvgVector3d normal(-std::sin(t) + aside * std::cos(t),
+                               std::cos(t) + aside * std::sin(t), random(-1, 1));
+      double found = 0;
+      const enum_QvStatus status = QvgLocalPlaneIntersect(
+          &circle, origin, normal, t + random(-0.5, 0.5), 1e-9, /*extend=*/false, found);
+      missed += QvFailed(status) || std::fabs(found - t) > 1e-8;
+    }
+    EXPECT_EQ(0, missed) << aside;
   }
 }
