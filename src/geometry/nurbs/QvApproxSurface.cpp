@@ -5,6 +5,8 @@
 #include "foundation/QvBudget.h"
 #include "geometry/core/QvgDomain.h"
 #include "geometry/core/QvgGuarded.h"
+#include "geometry/nurbs/CCurveNode.h"
+#include "geometry/nurbs/CSurfNode.h"
 #include "geometry/nurbs/QvgApproxParameters.h"
 #include "geometry/nurbs/QvgApproximate.h"
 #include "geometry/nurbs/QvgBSplineSurface.h"
@@ -45,7 +47,10 @@ class Knots {
   }
   void Insert(double value) {
     if (Has(value)) return;
-    m_values.insert(std::upper_bound(m_values.begin(), m_values.end(), value), value);
+    const auto next = std::upper_bound(m_values.begin(), m_values.end(), value);
+    const auto index = m_indices.begin() + (next - m_values.begin());
+    m_indices.insert(index, QvIndexBetween(index[-1], *index));
+    m_values.insert(next, value);
   }
   /// The index of the last knot that is not above the value.
   int Find(double value) const {
@@ -57,9 +62,11 @@ class Knots {
 
   int Count() const { return static_cast<int>(m_values.size()); }
   double operator[](int i) const { return m_values[i]; }
+  unsigned int IndexOf(int i) const { return m_indices[i]; }
 
  private:
   std::vector<double> m_values;
+  std::vector<unsigned int> m_indices{0, 0};  // see CSurfNode
 };
 
 /// A bicubic Bezier patch over a cell.
@@ -142,6 +149,35 @@ class SurfaceApproximation {
     }
     return QvgBSplineSurface::Create(poles, nullptr, knots[0], knots[1], mults[0], mults[1], 3, 3,
                                      nullptr, nullptr, result);
+  }
+
+  enum_QvStatus MakeNodes(CSurfNode*& nodes) const {
+    CSurfNode *start = nullptr, *below = nullptr;  // the first node, and the one below the next
+    enum_QvStatus status = kStatusOk;
+    for (int j = 0; j < m_knots[1].Count() && !QvFailed(status); ++j) {
+      CSurfNode *row = nullptr, *last = nullptr;
+      for (int i = 0; i < m_knots[0].Count() && !QvFailed(status); ++i) {
+        QvgVector3d der[9];
+        const QvgVector2d uv(m_knots[0][i], m_knots[1][j]);
+        status = EvaluateNode(uv, /*uSide=*/i > 0, /*vSide=*/j > 0, der);
+        if (QvFailed(status)) break;
+        CSurfNode* const node =
+            new CSurfNode(uv, der, m_knots[0].IndexOf(i), m_knots[1].IndexOf(j));
+        if (last) last->Insert(node, kSurfNodeRight);
+        if (below) below->Insert(node, kSurfNodeHight);
+        if (below) below = below->GetRight();
+        if (!row) row = node;
+        last = node;
+      }
+      if (!start) start = row;
+      below = row;
+    }
+    if (QvFailed(status)) {
+      if (start) start->DeleteNodeList();
+      return status;
+    }
+    nodes = start;
+    return kStatusOk;
   }
 
   double Deviation() const { return m_deviation; }
@@ -251,6 +287,20 @@ class SurfaceApproximation {
       return kStatusOk;
     }
     return m_surface.EvaluatePoint(uv, corner.point);
+  }
+
+  // As many derivatives as the surface has.
+  enum_QvStatus EvaluateNode(const QvgVector2d& uv, bool uSide, bool vSide,
+                             QvgVector3d (&der)[9]) const {
+    if (!QvFailed(Evaluate(m_surface, uv, 2, uSide, vSide, der))) return kStatusOk;
+    Corner corner;
+    QV_RETURN_IF_FAILED(EvaluateCorner(uv, uSide, vSide, corner));
+    std::fill(der, der + 9, QvgVector3d());
+    der[0] = corner.point;
+    der[QvgDerivatives::Index(1, 0, 2)] = corner.su;
+    der[QvgDerivatives::Index(0, 1, 2)] = corner.sv;
+    der[QvgDerivatives::Index(1, 1, 2)] = corner.suv;
+    return kStatusOk;
   }
 
   enum_QvStatus MakePatch(const QvgDomain& cell, Patch& patch) const {
@@ -449,35 +499,64 @@ class SurfaceApproximation {
 
 }  // namespace
 
-enum_QvStatus QvApproxSurface(const QvgSurface& surface, const QvgDomain& domain,
-                              const double& tolerance, const QvTArray<double>* uBreaks,
-                              const QvTArray<double>* vBreaks, const QvgSurface* guide,
-                              QvgBSplineSurface*& result, const unsigned int* maxCtrlPoints,
-                              double* deviation) {
+// `take` gets the finished approximation, and answers a status.
+template <class Take>
+static enum_QvStatus stApproximate(const QvgSurface& surface, const QvgDomain& domain,
+                                   double tolerance, const QvTArray<double>* uBreaks,
+                                   const QvTArray<double>* vBreaks, const QvgSurface* guide,
+                                   unsigned int maxCtrlPoints, Take take) {
   const QvgVector2d size = domain.Diagonal();
   if (!(size.x > kSameKnot && size.y > kSameKnot)) return QvReported(kStatusInvalidInput);
   enum_QvStatus status = kStatusOk;
   QV_RETURN_IF_FAILED(QvgGuarded([&] {
     SurfaceApproximation approximation(surface, domain, tolerance, uBreaks, vBreaks, guide,
-                                       maxCtrlPoints ? *maxCtrlPoints
-                                                     : QvgApproxParameters::kUsualCtrlPoints);
+                                       maxCtrlPoints);
     status = approximation.Refine();
-    if (!QvFailed(status)) status = approximation.MakeSurface(result);
-    if (!QvFailed(status) && deviation) *deviation = approximation.Deviation();
+    if (!QvFailed(status)) status = take(approximation);
   }));
   return QvReported(status);
 }
 
-enum_QvStatus QvApproximateSurface(const QvgSurface& surface, const QvgDomain& domain,
-                                   const double& tolerance, QvgBSplineSurface*& result) {
+enum_QvStatus QvApproxSurface(const QvgSurface& surface, const QvgDomain& domain,
+                              const double& tolerance, const QvTArray<double>* uBreaks,
+                              const QvTArray<double>* vBreaks, const QvgSurface* guide,
+                              QvgBSplineSurface*& result, const unsigned int* maxCtrlPoints,
+                              double* deviation) {
+  return stApproximate(surface, domain, tolerance, uBreaks, vBreaks, guide,
+                       maxCtrlPoints ? *maxCtrlPoints : QvgApproxParameters::kUsualCtrlPoints,
+                       [&](const SurfaceApproximation& approximation) {
+                         QV_RETURN_IF_FAILED(approximation.MakeSurface(result));
+                         if (deviation) *deviation = approximation.Deviation();
+                         return kStatusOk;
+                       });
+}
+
+// Either result may be unwanted.
+static enum_QvStatus stApproximateWithin(const QvgSurface& surface, const QvgDomain& domain,
+                                         double tolerance, QvgBSplineSurface** result,
+                                         CSurfNode** nodes) {
   if (!(tolerance > 0.0)) return QvReported(kStatusInvalidInput);
   // Between the sample places a patch can be off by a tenth more than the tolerance.
   const double aim = kMargin * tolerance;
-  QvPtr<QvgBSplineSurface> made;
-  double deviation = 0.0;
-  QV_RETURN_IF_FAILED(QvApproxSurface(surface, domain, aim, nullptr, nullptr, nullptr, QvOut(made),
-                                      nullptr, &deviation));
-  if (!(deviation <= kMargin * aim)) return QvReported(kStatusSevere);
-  result = made.Release();
-  return kStatusOk;
+  return stApproximate(surface, domain, aim, nullptr, nullptr, nullptr,
+                       QvgApproxParameters::kUsualCtrlPoints,
+                       [&](const SurfaceApproximation& approximation) {
+                         if (!(approximation.Deviation() <= kMargin * aim)) return kStatusSevere;
+                         QvPtr<QvgBSplineSurface> made;
+                         if (result) QV_RETURN_IF_FAILED(approximation.MakeSurface(QvOut(made)));
+                         if (nodes) QV_RETURN_IF_FAILED(approximation.MakeNodes(*nodes));
+                         if (result) *result = made.Release();
+                         return kStatusOk;
+                       });
+}
+
+enum_QvStatus QvApproximateSurface(const QvgSurface& surface, const QvgDomain& domain,
+                                   const double& tolerance, QvgBSplineSurface*& result) {
+  return stApproximateWithin(surface, domain, tolerance, &result, nullptr);
+}
+
+enum_QvStatus QvApproximateSurface(const QvgSurface& surface, const QvgDomain& domain,
+                                   const double& tolerance, bool makeSurface,
+                                   QvgBSplineSurface*& result, CSurfNode*& nodes) {
+  return stApproximateWithin(surface, domain, tolerance, makeSurface ? &result : nullptr, &nodes);
 }

@@ -4,6 +4,7 @@
 
 #include "foundation/QvBudget.h"
 #include "geometry/core/QvgGuarded.h"
+#include "geometry/nurbs/CCurveNode.h"
 #include "geometry/nurbs/QvgApproximate.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "geometry/shape/QvgCurve.h"
@@ -20,6 +21,7 @@ struct Place {
   double t = 0.0;
   QvgVector3d d[3];      // the point and its derivatives
   QvgVector3d arriving;  // the tangent of the span before it, which differs at a kink
+  unsigned int index = 0;  // see CCurveNode
 };
 
 class Span {
@@ -66,7 +68,10 @@ class CurveApproximation {
     joints.Add(interval.Max());
     std::vector<Place> ahead(joints.GetSize());  // the last one first
     for (unsigned int i = 0; i < joints.GetSize(); ++i) {
-      QV_RETURN_IF_FAILED(FindJoint(joints[i], interval, ahead[joints.GetSize() - 1 - i]));
+      Place& place = ahead[joints.GetSize() - 1 - i];
+      QV_RETURN_IF_FAILED(FindJoint(joints[i], interval, place));
+      if (i + 1 == joints.GetSize()) break;
+      place.index = QvIndexBetween(i ? ahead[joints.GetSize() - i].index : 0, 0);
     }
     m_places.resize(1);
     QV_RETURN_IF_FAILED(FindJoint(interval.Min(), interval, m_places[0]));
@@ -82,8 +87,10 @@ class CurveApproximation {
         continue;
       }
       if (m_places.size() + ahead.size() > kMaxSpans) return QvReported(kStatusSevere);
+      const unsigned int index = QvIndexBetween(m_places.back().index, ahead.back().index);
       ahead.emplace_back();
       QV_RETURN_IF_FAILED(Evaluate(middle, m_tolerance, ahead.back()));
+      ahead.back().index = index;
     }
     return kStatusOk;
   }
@@ -103,6 +110,16 @@ class CurveApproximation {
     poles.Add(m_places.back().d[0]);
     return QvgBSplineCurve::Create(poles, nullptr, knots, mults, 3, m_curve.GetDim(), nullptr,
                                    result);
+  }
+
+  CCurveNode* MakeNodes() const {
+    CCurveNode* last = nullptr;
+    for (const Place& place : m_places) {
+      CCurveNode* const node = new CCurveNode(place.t, place.d, place.index);
+      if (last) last->Insert(node, kCurveNodeRight);
+      last = node;
+    }
+    return last->GetStart();
   }
 
  private:
@@ -221,8 +238,9 @@ class CurveApproximation {
 
 }  // namespace
 
-enum_QvStatus QvApproximateCurve(const QvgCurve& curve, const QvgInterval& interval,
-                                 const double& tolerance, QvgBSplineCurve*& result) {
+static enum_QvStatus stApproximateCurve(const QvgCurve& curve, const QvgInterval& interval,
+                                        double tolerance, QvgBSplineCurve*& result,
+                                        CCurveNode** nodes) {
   if (!(interval.Length() > 0.0)) return QvReported(kStatusInvalidInput);
   // Nothing is evaluated more exactly than this.
   const bool isUsable = tolerance >= QvgMath::TolEvalPt() && std::isfinite(tolerance);
@@ -230,5 +248,18 @@ enum_QvStatus QvApproximateCurve(const QvgCurve& curve, const QvgInterval& inter
   enum_QvStatus status = kStatusOk;
   QV_RETURN_IF_FAILED(QvgGuarded([&] { status = approximation.Run(interval); }));
   QV_RETURN_IF_FAILED(status);
-  return approximation.MakeSpline(result);
+  QV_RETURN_IF_FAILED(approximation.MakeSpline(result));
+  if (nodes) *nodes = approximation.MakeNodes();
+  return kStatusOk;
+}
+
+enum_QvStatus QvApproximateCurve(const QvgCurve& curve, const QvgInterval& interval,
+                                 const double& tolerance, QvgBSplineCurve*& result) {
+  return stApproximateCurve(curve, interval, tolerance, result, nullptr);
+}
+
+enum_QvStatus QvApproximateCurve(const QvgCurve& curve, const QvgInterval& interval,
+                                 const double& tolerance, bool, QvgBSplineCurve*& result,
+                                 CCurveNode*& nodes) {
+  return stApproximateCurve(curve, interval, tolerance, result, &nodes);
 }

@@ -4,6 +4,8 @@
 #include "foundation/QvStatus.h"
 #include "foundation/QvgVector.h"
 
+class CCurveNode;
+class CSurfNode;
 class QvgApproxParameters;
 class QvgBSplineCurve;
 class QvgBSplineSurface;
@@ -38,6 +40,16 @@ enum_QvStatus QvApproxSurface(const QvgSurface& surface, const QvgDomain& domain
 /// before that.
 enum_QvStatus QvApproximateSurface(const QvgSurface& surface, const QvgDomain& domain,
                                    const double& tolerance, QvgBSplineSurface*& result);
+
+/// The same two for who wants to see where they put knots, with the point and derivatives there.  The
+/// nodes are the caller's; `makeSurface` tells whether there is to be a surface, too.  The flag of
+/// the curve is not used.
+enum_QvStatus QvApproximateCurve(const QvgCurve& curve, const QvgInterval& interval,
+                                 const double& tolerance, bool, QvgBSplineCurve*& result,
+                                 CCurveNode*& nodes);
+enum_QvStatus QvApproximateSurface(const QvgSurface& surface, const QvgDomain& domain,
+                                   const double& tolerance, bool makeSurface,
+                                   QvgBSplineSurface*& result, CSurfNode*& nodes);
 
 /// An arc about the origin in the plane z = 0, without weights and of degree 9.  Its parameter is
 /// the angle, in degrees.  The settings must ask for this: NonRational, or PiecewiseBezier of

@@ -10,6 +10,8 @@
 #include "geometry/analytic/QvgSurfOfRevolution.h"
 #include "geometry/analytic/QvgTorus.h"
 #include "geometry/blends/QvgOffsetSurface.h"
+#include "geometry/nurbs/CCurveNode.h"
+#include "geometry/nurbs/CSurfNode.h"
 #include "geometry/nurbs/QvgApproxParameters.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "geometry/nurbs/QvgBSplineSurface.h"
@@ -297,6 +299,61 @@ TEST(QvApproximateSurface, FindsADentThatSurfacesFollow) {
         EXPECT_LE(PointOf(*bent, uv).Distance(PointOf(*section, uv.x)), tolerance);
       }
     }
+  }
+}
+
+TEST(QvApproximateCurve, TellsItsNodes) {
+  const QvPtr<QvgCurve> wave = Wave(2, 0.3, 0.1);
+  QvPtr<QvgBSplineCurve> spline;
+  CCurveNode* nodes = nullptr;
+  ASSERT_EQ(kStatusOk, QvApproximateCurve(*wave, {0, 1}, 1e-3, true, QvOut(spline), nodes));
+  QvTArray<double> knots;
+  ASSERT_EQ(kStatusOk, spline->GetKnots(knots));
+  ASSERT_EQ(knots.GetSize(), nodes->GetNextSize(kCurveNodeRight));
+  unsigned int i = 0;
+  for (const CCurveNode* node = nodes; node; node = node->GetRight(), ++i) {
+    EXPECT_EQ(knots[i], node->GetParam());
+    EXPECT_EQ(PointOf(*wave, knots[i]), node->GetDer(0));
+    // 1 is the middle, 2 the middle of the first half, and so on.
+    const unsigned int index = node->GetIndice();
+    if (index == 0) continue;
+    const double halves = std::exp2(std::ilogb(index));
+    EXPECT_EQ((index - halves + 0.5) / halves, node->GetParam()) << index;
+  }
+  EXPECT_EQ(1, nodes->GetLast()->GetParam());
+  CCurveNode::DeleteNodeList(nodes);
+}
+
+TEST(QvApproximateSurface, TellsItsNodesAlsoWithoutASurface) {
+  const QvPtr<QvgSurface> cloth = Cloth(1, 0.5, 0.05);
+  QvPtr<QvgBSplineSurface> spline, none;
+  CSurfNode *nodes = nullptr, *alone = nullptr;
+  const QvgDomain domain{{0, 0}, {1, 1}};
+  ASSERT_EQ(kStatusOk, QvApproximateSurface(*cloth, domain, 1e-3, true, QvOut(spline), nodes));
+  ASSERT_EQ(kStatusOk, QvApproximateSurface(*cloth, domain, 1e-3, false, QvOut(none), alone));
+  EXPECT_FALSE(none);
+  QvTArray<double> knots[2];
+  ASSERT_EQ(kStatusOk, spline->GetKnots(true, knots[0], nullptr));
+  ASSERT_EQ(kStatusOk, spline->GetKnots(false, knots[1], nullptr));
+  for (CSurfNode* const start : {nodes, alone}) {
+    ASSERT_EQ(knots[0].GetSize(), start->GetNextSize(kSurfNodeRight));
+    ASSERT_EQ(knots[1].GetSize(), start->GetNextSize(kSurfNodeHight));
+    unsigned int j = 0;
+    for (const CSurfNode* row = start; row; row = row->GetHight(), ++j) {
+      unsigned int i = 0;
+      for (const CSurfNode* node = row; node; node = node->GetRight(), ++i) {
+        EXPECT_EQ(QvgVector2d(knots[0][i], knots[1][j]), node->GetUV());
+        EXPECT_EQ(PointOf(*cloth, node->GetUV()), node->GetDer(0));
+        if (j == 0) continue;
+        EXPECT_EQ(QvgVector2d(knots[0][i], knots[1][j - 1]), node->GetLow()->GetUV());
+      }
+    }
+    const CSurfNode* const corner = start->GetLast();
+    EXPECT_EQ(QvgVector2d(1, 1), corner->GetUV());
+    const CSurfNode* const middle = start->GetMidNode(*corner, kSurfNodeRight);
+    ASSERT_TRUE(middle);
+    EXPECT_EQ(QvgVector2d(0.5, 0), middle->GetUV());
+    start->DeleteNodeList();
   }
 }
 
