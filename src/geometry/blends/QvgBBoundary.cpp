@@ -6,6 +6,7 @@
 #include "geometry/blends/QvgBlendXt.h"
 #include "geometry/core/QvgGuarded.h"
 #include "geometry/core/QvgOrientedBox.h"
+#include "geometry/intersections/QvgIntersectionCurve.h"
 #include "geometry/solvers/QvgLocalPointSolve.h"
 
 enum_QvStatus QvgBBoundary::Create(const QvCstPtr<QvgBlendXt>& blend, int side,
@@ -183,5 +184,42 @@ enum_QvStatus QvgBBoundary::KeepNearest(const QvgVector3d& point, double tol,
   }
   solutions.ReSet();
   solutions.Add(best);
+  return kStatusOk;
+}
+
+// ---- What files store ------------------------------------------------------------------------
+
+enum_QvStatus QvgBBoundary::SetChartPoint3D(const QvTStructArray<QvgVector3d>& points) {
+  m_stored.chartPoints = points;
+  return kStatusOk;
+}
+
+// From the point that is nearest to an end on to the last one, then back to the first: so the path
+// grows step by step.
+enum_QvStatus QvgBBoundary::ResetSpineCurveExtendedChartPointsWithBoundaryInterval() {
+  const auto* const path =
+      m_blend ? QvCast<QvgIntersectionCurve>(m_blend->GetSpineCurve()) : nullptr;
+  if (!path) return kStatusSevere;
+  path->ForgetExtension();
+  QvgVector3d ends[2];
+  QV_RETURN_IF_FAILED(GetEnds(ends[0], ends[1]));
+  const QvTStructArray<QvgVector3d>& points = m_stored.chartPoints;
+  const auto reach = [&](const QvgVector3d& point) {
+    return std::min(point.SquareDistance(ends[0]), point.SquareDistance(ends[1]));
+  };
+  const int start = std::min_element(points.begin(), points.end(),
+                                     [&](const QvgVector3d& a, const QvgVector3d& b) {
+                                       return reach(a) < reach(b);
+                                     }) -
+                    points.begin();
+  const auto extendTo = [&](const QvgVector3d& point) {
+    QvTStructArray<QvgProjPtOnCrv> feet;
+    return ProjectPoint(GetInterval(), point, /*closestOnly=*/true, nullptr, QvgMath::TolEvalPt(),
+                        /*onExtension=*/true, feet);
+  };
+  for (int i = start; i < static_cast<int>(points.GetSize()); ++i) {
+    QV_RETURN_IF_FAILED(extendTo(points[i]));
+  }
+  for (int i = start - 1; i >= 0; --i) QV_RETURN_IF_FAILED(extendTo(points[i]));
   return kStatusOk;
 }

@@ -3,10 +3,12 @@
 #include <cmath>
 
 #include "foundation/QvPtr.h"
+#include "geometry/intersections/QvgChartPoint.h"
 #include "geometry/shape/QvgCurve.h"
 #include "geometry/shape/QvgShapeKind.h"
 
 class QvgBlendXt;
+class QvgSurface;
 
 /// The edge along which a fillet meets one of its supports: where the rolling ball touches that
 /// side (see QvgBlendXt).
@@ -47,6 +49,26 @@ class QvgBBoundary : public QvgShapeKind<QvgBBoundary, QvgCurve, kTypeGeomBBound
                                    bool onExtension, QvTArray<double>& solutions,
                                    const double* distance, const double* limit) const override;
 
+  // ---- For callers alone ---------------------------------------------------------------------
+
+  /// What files store with an edge.  The fillet knows all of it better.
+  struct Stored {
+    QvTStructArray<QvgVector3d> chartPoints;  // along the edge
+    double tolerances[2] = {-1.0, -1.0};      // the first one is that of the chords between them
+    QvCstPtr<QvgSurface> surface;
+    bool flags[3] = {false, false, false};
+    double parameters[2] = {-1.0, -1.0};
+    QvgIntersectionCurveLimit start, end;
+  };
+  const Stored& GetStored() const { return m_stored; }
+  void SetStored(const Stored& stored) { m_stored = stored; }
+  enum_QvStatus SetChartPoint3D(const QvTStructArray<QvgVector3d>& points);
+
+  virtual bool IsClosedWithTol(const double& tol) const { return IsClosed(&tol); }
+  /// Lets a path that is an intersection curve forget how it goes on beyond its ends, and find that
+  /// again as far as the stored points need it.  -1 for any other path.
+  enum_QvStatus ResetSpineCurveExtendedChartPointsWithBoundaryInterval();
+
  private:
   // How s becomes the parameter of the path; null without a fillet.
   const QvgParam1d* AlongPath() const;
@@ -57,6 +79,7 @@ class QvgBBoundary : public QvgShapeKind<QvgBBoundary, QvgCurve, kTypeGeomBBound
 
   QvCstPtr<QvgBlendXt> m_blend;
   int m_side = 0;
+  Stored m_stored;
 
   // Of the last point: the parameter of the path, and the place on the support.
   mutable double m_lastU = HUGE_VAL;

@@ -70,6 +70,7 @@ void QvgBlendXt::TakeOver(const QvgBlendXt& other) {
   m_spine = other.m_spine;
   m_boundaryCurveIndice = other.m_boundaryCurveIndice;
   m_projectOnSupport = other.m_projectOnSupport;
+  m_stored = other.m_stored;
   ForgetSides();
   SetTransform(other.GetTransform());
 }

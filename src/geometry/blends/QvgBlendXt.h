@@ -175,6 +175,16 @@ class QvgBlendXt : public QvgShapeKind<QvgBlendXt, QvgSurface, kTypeGeomBlendXt>
                                          double& deviation) override;
   enum_QvStatus AnalyticScaleCanonique(double factor) override;
 
+  // ---- For callers alone ---------------------------------------------------------------------
+
+  /// What files store with a fillet, and only their writers know the meaning of.
+  struct Stored {
+    QvCstPtr<QvgSurface> boundSurfaces[2];
+    bool flags[3] = {false, false, false};
+  };
+  const Stored& GetStored() const { return m_stored; }
+  void SetStored(const Stored& stored) { m_stored = stored; }
+
  protected:
   /// Whether v is the angle about the path; see QvgBlendXtLineairV.
   virtual bool IsTube() const { return false; }
@@ -271,6 +281,7 @@ class QvgBlendXt : public QvgShapeKind<QvgBlendXt, QvgSurface, kTypeGeomBlendXt>
   int m_spineSurfaceIndex[2] = {-1, -1};
   int m_boundaryCurveIndice = 0;  // 0 until the fillet has one
   bool m_projectOnSupport = true;
+  Stored m_stored;
   QvCstPtr<QvgSurface> m_bSplineSurfFastApprox;
 
   mutable Side m_sides[2];

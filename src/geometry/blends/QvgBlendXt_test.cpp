@@ -303,6 +303,38 @@ TEST(QvgBlendXt, FollowsAnIntersectionCurve) {
   }
 }
 
+TEST(QvgBlendXt, EdgesLetTheirPathForgetWhereItGoesOn) {
+  const SurfacePtr pipe = Cylinder(5), other = LyingCylinder(10);
+  const CurvePtr path = PathBetweenPipes();
+  const auto* const known = QvCast<QvgIntersectionCurve>(path.Value());
+  const FilletPtr fillet = Fillet(pipe, other, path, 1, 1);
+  QvPtr<QvgBBoundary> edge, straight;
+  ASSERT_EQ(kStatusOk, QvgBBoundary::Create(fillet, 0, QvOut(edge)));
+  const unsigned int initial = known->ChartPoint().GetSize();
+  const double end = edge->GetInterval().Max();
+  QvgVector3d middle, near, far;
+  ASSERT_EQ(kStatusOk, edge->EvaluatePoint(edge->GetInterval().Mid(), kTol, false, middle));
+  ASSERT_EQ(kStatusOk, edge->EvaluatePoint(end + 1, kTol, /*onExtension=*/true, near));
+  ASSERT_EQ(kStatusOk, edge->EvaluatePoint(end + 8, kTol, /*onExtension=*/true, far));
+  const unsigned int extended = known->ChartPoint().GetSize();
+
+  QvTStructArray<QvgVector3d> points;
+  points.Add(middle);
+  edge->SetChartPoint3D(points);
+  ASSERT_EQ(kStatusOk, edge->ResetSpineCurveExtendedChartPointsWithBoundaryInterval());
+  EXPECT_EQ(initial, known->ChartPoint().GetSize());
+  points.Add(near);
+  edge->SetChartPoint3D(points);
+  ASSERT_EQ(kStatusOk, edge->ResetSpineCurveExtendedChartPointsWithBoundaryInterval());
+  EXPECT_GT(known->ChartPoint().GetSize(), initial);
+  EXPECT_LT(known->ChartPoint().GetSize(), extended);
+
+  const FilletPtr alongLine = Fillet(Plane({}, {0, 0, 1}), Plane({}, {0, 1, 0}),
+                                     Line({0, 1, 1}, {8, 1, 1}), 1, 1);
+  ASSERT_EQ(kStatusOk, QvgBBoundary::Create(alongLine, 0, QvOut(straight)));
+  EXPECT_EQ(kStatusSevere, straight->ResetSpineCurveExtendedChartPointsWithBoundaryInterval());
+}
+
 // Between two equal pipes a fillet runs out to nothing, where the pipes on which its path lies
 // touch each other.  Before that place the path is no more than a chord.
 TEST(QvgBlendXt, RunsOutAtASingularEndOfItsPath) {

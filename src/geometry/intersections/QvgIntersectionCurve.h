@@ -85,6 +85,9 @@ class QvgIntersectionCurve
   const QvgSurface* Surface1() const { return m_surfaces[0]; }
   const QvgSurface* Surface2() const { return m_surfaces[1]; }
   bool SurfaceSense(int surface) const { return m_senses[surface]; }
+  /// A flag of newer files, which nothing asks for either.
+  bool ExtraBoolean() const { return m_extraBoolean; }
+  void SetExtraBoolean(bool is) { m_extraBoolean = is; }
 
   /// By rising parameter.
   const QvSArray<QvgChartPoint>& ChartPoint() const { return m_chart; }
@@ -123,6 +126,8 @@ class QvgIntersectionCurve
   bool IsSegmentDegenerated(int segment) const;
   /// Whether the chart covers `interval` and ends where it began, within `tol`, or 1e-8 for 0.
   bool IsPointChartClosed(const QvgInterval& interval, double tol) const;
+  /// Drops what was found beyond the ends, unless the curve has closed there.
+  void ForgetExtension() const;
   /// Adds a chart point in front of another one, unless a 200th of the chart or less would lie
   /// between it and a neighbour.
   enum_QvStatus InsertAdditionalChartPoint(unsigned int index, const QvgChartPoint& point);
@@ -250,6 +255,7 @@ class QvgIntersectionCurve
 
   QvCstPtr<QvgSurface> m_surfaces[2];
   bool m_senses[2] = {true, true};
+  bool m_extraBoolean = false;
   bool m_givenParametrisation = true;
   mutable double m_chordTolerance = DBL_MAX;
   double m_angleTolerance = DBL_MAX;

@@ -320,6 +320,15 @@ bool QvgIntersectionCurve::MeetsOtherEnd(bool atStart, QvgThreeSurfaces what, Qv
   return true;
 }
 
+void QvgIntersectionCurve::ForgetExtension() const {
+  if (m_chart.GetSize() == 0 || m_memory.openParam) return;
+  const auto [first, last] = InitialPoints();
+  QvSArray<QvgChartPoint> initial;
+  for (int i = first; i <= last; ++i) initial.Add(m_chart[i]);
+  m_chart = std::move(initial);
+  m_memory.last.parameter = kNowhere;
+}
+
 // From now on s goes round, and t with it, as fast and the same way as before.  A curve that was
 // not trimmed covers the whole turn.
 enum_QvStatus QvgIntersectionCurve::CloseParam() const {

@@ -337,33 +337,41 @@ int ReadIntersectionCurve(CurveRecord& record, CurvePtr& curve) {
   made->SetLimits(start, end);
   made->SetTolerances(chordTolerance, angleTolerance);
   made->SetGivenParametrisation(hasGivenParameters);
+  made->SetExtraBoolean(flag);
   if (!QvFailed(made->SetChartParam(record.param))) curve = made;
   return 1;
 }
 
 // ---- Fillets -----------------------------------------------------------------------------------
 
-// Its points between the ends, and what else is known of it, the fillet knows better.
 int ReadBlendBoundary(CurveRecord& record, CurvePtr& curve) {
   QvPtr<QvgSurface> surface, further;
   int side = 0;
-  double value = 0.0;
-  bool flag = false;
-  QvgIntersectionCurveLimit limit;
-  if (!record.Read(record.param, surface, side) || !record.SkipList<QvgVector3d>()) return 0;
-  if (!record.Read(value, value, further)) return 0;
-  if (record.Reader().FileVersion() > kLastVersionWithoutFlags && !record.Read(flag, flag, flag)) {
+  QvgBBoundary::Stored stored;
+  const auto readPoint = [&] {
+    QvgVector3d point;
+    if (!record.Read(point)) return 0;
+    stored.chartPoints.Add(point);
+    return 1;
+  };
+  if (!record.Read(record.param, surface, side) || !record.Reader().ReadList(readPoint)) return 0;
+  if (!record.Read(stored.tolerances[0], stored.tolerances[1], further)) return 0;
+  if (record.Reader().FileVersion() > kLastVersionWithoutFlags) {
+    if (!record.Read(stored.flags[0], stored.flags[1], stored.flags[2])) return 0;
+    stored.flags[0] = !stored.flags[0];  // files state the opposite
+  }
+  if (!record.Read(stored.parameters[0], stored.parameters[1]) ||
+      !ReadLimit(record, stored.start) || !ReadLimit(record, stored.end)) {
     return 0;
   }
-  if (!record.Read(value, value) || !ReadLimit(record, limit) || !ReadLimit(record, limit)) {
-    return 0;
-  }
+  stored.surface = further;
 
   const QvCstPtr<QvgBlendXt> blend = QvCast<QvgBlendXt>(surface.Value());
   if (!blend || (side != 0 && side != 1)) return 1;
   const auto edge = record.Make<QvgBBoundary>();
   if (!edge) return 1;
   edge->SetData(blend, side);
+  edge->SetStored(stored);
   // Along a fillet that closes, the edge goes round as the fillet does.
   const QvgParam1d* const along = blend->GetParam()->GetUParam(/*analyticOrder=*/true);
   double period = 0.0;

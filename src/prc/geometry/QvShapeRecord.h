@@ -31,14 +31,6 @@ class QvShapeRecord {
   int Read(Field&... fields) {
     return (ReadField(fields) && ...);
   }
-  /// Reads a count and that many fields, which nobody keeps.
-  template <class Field>
-  int SkipList() {
-    return m_reader.ReadList([this] {
-      Field field{};
-      return Read(field);
-    });
-  }
 
   /// Adds what a part costs.  Read does it once for each; a part that the shape evaluates twice for
   /// one point is counted again.

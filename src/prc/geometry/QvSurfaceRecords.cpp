@@ -346,9 +346,9 @@ int ReadOffsetSurface(SurfaceRecord& record, SurfacePtr& surface) {
 
 // A rolling ball touches a surface or an edge on either side.
 int ReadRollingBallBlend(SurfaceRecord& record, SurfacePtr& surface) {
-  SurfacePtr support[2], further1, further2;  // what the further ones mean, only the writer knew
+  SurfacePtr support[2], bounds[2];
   QvPtr<QvgCurve> edge[2], spine;
-  bool flag = false, isPositive[2] = {true, true};
+  bool flag = true, isPositive[2] = {true, true};
   double radius[2] = {0.0, 0.0};
   char isTube = 0;
   if (!record.Read(support[0], edge[0], support[1], edge[1], spine)) return 0;
@@ -356,7 +356,7 @@ int ReadRollingBallBlend(SurfaceRecord& record, SurfacePtr& surface) {
       !record.Read(flag, isPositive[0], isPositive[1])) {
     return 0;
   }
-  if (!record.Read(radius[0], radius[1], further1, further2, isTube)) return 0;
+  if (!record.Read(radius[0], radius[1], bounds[0], bounds[1], isTube)) return 0;
 
   QvPtr<QvgBlendXt> blend;
   if (isTube == 1) {
@@ -374,6 +374,7 @@ int ReadRollingBallBlend(SurfaceRecord& record, SurfacePtr& surface) {
   for (int side = 0; side < 2; ++side) {
     if (edge[side]) blend->SetCliffEdgeCurve(side, edge[side]);
   }
+  blend->SetStored({{bounds[0], bounds[1]}, {!isPositive[0], !isPositive[1], !flag}});
   RepeatLike(spine, /*analyticU=*/true, *blend);
   surface = blend;
   return 1;
