@@ -107,14 +107,14 @@ void WriteWholeCurve(PrcWriter& out, const QvXKCurve& curve, double tolerance) {
 }
 
 void WriteCurve(PrcWriter& out, const QvXKCurve& curve, double tolerance) {
-  if (const auto* arc = dynamic_cast<const QvXKClassicalCircle*>(&curve)) {
+  if (const auto* circle = dynamic_cast<const QvXKSameVerticesCircle*>(&curve)) {
+    WritePoint(out, circle->Centre(), tolerance);
+    WritePoint(out, circle->Normal(), tolerance);
+  } else if (const auto* arc = dynamic_cast<const QvXKClassicalCircle*>(&curve)) {
     WritePoint(out, arc->Centre(), tolerance);
     out.Bit(arc->IsMajorArc());
   } else if (const auto* through = dynamic_cast<const QvXKLineUpPointsCircle*>(&curve)) {
     WritePoint(out, through->ArcPoint(), tolerance);
-  } else if (const auto* circle = dynamic_cast<const QvXKSameVerticesCircle*>(&curve)) {
-    WritePoint(out, circle->Centre(), tolerance);
-    WritePoint(out, circle->Normal(), tolerance);
   } else if (const auto* hermite = dynamic_cast<const QvXKBSplineHermiteCurve*>(&curve)) {
     WriteHermite(out, *hermite, tolerance);
   } else if (const auto* chain = dynamic_cast<const QvXKCompositeCurve*>(&curve)) {

@@ -41,9 +41,9 @@ enum_QvStatus QvApproxSurface(const QvgSurface& surface, const QvgDomain& domain
 enum_QvStatus QvApproximateSurface(const QvgSurface& surface, const QvgDomain& domain,
                                    const double& tolerance, QvgBSplineSurface*& result);
 
-/// The same two for who wants to see where they put knots, with the point and derivatives there.  The
-/// nodes are the caller's; `makeSurface` tells whether there is to be a surface, too.  The flag of
-/// the curve is not used.
+/// The same two for who wants to see where they put knots, with the point and derivatives there.
+/// The nodes are the caller's; `makeSurface` tells whether there is to be a surface, too.  The flag
+/// of the curve is not used.
 enum_QvStatus QvApproximateCurve(const QvgCurve& curve, const QvgInterval& interval,
                                  const double& tolerance, bool, QvgBSplineCurve*& result,
                                  CCurveNode*& nodes);

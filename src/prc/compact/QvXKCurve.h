@@ -9,6 +9,18 @@
 
 class QvXKRecordReader;
 
+/// States the kind of a class of compact curves or faces: it answers to its own code, and to those
+/// of its bases.
+template <class Base, unsigned int type>
+class QvXKKind : public Base {
+ public:
+  using Base::Base;
+  unsigned int GetType() const override { return type; }
+  bool IsKindOf(unsigned int other) const override {
+    return other == type || Base::IsKindOf(other);
+  }
+};
+
 /// A curve as a compact body stores it: only what does not follow from its two ends, such as the
 /// centre of an arc.  The ends are known when the whole body has been read.
 ///
@@ -37,12 +49,16 @@ class QvXKCurve {
 
   /// The code of the kind: kTypeXKLine and so on.
   virtual unsigned int GetType() const { return kTypeXKCurve; }
+  /// Also true for the codes of families, such as kTypeXKCircle.
+  virtual bool IsKindOf(unsigned int type) const { return type == kTypeXKCurve; }
+  bool IsLine() const { return IsKindOf(kTypeXKLine); }
+  bool IsCircle() const { return IsKindOf(kTypeXKCircle); }
+  bool IsBSplineHermiteCurve() const { return IsKindOf(kTypeXKBSplineHermiteCurve); }
 
   /// Reads the record.  1, or 0 with the reader's error set.
   virtual int Deserialize(QvXKRecordReader& reader);
   virtual enum_QvStatus ComputeQvCurve(const QvgVector3d& start, const QvgVector3d& end,
                                        QvPtr<QvgCurve>& curve) const;
-  virtual bool IsLine() const { return false; }
 
   /// The same, or a straight line where the record gives no curve.  Null only when the ends are no
   /// numbers.

@@ -15,6 +15,7 @@
 #include "prc/compact/QvXKRecordReader.h"
 #include "prc/compact/QvXKCurveKinds.h"
 #include "prc/compact/QvXKFaceKinds.h"
+#include "prc/compact/QvXKIsoBSplineSurface.h"
 #include "tests/support/EvenSpline.h"
 #include "tests/support/Intersections.h"
 #include "tests/support/PrcCompactFields.h"
@@ -315,4 +316,19 @@ TEST(QvXKCurve, ATraceTellsWhichLineOfTheSurfaceASideIs) {
   ASSERT_EQ(1, CreateXKCurve(packing, *face, *side, stored));
   ASSERT_EQ(kTypeXKClassicalCircle, stored->GetType());
   EXPECT_LT(static_cast<QvXKClassicalCircle&>(*stored).Centre().length(), 1e-9);
+}
+
+TEST(QvXKCurveEncoder, KindsAnswerToTheirFamilies) {
+  const QvXKSameVerticesCircle whole;
+  for (const unsigned int family :
+       {kTypeXKSameVerticesCircle, kTypeXKClassicalCircle, kTypeXKCircle, kTypeXKCurve}) {
+    EXPECT_TRUE(whole.IsKindOf(family)) << family;
+  }
+  EXPECT_FALSE(whole.IsLine());
+  EXPECT_FALSE(QvXKClassicalCircle().IsKindOf(kTypeXKSameVerticesCircle));
+  const QvXKIsoBSplineSurface patch;
+  for (const unsigned int family : {kTypeXKIsoBSplineSurface, kTypeXKBSplineSurface, kTypeXKFace}) {
+    EXPECT_TRUE(patch.IsKindOf(family)) << family;
+  }
+  EXPECT_FALSE(patch.IsKindOf(kTypeXKAnaBSplineSurface));
 }

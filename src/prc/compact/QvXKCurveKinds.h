@@ -8,51 +8,53 @@
 // The kinds of QvXKCurve.  Each holds what its record holds; points stand on the grid of vertices
 // once they were packed.
 
-class QvXKLine : public QvXKCurve {
+class QvXKLine : public QvXKKind<QvXKCurve, kTypeXKLine> {
  public:
-  using QvXKCurve::QvXKCurve;
+  using QvXKKind::QvXKKind;
 
   // See QvXKCurve.
-  unsigned int GetType() const override { return kTypeXKLine; }
   int Deserialize(QvXKRecordReader&) override { return 1; }
-  bool IsLine() const override { return true; }
   enum_QvStatus ComputeQvCurve(const QvgVector3d& start, const QvgVector3d& end,
                                QvPtr<QvgCurve>& curve) const override;
 };
 
+/// All kinds of arcs.
+class QvXKCircle : public QvXKKind<QvXKCurve, kTypeXKCircle> {
+ public:
+  using QvXKKind::QvXKKind;
+};
+
 /// The shorter of the two arcs about a centre, or the longer one.
-class QvXKClassicalCircle : public QvXKCurve {
+class QvXKClassicalCircle : public QvXKKind<QvXKCircle, kTypeXKClassicalCircle> {
  public:
   QvXKClassicalCircle() = default;
   QvXKClassicalCircle(const QvgVector3d& start, const QvgVector3d& end, const QvgVector3d& centre,
                       bool isMajorArc)
-      : QvXKCurve(start, end), m_centre(centre), m_isMajorArc(isMajorArc) {}
+      : QvXKKind(start, end), m_centre(centre), m_isMajorArc(isMajorArc) {}
 
   const QvgVector3d& Centre() const { return m_centre; }
   bool IsMajorArc() const { return m_isMajorArc; }
 
   // See QvXKCurve.
-  unsigned int GetType() const override { return kTypeXKClassicalCircle; }
   int Deserialize(QvXKRecordReader& reader) override;
   enum_QvStatus ComputeQvCurve(const QvgVector3d& start, const QvgVector3d& end,
                                QvPtr<QvgCurve>& curve) const override;
 
- private:
+ protected:
   QvgVector3d m_centre;
   bool m_isMajorArc = false;
 };
 
 /// The arc that leads through a third point.
-class QvXKLineUpPointsCircle : public QvXKCurve {
+class QvXKLineUpPointsCircle : public QvXKKind<QvXKCircle, kTypeXKLineUpPointsCircle> {
  public:
   QvXKLineUpPointsCircle() = default;
   QvXKLineUpPointsCircle(const QvgVector3d& start, const QvgVector3d& end, const QvgVector3d& point)
-      : QvXKCurve(start, end), m_point(point) {}
+      : QvXKKind(start, end), m_point(point) {}
 
   const QvgVector3d& ArcPoint() const { return m_point; }
 
   // See QvXKCurve.
-  unsigned int GetType() const override { return kTypeXKLineUpPointsCircle; }
   int Deserialize(QvXKRecordReader& reader) override;
   enum_QvStatus ComputeQvCurve(const QvgVector3d& start, const QvgVector3d& end,
                                QvPtr<QvgCurve>& curve) const override;
@@ -62,30 +64,28 @@ class QvXKLineUpPointsCircle : public QvXKCurve {
 };
 
 /// A whole turn about an axis, anticlockwise as seen from where the normal points to.
-class QvXKSameVerticesCircle : public QvXKCurve {
+class QvXKSameVerticesCircle
+    : public QvXKKind<QvXKClassicalCircle, kTypeXKSameVerticesCircle> {
  public:
   QvXKSameVerticesCircle() = default;
   QvXKSameVerticesCircle(const QvgVector3d& start, const QvgVector3d& end,
                          const QvgVector3d& centre, const QvgVector3d& normal)
-      : QvXKCurve(start, end), m_centre(centre), m_normal(normal) {}
+      : QvXKKind(start, end, centre, /*isMajorArc=*/false), m_normal(normal) {}
 
-  const QvgVector3d& Centre() const { return m_centre; }
   /// Of any length: the longer it is, the less it loses on the grid.
   const QvgVector3d& Normal() const { return m_normal; }
 
   // See QvXKCurve.
-  unsigned int GetType() const override { return kTypeXKSameVerticesCircle; }
   int Deserialize(QvXKRecordReader& reader) override;
   enum_QvStatus ComputeQvCurve(const QvgVector3d& start, const QvgVector3d& end,
                                QvPtr<QvgCurve>& curve) const override;
 
  private:
-  QvgVector3d m_centre;
   QvgVector3d m_normal;
 };
 
 /// A cubic spline through points, with a direction at each.
-class QvXKBSplineHermiteCurve : public QvXKCurve {
+class QvXKBSplineHermiteCurve : public QvXKKind<QvXKCurve, kTypeXKBSplineHermiteCurve> {
  public:
   QvXKBSplineHermiteCurve() = default;
   /// `steps` lead to each inner point from the one before it: there are two less of them than of
@@ -94,7 +94,7 @@ class QvXKBSplineHermiteCurve : public QvXKCurve {
                           const QvTStructArray<QvgVector3d>& steps,
                           const QvTStructArray<QvgVector3d>& tangents, unsigned int widthOfSteps,
                           unsigned int widthOfTangents, double smallestStep)
-      : QvXKCurve(start, end),
+      : QvXKKind(start, end),
         m_steps(steps),
         m_tangents(tangents),
         m_widthOfSteps(widthOfSteps),
@@ -108,7 +108,6 @@ class QvXKBSplineHermiteCurve : public QvXKCurve {
   unsigned int WidthOfTangents() const { return m_widthOfTangents; }
 
   // See QvXKCurve.
-  unsigned int GetType() const override { return kTypeXKBSplineHermiteCurve; }
   int Deserialize(QvXKRecordReader& reader) override;
   enum_QvStatus ComputeQvCurve(const QvgVector3d& start, const QvgVector3d& end,
                                QvPtr<QvgCurve>& curve) const override;
@@ -122,12 +121,12 @@ class QvXKBSplineHermiteCurve : public QvXKCurve {
 };
 
 /// Curves one behind the other, each with its own ends.  They become one spline.
-class QvXKCompositeCurve : public QvXKCurve {
+class QvXKCompositeCurve : public QvXKKind<QvXKCurve, kTypeXKCompositeCurve> {
  public:
   QvXKCompositeCurve() = default;
   QvXKCompositeCurve(const QvgVector3d& start, const QvgVector3d& end, unsigned int dimension,
                      bool isClosed, std::vector<std::unique_ptr<QvXKCurve>> parts, double tolerance)
-      : QvXKCurve(start, end),
+      : QvXKKind(start, end),
         m_parts(std::move(parts)),
         m_dimension(dimension),
         m_isClosed(isClosed),
@@ -139,7 +138,6 @@ class QvXKCompositeCurve : public QvXKCurve {
   bool IsClosed() const { return m_isClosed; }
 
   // See QvXKCurve.
-  unsigned int GetType() const override { return kTypeXKCompositeCurve; }
   int Deserialize(QvXKRecordReader& reader) override;
   enum_QvStatus ComputeQvCurve(const QvgVector3d& start, const QvgVector3d& end,
                                QvPtr<QvgCurve>& curve) const override;

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "brep/QvFace.h"
+#include "prc/compact/QvXKCurve.h"
 
 class QvXKRecordReader;
 class QvgBSplineCurve;
@@ -48,6 +49,8 @@ class QvXKFace {
 
   /// The code of the kind: kTypeXKIsoPlane and so on.
   virtual unsigned int GetType() const = 0;
+  /// Also true for the codes of families, such as kTypeXKCone.
+  virtual bool IsKindOf(unsigned int type) const { return type == kTypeXKFace; }
   virtual bool IsIsoFace() const { return false; }
 
   // What stands in front of the loops and behind them.  1, or 0 with the reader's error set.
@@ -84,6 +87,17 @@ class QvXKFace {
   std::optional<XKIsoFaceData> m_isoFaceData;
   QvXKLoopsWithUVDropCurve m_traces;
 };
+
+/// The kind of an iso face.
+template <class Base, unsigned int type>
+class QvXKIsoKind : public QvXKKind<Base, type> {
+ public:
+  using QvXKKind<Base, type>::QvXKKind;
+  bool IsIsoFace() const override { return true; }
+};
+
+/// All faces on a B-spline surface.
+using QvXKBSplineFace = QvXKKind<QvXKFace, kTypeXKBSplineSurface>;
 
 // What several kinds do.
 

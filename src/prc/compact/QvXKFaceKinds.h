@@ -10,7 +10,14 @@ struct QvXKIsoSides;
 // what its record holds beside the loops; points stand on the grid of vertices once they were
 // packed.
 
-class QvXKPlane : public QvXKFace {
+// The families, whose codes all of their kinds answer to.
+using QvXKCylinder = QvXKKind<QvXKFace, kTypeXKCylinder>;
+using QvXKCone = QvXKKind<QvXKFace, kTypeXKCone>;
+using QvXKSphere = QvXKKind<QvXKFace, kTypeXKSphere>;
+using QvXKTorus = QvXKKind<QvXKFace, kTypeXKTorus>;
+using QvXKGenericFace = QvXKKind<QvXKFace, kTypeXKGenericFace>;
+
+class QvXKPlane : public QvXKKind<QvXKFace, kTypeXKPlane> {
  public:
   QvXKPlane() = default;
   explicit QvXKPlane(const QvgVector3d& normal) { SetNormal(normal); }
@@ -26,48 +33,37 @@ class QvXKPlane : public QvXKFace {
   QvgVector3d m_normal;
 };
 
-class QvXKIsoPlane : public QvXKPlane {
+class QvXKIsoPlane : public QvXKIsoKind<QvXKPlane, kTypeXKIsoPlane> {
  public:
-  using QvXKPlane::QvXKPlane;
-  unsigned int GetType() const override { return kTypeXKIsoPlane; }
-  bool IsIsoFace() const override { return true; }
+  using QvXKIsoKind::QvXKIsoKind;
 };
 
-class QvXKAnaPlane : public QvXKPlane {
+class QvXKAnaPlane : public QvXKKind<QvXKPlane, kTypeXKAnaPlane> {
  public:
-  using QvXKPlane::QvXKPlane;
-  unsigned int GetType() const override { return kTypeXKAnaPlane; }
+  using QvXKKind::QvXKKind;
 };
 
-class QvXKIsoCylinder : public QvXKFace {
+class QvXKIsoCylinder : public QvXKIsoKind<QvXKCylinder, kTypeXKIsoCylinder> {
  public:
-  unsigned int GetType() const override { return kTypeXKIsoCylinder; }
-  bool IsIsoFace() const override { return true; }
   enum_QvStatus CreateQvFace(QvFace& face) override;
 };
 
-class QvXKIsoCone : public QvXKFace {
+class QvXKIsoCone : public QvXKIsoKind<QvXKCone, kTypeXKIsoCone> {
  public:
-  unsigned int GetType() const override { return kTypeXKIsoCone; }
-  bool IsIsoFace() const override { return true; }
   enum_QvStatus CreateQvFace(QvFace& face) override;
 };
 
-class QvXKIsoSphere : public QvXKFace {
+class QvXKIsoSphere : public QvXKIsoKind<QvXKSphere, kTypeXKIsoSphere> {
  public:
-  unsigned int GetType() const override { return kTypeXKIsoSphere; }
-  bool IsIsoFace() const override { return true; }
   enum_QvStatus CreateQvFace(QvFace& face) override;
 };
 
-class QvXKIsoTorus : public QvXKFace {
+class QvXKIsoTorus : public QvXKIsoKind<QvXKTorus, kTypeXKIsoTorus> {
  public:
   /// The loop's first side runs round the axis, and not round the tube.
   bool MajorRadiusIsFirst() const { return m_isMajorFirst; }
   void SetMajorRadiusIsFirst(bool isMajorFirst) { m_isMajorFirst = isMajorFirst; }
 
-  unsigned int GetType() const override { return kTypeXKIsoTorus; }
-  bool IsIsoFace() const override { return true; }
   int DeserializeFront(QvXKRecordReader& reader) override;
   enum_QvStatus CreateQvFace(QvFace& face) override;
 
@@ -77,7 +73,7 @@ class QvXKIsoTorus : public QvXKFace {
   bool m_isMajorFirst = false;
 };
 
-class QvXKAnaCylinder : public QvXKFace {
+class QvXKAnaCylinder : public QvXKKind<QvXKCylinder, kTypeXKAnaCylinder> {
  public:
   QvXKAnaCylinder() = default;
   QvXKAnaCylinder(const QvgVector3d& point, const QvgVector3d& axis)
@@ -86,7 +82,6 @@ class QvXKAnaCylinder : public QvXKFace {
   const QvgVector3d& Point() const { return m_point; }
   const QvgVector3d& Axis() const { return m_axis; }
 
-  unsigned int GetType() const override { return kTypeXKAnaCylinder; }
   int Deserialize(QvXKRecordReader& reader) override;
   enum_QvStatus CreateQvFace(QvFace& face) override;
 
@@ -95,7 +90,7 @@ class QvXKAnaCylinder : public QvXKFace {
   QvgVector3d m_axis;  // of any length
 };
 
-class QvXKAnaCone : public QvXKFace {
+class QvXKAnaCone : public QvXKKind<QvXKCone, kTypeXKAnaCone> {
  public:
   QvXKAnaCone() = default;
   QvXKAnaCone(const QvgVector3d& point, const QvgVector3d& apex) : m_point(point), m_apex(apex) {}
@@ -104,7 +99,6 @@ class QvXKAnaCone : public QvXKFace {
   const QvgVector3d& Point() const { return m_point; }
   const QvgVector3d& Apex() const { return m_apex; }
 
-  unsigned int GetType() const override { return kTypeXKAnaCone; }
   int Deserialize(QvXKRecordReader& reader) override;
   enum_QvStatus CreateQvFace(QvFace& face) override;
 
@@ -113,14 +107,13 @@ class QvXKAnaCone : public QvXKFace {
   QvgVector3d m_apex;
 };
 
-class QvXKAnaSphere : public QvXKFace {
+class QvXKAnaSphere : public QvXKKind<QvXKSphere, kTypeXKAnaSphere> {
  public:
   QvXKAnaSphere() = default;
   explicit QvXKAnaSphere(const QvgVector3d& centre) : m_centre(centre) {}
 
   const QvgVector3d& Centre() const { return m_centre; }
 
-  unsigned int GetType() const override { return kTypeXKAnaSphere; }
   int Deserialize(QvXKRecordReader& reader) override;
   enum_QvStatus CreateQvFace(QvFace& face) override;
 
@@ -128,7 +121,7 @@ class QvXKAnaSphere : public QvXKFace {
   QvgVector3d m_centre;
 };
 
-class QvXKAnaTorus : public QvXKFace {
+class QvXKAnaTorus : public QvXKKind<QvXKTorus, kTypeXKAnaTorus> {
  public:
   QvXKAnaTorus() = default;
   QvXKAnaTorus(const QvgVector3d& centre, const QvgVector3d& major, const QvgVector3d& minor)
@@ -143,7 +136,6 @@ class QvXKAnaTorus : public QvXKFace {
   bool HasPointOnTorus() const { return m_hasPoint; }
   const QvgVector3d& PointOnTorus() const { return m_point; }
 
-  unsigned int GetType() const override { return kTypeXKAnaTorus; }
   bool TakesPointOnTorus() const override { return true; }
   void SetPtOnTorus(const QvgVector3d& point) override {
     m_point = point;
@@ -163,12 +155,11 @@ class QvXKAnaTorus : public QvXKFace {
   bool m_hasPoint = false;
 };
 
-class QvXKAnaBSplineSurface : public QvXKFace {
+class QvXKAnaBSplineSurface : public QvXKKind<QvXKBSplineFace, kTypeXKAnaBSplineSurface> {
  public:
   const QvXKBSplineSurface& Spline() const { return m_surface; }
   QvXKBSplineSurface& Spline() { return m_surface; }
 
-  unsigned int GetType() const override { return kTypeXKAnaBSplineSurface; }
   int Deserialize(QvXKRecordReader& reader) override { return m_surface.Deserialize(reader); }
   enum_QvStatus CreateQvFace(QvFace& face) override { return m_surface.CreateQvFace(face); }
 
@@ -177,14 +168,13 @@ class QvXKAnaBSplineSurface : public QvXKFace {
 };
 
 /// Any other surface, stored as in plain bodies.
-class QvXKAnaGenericFace : public QvXKFace {
+class QvXKAnaGenericFace : public QvXKKind<QvXKGenericFace, kTypeXKAnaGenericFace> {
  public:
   QvXKAnaGenericFace() = default;
   explicit QvXKAnaGenericFace(const QvgSurface* surface) : m_surface(surface) {}
 
   const QvgSurface* Surface() const { return m_surface; }
 
-  unsigned int GetType() const override { return kTypeXKAnaGenericFace; }
   int Deserialize(QvXKRecordReader& reader) override;
   enum_QvStatus CreateQvFace(QvFace& face) override;
 

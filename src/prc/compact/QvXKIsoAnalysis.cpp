@@ -169,14 +169,11 @@ static bool stFillSide(const QvXKPacking& packing, const QvFace& face, const QvC
   using Side = QvXKIsoBSplineSurface::Side;
   std::unique_ptr<QvXKCurve> curve;
   if (!CreateXKCurve(packing, face, coedge, curve)) return false;
-  const unsigned int type = curve->GetType();
-  const bool isCircle = type == kTypeXKClassicalCircle || type == kTypeXKLineUpPointsCircle ||
-                        type == kTypeXKSameVerticesCircle;
-  side.kind = curve->IsRef() ? Side::kShared
-              : isCircle     ? Side::kCircle
-              : curve->IsLine() ? Side::kLine
-                                : Side::kBorder;
-  if (isCircle) side.circle = std::move(curve);
+  side.kind = curve->IsRef()      ? Side::kShared
+              : curve->IsCircle() ? Side::kCircle
+              : curve->IsLine()   ? Side::kLine
+                                  : Side::kBorder;
+  if (curve->IsCircle()) side.circle = std::move(curve);
   return true;
 }
 

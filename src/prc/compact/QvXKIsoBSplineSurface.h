@@ -7,7 +7,7 @@
 
 /// A whole B-spline surface as a face.  Its loop runs round the domain, and each of its four sides
 /// is an edge of another face, or the border of the surface, or a line or an arc in its place.
-class QvXKIsoBSplineSurface : public QvXKFace {
+class QvXKIsoBSplineSurface : public QvXKIsoKind<QvXKBSplineFace, kTypeXKIsoBSplineSurface> {
  public:
   struct Side {
     enum Kind { kShared, kBorder, kLine, kCircle };
@@ -16,8 +16,6 @@ class QvXKIsoBSplineSurface : public QvXKFace {
     QvPtr<QvVertex> corner;  // where the side begins; null where a shared edge tells it
   };
 
-  unsigned int GetType() const override { return kTypeXKIsoBSplineSurface; }
-  bool IsIsoFace() const override { return true; }
   int Deserialize(QvXKRecordReader& reader) override;
   /// The kind of a side that is not shared.
   int ReadSide(QvXKRecordReader& reader, int index);
