@@ -3,10 +3,12 @@
 #include <algorithm>
 
 #include "brep/QvBrepData.h"
+#include "brep/QvWireBody.h"
 #include "geometry/shape/QvgCurve.h"
 #include "geometry/shape/QvgSurface.h"
 #include "prc/geometry/QvTopologyRecords.h"
 #include "prc/model/QvArrayOfModellerAttributes.h"
+#include "prc/model/QvPRCAllBase.h"
 #include "prc/reading/QvDeserialization.h"
 
 QvContextSerialData::QvContextSerialData() = default;
@@ -16,6 +18,22 @@ QvTopoContext* QvContextSerialData::TopoContext() const { return m_context; }
 
 QvBody* QvContextSerialData::GetBodyPtr(unsigned int number) const {
   return number > 0 && number <= m_bodies.size() ? m_bodies[number - 1].Value() : nullptr;
+}
+
+QvBody* QvContextSerialData::CreateBodyPtrFromStep(const QvPRCAllBase* item, unsigned int number) {
+  if (QvBody* const known = GetBodyPtr(number)) return known;
+  if (!item || number == 0) return nullptr;
+  QvPtr<QvBody> body;
+  if (item->IsKindOf(kTypeCurve)) body = new QvSingleWireBody;
+  if (item->IsKindOf(kTypeBrepModel) || item->IsKindOf(kTypeReferenceOnTopoItem)) {
+    body = new QvBrepData;
+  }
+  if (!body) return nullptr;
+  if (!m_context) m_context = new QvTopoContext;
+  body->SetTopoContext(m_context);
+  if (number > m_bodies.size()) m_bodies.resize(number);
+  m_bodies[number - 1] = body;
+  return body;
 }
 
 unsigned int QvContextSerialData::GetBodyId(const QvBody* body) const {

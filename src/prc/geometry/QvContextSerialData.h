@@ -9,6 +9,7 @@
 
 class QvBody;
 class QvDeserialization;
+class QvPRCAllBase;
 class QvTopoContext;
 class QvTopoItem;
 class QvgCurve;
@@ -42,6 +43,9 @@ class QvContextSerialData {
   QvTopoContext* TopoContext() const;
   /// Null for a number without a body.
   QvBody* GetBodyPtr(unsigned int number) const;
+  /// The same, or a new body without geometry, of the kind that the item shows.  Null for items that
+  /// show none.
+  QvBody* CreateBodyPtrFromStep(const QvPRCAllBase* item, unsigned int number);
   /// The number of that body, or 0.
   unsigned int GetBodyId(const QvBody* body) const;
 

@@ -92,6 +92,7 @@ int QvContextSerializationHelper::DeserializeUniqueSerialData(QvDeserialization*
 }
 
 int QvContextSerializationHelper::ReadContexts(QvDeserialization* reader, unsigned int contexts) {
+  m_wasGeometryRead = true;
   for (const NeedBodyMapIndex& request : m_requests) {
     // A look or a link that names a body which is not there costs nobody else's.
     if (!QvCast<QvRepresentationItem>(request.entity.Value())) continue;
@@ -168,9 +169,16 @@ int QvContextSerializationHelper::DeserializeExtraGeometry(QvDeserialization* re
     const Summaries& summaries = contexts[request.context - 1];
     if (request.body == 0 || request.body > summaries.size()) continue;
     // A body that was read tells its tolerance itself, in its own units.
-    if (GetBodyPtr(request.context, request.body)) continue;
-    request.entity->AddAdditionalData(summaries[request.body - 1]);
+    if (m_wasGeometryRead && GetBodyPtr(request.context, request.body)) continue;
+    const QvPtr<QvgAdditionalDataBaseTypes>& summary = summaries[request.body - 1];
+    request.entity->AddAdditionalData(summary);
+    if (m_wasGeometryRead || !summary) continue;
+    if (request.context > m_contexts.size()) m_contexts.resize(request.context);
+    std::unique_ptr<QvContextSerialData>& context = m_contexts[request.context - 1];
+    if (!context) context = std::make_unique<QvContextSerialData>();
+    context->CreateBodyPtrFromStep(request.entity, request.body);
   }
+  if (!m_wasGeometryRead) TreatNeedBody();
   return 1;
 }
 

@@ -51,8 +51,8 @@ class QvContextSerializationHelper {
   unsigned int EstimateNumberOfFaces() const;
 
   /// Reads what files tell about the bodies apart from their geometry: kinds, tolerances, and the
-  /// graphics of faces.  Items whose bodies were not read learn about them.  1, or 0 with the
-  /// reader's error set.
+  /// graphics of faces.  Items whose bodies were not read learn about them.  Where the geometry was
+  /// left out, they get bodies without any.  1, or 0 with the reader's error set.
   int DeserializeExtraGeometry(QvDeserialization* reader);
 
   /// Gives references to a face, or to another piece of a body, that body and the tessellation that
@@ -70,6 +70,7 @@ class QvContextSerializationHelper {
   int ReadGraphics(QvDeserialization* reader, std::size_t context);
   void TreatNeedBody();
 
+  bool m_wasGeometryRead = false;
   std::vector<NeedBodyMapIndex> m_requests;
   std::vector<std::unique_ptr<QvContextSerialData>> m_contexts;
   QvContextSerialData* m_current = nullptr;

@@ -7,6 +7,7 @@
 #include <set>
 #include <string>
 
+#include "brep/QvBrepData.h"
 #include "foundation/QvMessages.h"
 #include "foundation/QvgMemoryObject.h"
 #include "geometry/core/QvgAdditionalData.h"
@@ -412,7 +413,11 @@ TEST_F(FileReading, LosesNoMoreThanTheBodiesOfADamagedGeometrySection) {
 // Kinds and tolerances of two bodies, and the looks of three faces of which one has none.
 TEST_F(FileReading, ReadsPastTheLooksOfExactFaces) {
   PrcModel file;
-  file.AddOccurrence("root", file.AddPart("part"));
+  PrcPart& part = file.AddPart("part");
+  PrcBrepItem& item = part.items.Add<PrcBrepItem>();
+  item.place = PrcBodyPlace{1, 2};
+  item.tessellation = std::make_shared<PrcTriangles>();
+  file.AddOccurrence("root", part);
   file.File().extraGeometry.content = [](PrcWriter& out) {
     out.UInt(1);
     if (out.Version() > 7044) {
@@ -435,6 +440,11 @@ TEST_F(FileReading, ReadsPastTheLooksOfExactFaces) {
     SCOPED_TRACE(version);
     ASSERT_EQ(1, Read(file.Write(version)));
     EXPECT_EQ(L"root:part", Tree(*model->ProductOccurences()[0]));
+    // The geometry was left out, and the file told that there is some.
+    const auto& items = model->ProductOccurences()[0]->Part()->RepresentationItems();
+    const QvBrepData* const body = QvCast<QvBrepModel>(items[0].Value())->BrepData();
+    ASSERT_EQ(version > 7044, body != nullptr);
+    EXPECT_EQ(0u, body ? body->FaceCount() : 0u);
   }
 }
 
