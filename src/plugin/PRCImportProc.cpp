@@ -93,7 +93,7 @@ class QvReadStreamDeviceStream : public QvReadStreamDevice {
 };
 
 bool ReadModelFile(QvReadStreamDevice& device, QvModelFile& modelFile) {
-  QvReadParameters options;
+  QvReadPrcParameters options;
   QvReadGraphicParameters& shapes = options.GraphicParameters();
   shapes.SetKeepGeometryOption(kReleaseTessellatedGeometry);
   shapes.TessMode(QvGraphicParameters::kTessBoundary | QvGraphicParameters::kTessSeeds);
@@ -101,7 +101,7 @@ bool ReadModelFile(QvReadStreamDevice& device, QvModelFile& modelFile) {
   shapes.SetDeliverEachItem(true);
   QvProductTessellation::stSetTessellateItemFn(TessellateItem);
   QvProductTessellation::stSetProcessTessellationFn(gE3MeshTessellationFn);
-  QvInfoLoadFile info(options);
+  QvInfoLoadFile info(L"stream", options);
   QvDeserialization reader(device);
   reader.SetInfoLoadFile(&info);
   QvDeserializationHelper helper;

@@ -35,8 +35,8 @@ class ModelReader {
   }
 
   const TestSession session;
-  QvReadParameters options;
-  QvInfoLoadFile info{options};
+  QvReadPrcParameters options;
+  QvInfoLoadFile info{L"", options};
   bool isRead = false;
   QvPtr<QvModelFile> model;
   QvDeserializationHelper helper;

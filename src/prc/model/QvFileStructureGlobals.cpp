@@ -227,8 +227,9 @@ static int stReadTessellationSettings(QvDeserialization& reader, QvGraphicParame
   if (ratio > 0) settings.SetChordHeightRatio(ratio);
   if (angle > 0) settings.SetAngleToleranceDeg(angle);
   const QvInfoLoadFile* info = reader.InfoLoadFile();
-  if (info && info->ReadParameters().UseFileDataForSettings()) {
-    info->ReadParameters().SetFinenessOfFile(ratio, angle);
+  if (info && info->ReadParameters().ModellerType() == kModellerPrc) {
+    auto& options = static_cast<QvReadPrcParameters&>(info->ReadParameters());
+    if (options.UseFileDataForSettings()) options.SetFinenessOfFile(ratio, angle);
   }
   return 1;
 }

@@ -64,14 +64,14 @@ class Globals : public testing::Test {
   }
 
   const TestSession session;
-  QvReadParameters options;
+  QvReadPrcParameters options;
   QvDeserializationHelper* helper = nullptr;
   double statedRatio = 0;  // of the last file structure
   PrcModel model;
   PrcFileStructure& file = model.File();
 
  private:
-  QvInfoLoadFile m_info{options};
+  QvInfoLoadFile m_info{L"", options};
   std::list<RecordReader> m_readers;
 };
 
@@ -347,7 +347,7 @@ TEST_F(Globals, GovernTheTessellationWhereTheyMakeSense) {
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
-    options = QvReadParameters();
+    options = QvReadPrcParameters();
     options.SetUseFileDataForSettings(c.useFileData);
     file.chordHeightRatio = c.ratio;
     file.angleTolerance = c.angle;

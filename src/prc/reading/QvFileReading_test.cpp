@@ -59,7 +59,7 @@ class FileReading : public testing::Test {
     model = new QvModelFile;
 
     QvReadStreamDevice device(Seek, Tell, Read, this);
-    QvInfoLoadFile info(options);
+    QvInfoLoadFile info(L"", options);
     QvDeserializationHelper helper;
     helper.SetCreateZentrixNames(createNames);
     QvDeserialization reader(device);
@@ -72,7 +72,7 @@ class FileReading : public testing::Test {
   }
 
   QvPtr<QvModelFile> model;
-  QvReadParameters options;
+  QvReadPrcParameters options;
   bool createNames = false;
   EReaderError error = kReaderNoResult;
   int messages = 0;

@@ -1,10 +1,11 @@
 #include "prc/reading/QvReadParameters.h"
 
-void QvReadParameters::SetFinenessOfFile(double chordHeightRatio, double angleToleranceDeg) {
+void QvReadPrcParameters::SetFinenessOfFile(double chordHeightRatio, double angleToleranceDeg) {
+  QvGraphicParameters& settings = GraphicParameters();
   if (m_ownRatio == 0) {
-    m_ownRatio = m_graphicParameters.ChordHeightRatio();
-    m_ownAngle = m_graphicParameters.AngleToleranceDeg();
+    m_ownRatio = settings.ChordHeightRatio();
+    m_ownAngle = settings.AngleToleranceDeg();
   }
-  m_graphicParameters.SetChordHeightRatio(chordHeightRatio > 0 ? chordHeightRatio : m_ownRatio);
-  m_graphicParameters.SetAngleToleranceDeg(angleToleranceDeg > 0 ? angleToleranceDeg : m_ownAngle);
+  settings.SetChordHeightRatio(chordHeightRatio > 0 ? chordHeightRatio : m_ownRatio);
+  settings.SetAngleToleranceDeg(angleToleranceDeg > 0 ? angleToleranceDeg : m_ownAngle);
 }

@@ -35,3 +35,19 @@ TEST(QvSerializationConfig, TakesTheVersionOfTheUserDataOutOfTheAttributes) {
   EXPECT_EQ(7200u, again.UserDataFileVersion());
   EXPECT_EQ(1u, left.GetSize());
 }
+
+TEST(QvSerializationConfig, KeepsItsFlagsInTwoBytes) {
+  QvSerializationConfig config;
+  config.SetSerializationBehaviourOld(3);
+  EXPECT_TRUE(config.IsGzipped());
+  config.SetGeometryLossy(true);
+  EXPECT_EQ(6, config.SerializationBehaviourPdf());
+  EXPECT_FALSE(config.AllLossy() || config.AllLossless());
+  config.SetSerializationBehaviourPdf(0x60);
+  EXPECT_TRUE(!config.IsGzipped() && config.ModellerAttributes() && config.RemoveGeometry());
+  EXPECT_EQ(1, config.SerializationBehaviourOld());
+  for (const unsigned int version : {0u, 6299u, 6300u}) {
+    config.SetFileVersion(version);
+    EXPECT_EQ(version == 6299, config.IsEncrypted());
+  }
+}

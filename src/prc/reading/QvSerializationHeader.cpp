@@ -7,9 +7,6 @@
 #include "prc/reading/QvSerializationHelperInformation.h"
 #include "prc/reading/QvgDeserialization.h"
 
-// Up to this version files have another header; viewers never get them.
-static constexpr unsigned int kLastOldVersion = 6299;
-
 // The versions and the identifier of the file structure, with their checks.
 static EReaderError stReadFixedHeader(QvgDeserialization* reader, QvSerializationConfig& config,
                                       QvSerializationUUID& fileStructure) {
@@ -19,7 +16,7 @@ static EReaderError stReadFixedHeader(QvgDeserialization* reader, QvSerializatio
   }
   unsigned int minimalVersion = 0, version = 0;
   if (!reader->get_unsigned_integer_32_header(&minimalVersion) ||
-      minimalVersion <= kLastOldVersion) {
+      minimalVersion <= QvSerializationConfig::kLastOldVersion) {
     return kReaderCorruptFile;
   }
   if (minimalVersion > QvgDeserialization::CurrentClassesVersion()) return kReaderFileTooNew;

@@ -44,7 +44,7 @@ TEST(QvSerializationHeader, JudgesTheVersions) {
     QvSerializationConfig config;
     QvSerializationHelperInformation information;
     QvReadParameters options;
-    QvInfoLoadFile info(options);
+    QvInfoLoadFile info(L"", options);
     const int isGood = c.error == kReaderNoResult ? 1 : 0;
     EXPECT_EQ(isGood, QvSerializationHeader::Deserialize(&reader, config, information, &info));
     EXPECT_EQ(c.error, info.ReaderError());

@@ -112,6 +112,13 @@ class QvgDeserialization {
   /// The newest version of the format that this reader knows.
   static constexpr unsigned int CurrentClassesVersion() { return 8137; }
 
+  // ---- For callers ------------------------------------------------------------------------------
+
+  // The other versions that go with that one.
+  static constexpr unsigned int ClassesVersionOfLastFCS() { return 6008; }
+  static constexpr unsigned int UserDataCurrentClassesVersion() { return 8227; }
+  static constexpr unsigned int UserDataClassesVersionOfLastFCS() { return 6008; }
+
  private:
   int ReadField(bool& value) { return get_boolean(&value); }
   int ReadField(char& value) { return get_character(&value); }

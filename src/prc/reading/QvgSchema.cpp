@@ -3,6 +3,7 @@
 #include <cstdio>
 
 #include "foundation/QvLimits.h"
+#include "foundation/QvTypeCodes.h"
 #include "prc/reading/QvgDeserialization.h"
 
 namespace {
@@ -99,7 +100,11 @@ void Printer::Print(std::size_t& position, unsigned int depth) {
 
   const bool isOperator = token >= QvgSchema::kMultiply && token <= QvgSchema::kNotEqual;
   if (isOperator || token == QvgSchema::kCommentStatement) Print(position, depth + 1);
-  std::printf(shape.label, operand);
+  const bool isParent = token == QvgSchema::kReadParent;
+  std::printf(isParent && operand == kPrcCurveFamily     ? "Read Parent (PRC_TYPE_CRV)"
+              : isParent && operand == kPrcSurfaceFamily ? "Read Parent (PRC_TYPE_SURF)"
+                                                         : shape.label,
+              operand);
   switch (token) {
     case QvgSchema::kBlock:
     case QvgSchema::kVersionBlock:

@@ -2,6 +2,8 @@
 
 #include <cstring>
 
+#include "prc/reading/QvgDeserialization.h"
+
 void QvgSerialization::SetSerializationCallback(QvSerializationCallback* stream) {
   if (!m_stream && !m_hasLostBits) m_stream = stream;
 }
@@ -43,4 +45,8 @@ unsigned int QvgReadPersistentIdAsUnsigned(const unsigned char* bytes) {
   unsigned int value = 0;
   if (bytes) std::memcpy(&value, bytes, sizeof value);
   return value;
+}
+
+unsigned int QvgSerialization::ClassesVersion() {
+  return QvgDeserialization::CurrentClassesVersion();
 }

@@ -30,6 +30,9 @@ class QvgSerialization {
   /// True as long as no bit was added.
   bool IsEmpty() const { return m_stream ? m_stream->IsEmpty() : !m_hasLostBits; }
 
+  /// The version of the format that it writes.
+  static unsigned int ClassesVersion();
+
  private:
   QvSerializationCallback* m_stream = nullptr;
   bool m_hasLostBits = false;
