@@ -52,6 +52,15 @@ unsigned int QvRgbColors::StoreColor(const QvRgbColor& color) {
   return 3 * found;
 }
 
+void QvRgbColors::StoreColors(const QvTArray<float>& channels, QvTArray<unsigned int>& indexes) {
+  indexes.SetSize(static_cast<int>(channels.GetSize() / 3));
+  const float* rgb = channels.begin();
+  for (unsigned int& index : indexes) {
+    index = StoreColor({rgb[0], rgb[1], rgb[2]});
+    rgb += 3;
+  }
+}
+
 int QvRgbColors::Index(const QvRgbColor& color) const {
   const unsigned int found = FindEqual(color);
   return found == NumberOfColors() ? -1 : static_cast<int>(3 * found);

@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "foundation/QvArrays.h"
 #include "prc/graphics/QvIndexByHash.h"
 #include "prc/graphics/QvRgbColor.h"
 
@@ -26,6 +27,11 @@ class QvRgbColors {
   unsigned int NumberOfColors() const { return static_cast<unsigned int>(m_colors.size()); }
 
   void ReSet();
+
+  // ---- For callers ------------------------------------------------------------------------------
+
+  /// StoreColor for a list of channels, three for each color.
+  void StoreColors(const QvTArray<float>& channels, QvTArray<unsigned int>& indexes);
 
  private:
   unsigned int FindEqual(const QvRgbColor& color) const;  // the first one, or their number

@@ -11,6 +11,7 @@
 #include "prc/reading/QvDeserialization.h"
 #include "prc/reading/QvDeserializationHelper.h"
 #include "prc/reading/QvUniqueIdForPdf.h"
+#include "tessellation/data/QvMarkupTessData.h"
 
 QvView::QvView() = default;
 
@@ -22,7 +23,10 @@ QvView::QvView(const QvView& other)
       m_sceneDisplayParameters(
           other.m_sceneDisplayParameters
               ? new QvSceneDisplayParameters(*other.m_sceneDisplayParameters)
-              : nullptr) {
+              : nullptr),
+      m_stored(other.m_stored),
+      m_frameTessellation(
+          other.m_frameTessellation ? new QvMarkupTessData(*other.m_frameTessellation) : nullptr) {
   for (const QvPtr<QvFilter>& filter : other.m_displayFilters) {
     if (filter) m_displayFilters.Add(new QvFilter(*filter));
   }

@@ -7,6 +7,7 @@
 class QvAnnotationEntity;
 class QvFilter;
 class QvMarkup;
+class QvMarkupTessData;
 class QvSceneDisplayParameters;
 class QvgAxis2Placement;
 class QvgPlane;
@@ -54,6 +55,19 @@ class QvView : public QvKind<QvView, QvStep, kTypeView, kPrcView> {
   const QvPtr<QvMarkupLinkedItem>* MarkupLinkedItems(unsigned int& count) const override;
   int Deserialize2(QvDeserialization* reader) override;
 
+  // ---- For callers ------------------------------------------------------------------------------
+
+  // Files tell none of these.
+  unsigned int Type() const { return m_stored.type; }
+  void SetType(unsigned int type) { m_stored.type = type; }
+  bool MarkupControl() const { return m_stored.markupControl; }
+  void SetMarkupControl(bool control) { m_stored.markupControl = control; }
+  bool FrameDisplay() const { return m_stored.frameDisplay; }
+  void SetFrameDisplay(bool display) { m_stored.frameDisplay = display; }
+  /// A drawing of the view's frame.  A copy of the view has one of its own.
+  QvPtr<QvMarkupTessData>& FrameTessellation() { return m_frameTessellation; }
+  const QvPtr<QvMarkupTessData>& FrameTessellation() const { return m_frameTessellation; }
+
  private:
   void AppendLinkedItem(const QvPtr<QvMarkupLinkedItem>& item);
   void ListAnnotation(QvPRCAllBase& entity);
@@ -68,4 +82,10 @@ class QvView : public QvKind<QvView, QvStep, kTypeView, kPrcView> {
   QvSArray<QvPtr<QvMarkupLinkedItem>> m_linkedItems;
   QvPtr<QvSceneDisplayParameters> m_sceneDisplayParameters;
   QvSArray<QvPtr<QvFilter>> m_displayFilters;
+  struct {
+    unsigned int type = 0;
+    bool markupControl = true;
+    bool frameDisplay = false;
+  } m_stored;
+  QvPtr<QvMarkupTessData> m_frameTessellation;
 };

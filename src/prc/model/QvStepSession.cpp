@@ -1,6 +1,7 @@
 #include "prc/model/QvStepSession.h"
 
 #include "foundation/QvMessageCatalogue.h"
+#include "foundation/QvMessages.h"
 #include "geometry/solvers/QvgProjectPointManager.h"
 #include "markup/QvMarkup.h"
 #include "prc/graphics/QvCategory1LineStyle.h"
@@ -13,6 +14,7 @@
 #include "prc/model/QvCoordinateSystem.h"
 #include "prc/model/QvModelFile.h"
 #include "prc/model/QvStepEntityReference.h"
+#include "prc/reading/QvInfoLoadFile.h"
 #include "text/FontLib.h"
 #include "text/FontNames.h"
 
@@ -33,15 +35,17 @@ enum_QvStatus EndStep30() {
   return kStatusOk;
 }
 
-QvStepSession::QvStepSession(bool withFonts) {
+QvStepSession::QvStepSession(bool withFonts) : m_readParameters(new QvReadParameters) {
   AddStandardPatterns(m_linePatterns);
   if (withFonts) {
     FontLibCreateFontMgr();
     QvMarkup::stSetSymbolFontName(kSymbolFontName);
   }
   QvgProjectPointManager_Init();
+  QvInfoLoadFile::st_pReadParametersNull = m_readParameters.get();
 }
 QvStepSession::~QvStepSession() {
+  QvInfoLoadFile::st_pReadParametersNull = nullptr;
   QvMarkup::stSetSymbolFontName(m_noFontName);
   FontLibDeleteFontMgr();
   QvgProjectPointManager_Destroy();
@@ -53,17 +57,30 @@ unsigned short QvStepSession::InsertLineStyle(const QvPtr<QvCategory1LineStyle>&
   return index < QvGraphics::kNone ? static_cast<unsigned short>(index) : QvGraphics::kNone;
 }
 
+static QvCategory1LineStyle* stPlainLine(unsigned int color, float width) {
+  return new QvCategory1LineStyle(static_cast<int>(color), /*isMaterial=*/false, Solid(), width,
+                                  /*transparency=*/255, /*transparencyDefined=*/false);
+}
+
+unsigned short QvStepSession::InitLineStyles(const QvTArray<float>& colors,
+                                             QvTArray<unsigned int>& colorIndexes, int place,
+                                             float width,
+                                             const QvSerializationUUID* fileStructure) {
+  m_colors.StoreColors(colors, colorIndexes);
+  return InsertLineStyle(stPlainLine(colorIndexes[place], width), fileStructure);
+}
+
 unsigned short QvStepSession::InitLineStyles(const QvRgbColor& color, float width,
                                              const QvSerializationUUID* fileStructure) {
-  const int index = static_cast<int>(m_colors.StoreColor(color));
-  return InsertLineStyle(new QvCategory1LineStyle(index, /*isMaterial=*/false, Solid(), width,
-                                                  /*transparency=*/255,
-                                                  /*transparencyDefined=*/false),
-                         fileStructure);
+  return InsertLineStyle(stPlainLine(m_colors.StoreColor(color), width), fileStructure);
 }
 
 unsigned int QvStepSession::InsertCoordSystem(const QvPtr<QvCoordinateSystem>& system) {
   return system ? AddOnce(m_coordSystems, system) : 0xFFFFFFFF;
+}
+
+void QvStepSession::SetIoAndProgress(const S_io_and_progress& record) {
+  qv_io_and_progress = record;
 }
 
 void QvStepSession::AddModelFile(QvModelFile* model) { m_modelFiles.AddUnique(model); }

@@ -11,7 +11,9 @@
 
 class QvCoordinateSystem;
 class QvModelFile;
+class QvReadParameters;
 class QvStepEntityReference;
+struct S_io_and_progress;
 
 /// What all file structures of an import share: the tables of looks, and the coordinate systems.
 /// Entities name its entries by index, and the indexes hold for the whole import.
@@ -67,6 +69,16 @@ class QvStepSession {
   /// Empties colours, materials, styles and coordinate systems, and forgets the model files.
   void Reset();
 
+  // ---- For callers ------------------------------------------------------------------------------
+
+  /// From now on the texts of all sessions go to the callbacks of `record`.
+  static void SetIoAndProgress(const S_io_and_progress& record);
+
+  /// See above; for a list of colors, three channels each, that all get their indexes.  The line
+  /// has the one at `place` of these.
+  unsigned short InitLineStyles(const QvTArray<float>& colors, QvTArray<unsigned int>& colorIndexes,
+                                int place, float width, const QvSerializationUUID* fileStructure);
+
  private:
   static constexpr EReadingMode kInitialReadingMode = 2;
 
@@ -75,6 +87,7 @@ class QvStepSession {
   QvTArray<QvModelFile*> m_modelFiles;
   int m_currentModelFile = -1;
   EReadingMode m_readingMode = kInitialReadingMode;
+  const std::unique_ptr<QvReadParameters> m_readParameters;  // see QvInfoLoadFile
   QvRgbColors m_colors;
   QvMaterials m_materials;
   QvPictures m_pictures;

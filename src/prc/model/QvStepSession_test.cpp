@@ -8,6 +8,7 @@
 #include "prc/model/QvCoordinateSystem.h"
 #include "prc/model/QvModelFile.h"
 #include "prc/model/QvStepEntityReference.h"
+#include "prc/reading/QvInfoLoadFile.h"
 
 namespace {
 
@@ -43,11 +44,25 @@ TEST_F(Session, GivesEqualLinesOneStyle) {
   EXPECT_EQ(red, session.InitLineStyles(QvRgbColor(1, 0, 0), 2, nullptr));
   EXPECT_NE(red, session.InitLineStyles(QvRgbColor(1, 0, 0), 3, nullptr));
   EXPECT_EQ(2, session.LineStyles().Value(red)->LineWidth());
+  const float channels[] = {0, 1, 0, 1, 0, 0};
+  QvTArray<unsigned int> indexes;
+  EXPECT_EQ(red, session.InitLineStyles(QvTArray<float>(6, channels), indexes, 1, 2, nullptr));
+  EXPECT_EQ(3u, indexes[0]) << "green is new";
   for (int width = 4; width < 0x10010; ++width) {
     session.InitLineStyles(QvRgbColor(1, 0, 0), static_cast<float>(width), nullptr);
   }
   EXPECT_EQ(QvGraphics::kNone, session.InitLineStyles(QvRgbColor(0, 0, 1), 2, nullptr))
       << "entities have 16 bits for it";
+}
+
+TEST_F(Session, HasTheOptionsOfRecordsThatWereGivenNone) {
+  QvReadPrcParameters options;
+  options.SetReadingMode(3);
+  QvInfoLoadFile first, second;
+  first = QvInfoLoadFile(L"gear.prc", options);
+  EXPECT_STREQ(L"gear.prc", first.Path());
+  EXPECT_EQ(3, second.ReadParameters().ReadingMode()) << "the values were taken over";
+  EXPECT_EQ(kModellerNone, second.ReadParameters().ModellerType());
 }
 
 TEST_F(Session, KeepsThePlacesOfReferences) {
