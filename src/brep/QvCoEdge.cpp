@@ -3,6 +3,7 @@
 #include "brep/QvShell.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "geometry/shape/QvgSurface.h"
+#include "prc/model/QvCurve.h"
 
 QvCoEdge::QvCoEdge() = default;
 QvCoEdge::~QvCoEdge() { LeaveRing(); }
@@ -171,9 +172,8 @@ enum_QvStatus QvCoEdge::EvaluateEndsC3d(QvgVector3d& start, QvgVector3d& end) co
   const QvgCurve* curve = m_edge ? m_edge->Curve() : nullptr;
   if (!curve) return kStatusNullPointer;
   const QvgInterval interval = m_edge->GetInterval();
-  const double tol = QvgMath::TolEvalPt();
-  QV_RETURN_IF_FAILED(curve->EvaluatePoint(interval.Min(), tol, /*onExtension=*/false, start));
-  return curve->EvaluatePoint(interval.Max(), tol, /*onExtension=*/false, end);
+  QV_RETURN_IF_FAILED(EvaluateStart(*curve, QvSense::kSame, start, &interval));
+  return EvaluateEnd(*curve, QvSense::kSame, end, &interval);
 }
 
 bool QvCoEdge::IsPoint(double within) const {

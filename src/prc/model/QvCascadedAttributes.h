@@ -126,6 +126,22 @@ class QvCascadedAttributes {
   /// an entity without those above it.
   void PassEntityFilters(const QvStep& entity);
 
+  // ---- For callers ------------------------------------------------------------------------------
+
+  void SetRemoved(bool removed) { m_removed = removed; }
+  /// The flags by which attributes are handed down: those of QvGraphics::EHeritage.
+  bool ForceHeritage(QvGraphics::EHeritage attribute, bool son) const {
+    return m_heritage.ForceHeritage(attribute, son);
+  }
+  void SetHeritage(QvGraphics::EHeritage attribute, bool value, bool son) {
+    m_heritage.SetHeritage(attribute, value, son);
+  }
+  // Two marks that are handed down, and change nothing.
+  bool CurrentHide() const { return m_currentHide; }
+  void SetCurrentHide(bool hide) { m_currentHide = hide; }
+  bool ForceHide() const { return m_forceHide; }
+  void SetForceHide(bool hide) { m_forceHide = hide; }
+
  private:
   bool TakesValue(QvGraphics::EHeritage attribute, const QvGraphics& graphics);
   bool TakesLedValues(const QvGraphics& graphics);
@@ -134,6 +150,8 @@ class QvCascadedAttributes {
   bool m_show = true;
   bool m_removed = false;
   bool m_noShowFromFilterAbove = false;
+  bool m_currentHide = false;
+  bool m_forceHide = false;
   unsigned short m_layer = QvGraphics::kNone;
   QvGraphics m_heritage;  // the flags in force; nothing else of it counts
   QvCategory1LineStyle m_style;

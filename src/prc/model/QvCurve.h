@@ -1,5 +1,6 @@
 #pragma once
 
+#include "brep/QvSense.h"
 #include "foundation/QvgVector.h"
 #include "geometry/core/QvgInterval.h"
 #include "prc/model/QvRepresentationItem.h"
@@ -61,6 +62,13 @@ class QvCurve : public QvKind<QvCurve, QvRepresentationItem, kTypeCurve, kPrcCur
   QvPtr<QvSingleWireBody> m_body;
 };
 
+/// Where one who follows a curve in the given sense begins, and where he ends: on the piece in
+/// `interval`, or on the whole curve.
+enum_QvStatus EvaluateStart(const QvgCurve& curve, QvSense sense, QvgVector3d& point,
+                            const QvgInterval* interval = nullptr);
+enum_QvStatus EvaluateEnd(const QvgCurve& curve, QvSense sense, QvgVector3d& point,
+                          const QvgInterval* interval = nullptr);
+
 /// A direction, perhaps from a given point.
 class QvDirection : public QvKind<QvDirection, QvCurve, kTypeDirection, kPrcDirection> {
  public:
@@ -84,4 +92,29 @@ class QvDirection : public QvKind<QvDirection, QvCurve, kTypeDirection, kPrcDire
   QvgVector3d m_direction;
   QvgVector3d m_origin;
   bool m_hasOrigin = false;
+};
+
+// ---- For callers --------------------------------------------------------------------------------
+
+/// The exact curve of an item, with the piece that is shown and the context that gives its scale.
+/// It lends them, as long as the item lives.
+class QvCurveData {
+ public:
+  QvCurveData() = default;
+  explicit QvCurveData(const QvCurve& item);
+
+  const QvgCurve* Curve() const { return m_curve; }  // null for none
+  const QvgInterval& TrimInterval() const { return m_interval; }
+  const QvTopoContext* TopoContext() const { return m_context; }
+  double Scale() const;
+  /// Forgets the curve and the context.
+  void Invalidate() {
+    m_curve = nullptr;
+    m_context = nullptr;
+  }
+
+ private:
+  const QvgCurve* m_curve = nullptr;
+  QvgInterval m_interval;
+  const QvTopoContext* m_context = nullptr;
 };

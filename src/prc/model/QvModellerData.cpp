@@ -10,3 +10,7 @@ int QvModellerData::Deserialize(QvDeserialization* reader) {
   }
   return reader->Read(m_prcId);
 }
+
+int QvModellerData::DeserializeOld(QvDeserialization* reader) {
+  return reader->Read(m_persistentId);
+}

@@ -28,6 +28,11 @@ class QvModellerData {
   }
   bool operator!=(const QvModellerData& other) const { return !(*this == other); }
 
+  // ---- For callers ------------------------------------------------------------------------------
+
+  /// Reads the older form: the persistent identifier alone.
+  int DeserializeOld(QvDeserialization* reader);
+
  private:
   unsigned int m_nonPersistentId = 0;
   unsigned int m_persistentId = 0;

@@ -5,6 +5,7 @@
 
 #include "markup/QvMarkupLinkedItem.h"
 #include "prc/model/QvArrayOfModellerAttributes.h"
+#include "prc/model/QvTarget.h"
 #include "prc/reading/QvDeserialization.h"
 
 QvPRCAllBase::QvPRCAllBase(const QvPRCAllBase& other) : QvMemoryManageableObject(other) {}
@@ -163,3 +164,7 @@ bool QvPRCAllBase::HasForCyclicReferencesFather(const QvPRCAllBase* father) cons
   }
   return false;
 }
+
+QvTarget* QvPRCAllBase::Target() const { return qvstep_GetTargetAsAdditionalData(*this); }
+
+void QvPRCAllBase::SetTarget(QvTarget* target) { qvstep_SetTargetAsAdditionalData(*this, target); }

@@ -15,6 +15,7 @@ class QvArrayOfModellerAttributes;
 class QvDeserialization;
 class QvMarkupLinkedItem;
 class QvModellerAttribute;
+class QvTarget;
 
 /// The root of everything that a file describes.  Two kinds of entity derive from it: those of
 /// the product tree (QvStep), and the resources that they share (QvPRCBase).
@@ -68,6 +69,12 @@ class QvPRCAllBase : public QvMemoryManageableObject {
   std::vector<QvPRCAllBase*> CyclicReferenceFathersInOrder() const;
   /// Whether a linked item of `father` names this entity.
   bool HasForCyclicReferencesFather(const QvPRCAllBase* father) const;
+
+  // ---- For callers ------------------------------------------------------------------------------
+
+  /// An object that goes with the entity, and with its copies; null for none.
+  QvTarget* Target() const;
+  void SetTarget(QvTarget* target);
 
  protected:
   /// Clears what this entity, a father of `son`, has to name it: `son` is going.

@@ -57,6 +57,13 @@ class QvPartDefinition
   // See QvPRCAllBase.
   int Deserialize2(QvDeserialization* reader) override;
 
+  // ---- For callers ------------------------------------------------------------------------------
+
+  /// The box, but an empty one where it is not valid and there are items.
+  QvgBoundingBox BoxWithSubBoxes() const {
+    return m_items.GetSize() > 0 && !IsBoxValid() ? QvgBoundingBox() : m_box;
+  }
+
  private:
   void AddItem(const QvPtr<QvRepresentationItem>& item);
 

@@ -100,6 +100,12 @@ class QvProductInformation : public QvMemoryManageableObject {
   void PopulateOld(QvOldProductInformation& old) const;
   virtual void PopulateFromOld(const QvOldProductInformation& old) = 0;
 
+  // ---- For callers ------------------------------------------------------------------------------
+
+  /// A number that goes with the record and its copies.
+  int NativeFlag() const { return m_nativeFlag; }
+  void SetNativeFlag(int flag) { m_nativeFlag = flag; }
+
  private:
   bool HasOtherStat(const QvProductInformation& other) const {
     return m_fileSize != other.m_fileSize || m_modificationTime != other.m_modificationTime;
@@ -108,4 +114,5 @@ class QvProductInformation : public QvMemoryManageableObject {
   std::shared_ptr<const QvProductOrigin> m_origin;  // null for most products
   unsigned int m_modificationTime = 0;
   unsigned int m_fileSize = 0;
+  int m_nativeFlag = 0;
 };

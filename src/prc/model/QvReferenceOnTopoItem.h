@@ -6,6 +6,7 @@
 
 class QvBaseTessData;
 class QvBrepData;
+class QvTopoItem;
 
 /// Names a face, an edge or another topological item inside one body, so that looks and links can
 /// be attached to it alone.
@@ -19,7 +20,8 @@ class QvReferenceOnTopoItem : public QvKind<QvReferenceOnTopoItem, QvStep, kType
         m_itemType(other.m_itemType),
         m_itemData(other.m_itemData),
         m_body(other.m_body),
-        m_tessellation(other.m_tessellation) {}
+        m_tessellation(other.m_tessellation),
+        m_item(other.m_item) {}
 
   /// The run-time code of the item's class, such as kTypeFace.
   unsigned int TopoItemType() const { return m_itemType; }
@@ -50,10 +52,17 @@ class QvReferenceOnTopoItem : public QvKind<QvReferenceOnTopoItem, QvStep, kType
   // See QvPRCAllBase.  Up to version 7045 the reference states the item's type before it.
   int Deserialize2(QvDeserialization* reader) override;
 
+  // ---- For callers ------------------------------------------------------------------------------
+
+  /// The item itself, for who has looked it up; null before.  The reference doesn't keep it alive.
+  const QvTopoItem* TopoItem() const { return m_item; }
+  void SetTopoItem(const QvTopoItem* item) { m_item = item; }
+
  private:
   unsigned int m_itemType = kTypeTopoItem;
   QvTArray<unsigned int> m_itemData;
   QvPtr<QvBrepData> m_body;
   QvPtr<QvBaseTessData> m_tessellation;
+  const QvTopoItem* m_item = nullptr;
   QvModellerData m_modellerData;
 };

@@ -169,6 +169,13 @@ TEST(QvCurve, HasACurveThatNoCopyChanges) {
   EXPECT_EQ(5, curve->GetTrimInterval().Max());
   EXPECT_EQ(1, curve->CurrentScale());
   EXPECT_TRUE(QvPtr<QvCurve>(QvPtr<QvCurve>(new QvCurve)->Clone())->HasNoGeometry());
+
+  const QvCurveData data(*copy);
+  EXPECT_EQ(2, data.Scale());
+  QvgVector3d start, end;
+  EvaluateStart(*data.Curve(), QvSense::kOpposite, start, &data.TrimInterval());
+  EvaluateEnd(*data.Curve(), QvSense::kOpposite, end, &data.TrimInterval());
+  EXPECT_TRUE(start.x == 1 && end.x == 0);
 }
 
 template <class Item, class Body>

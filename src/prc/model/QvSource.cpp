@@ -14,6 +14,11 @@ QvSource::QvSource(const QvPRCBase& entity)
 
 int QvSource::DeserializeConstant2(QvDeserialization* reader) { return reader->get_name(m_name); }
 
+int QvSource::Deserialize(QvDeserialization* reader) {
+  return reader->get_graphics(m_graphics) && reader->get_name(m_name) &&
+         m_modellerData.DeserializeOld(reader);
+}
+
 bool QvSource::operator==(const QvSource& other) const {
   return m_graphics == other.m_graphics && m_modellerData == other.m_modellerData &&
          m_name == other.m_name;

@@ -32,6 +32,11 @@ class QvSource {
   bool operator==(const QvSource& other) const;
   bool operator!=(const QvSource& other) const { return !(*this == other); }
 
+  // ---- For callers ------------------------------------------------------------------------------
+
+  /// Reads a whole record of the older form.  1, or 0 on failure, perhaps with some fields read.
+  int Deserialize(QvDeserialization* reader);
+
  private:
   QvGraphics m_graphics;
   QvPRCBaseName m_name;
