@@ -96,6 +96,12 @@ static void stKeepFirsts(QvTArray<float>& list, QvTArray<int>& map) {
   list.SetDataSize(kept);
 }
 
+// Lent numbers stay where they are.
+static void stTakeOver(QvTArray<float>& from, bool isLent, QvTArray<float>& to) {
+  if (isLent) to = from;
+  else to = std::move(from);
+}
+
 // ---- Pools --------------------------------------------------------------------------------------
 
 void QvPoolOfPoints::HashVertexPool(float tolerance, int* ids) const {
@@ -122,7 +128,7 @@ void QvPoolOfPoints::MakeNewPoolOfPointsWithHashTable(float tolerance, QvTArray<
                                                       QvPtr<QvPoolOfPoints>& result) {
   const bool isAlone = GetCoincidentPoints(tolerance, newIndex);
   const QvPtr<QvPoolOfPoints> made = isAlone ? this : new QvPoolOfPoints;
-  if (!isAlone) made->m_coords = std::move(m_coords);
+  if (!isAlone) stTakeOver(m_coords, IsMapped(), made->m_coords);
   stKeepFirsts(made->m_coords, newIndex);
   result = made;
 }
@@ -151,8 +157,8 @@ void QvNormalizedPoolOfPoints::MakeNewNormalizedPoolOfPointsWithHashTable(
   const bool isAlone = GetCoincidentNormals(normalTolerance, normalIndex) && arePointsAlone;
   const QvPtr<QvNormalizedPoolOfPoints> made = isAlone ? this : new QvNormalizedPoolOfPoints;
   if (!isAlone) {
-    made->Coord() = std::move(Coord());
-    made->m_normals = std::move(m_normals);
+    stTakeOver(Coord(), IsMapped(), made->Coord());
+    stTakeOver(m_normals, IsMapped(), made->m_normals);
   }
   stKeepFirsts(made->Coord(), pointIndex);
   stKeepFirsts(made->m_normals, normalIndex);

@@ -3,6 +3,13 @@
 #include "foundation/QvMatrix.h"
 #include "geometry/core/QvgBoundingBox.h"
 
+QvPoolNumbers& QvPoolNumbers::operator=(const QvPoolNumbers& other) {
+  if (&other == this) return *this;
+  if (std::exchange(isLent, false)) Release();
+  QvTArray::operator=(other);
+  return *this;
+}
+
 static void stTransform(QvTArray<float>& list, const QvMatrix& matrix, bool withTranslation) {
   float* const end = list.begin() + list.GetSize() / 3 * 3;
   for (float* p = list.begin(); p != end; p += 3) {
@@ -13,7 +20,7 @@ static void stTransform(QvTArray<float>& list, const QvMatrix& matrix, bool with
 }
 
 void QvPoolOfPoints::Transform(const QvMatrix& matrix) {
-  stTransform(m_coords, matrix, /*withTranslation=*/true);
+  if (!IsMapped()) stTransform(m_coords, matrix, /*withTranslation=*/true);
 }
 
 void QvPoolOfPoints::Scale(double factor) {
@@ -51,5 +58,10 @@ void QvNormalizedPoolOfPoints::AdjustSize() {
 
 void QvNormalizedPoolOfPoints::Transform(const QvMatrix& matrix) {
   QvPoolOfPoints::Transform(matrix);
-  stTransform(m_normals, matrix, /*withTranslation=*/false);
+  if (!IsMapped()) stTransform(m_normals, matrix, /*withTranslation=*/false);
+}
+
+void QvNormalizedPoolOfPoints::SetMapped(bool mapped) {
+  QvPoolOfPoints::SetMapped(mapped);
+  m_normals.isLent = mapped;
 }

@@ -8,6 +8,20 @@
 class QvMatrix;
 class QvgBoundingBox;
 
+/// The numbers of a pool.  Storage that is lent to it (SetDataArray) is not freed, and copies have
+/// their own.
+class QvPoolNumbers : public QvTArray<float> {
+ public:
+  QvPoolNumbers() = default;
+  QvPoolNumbers(const QvPoolNumbers& other) : QvTArray(other) {}
+  QvPoolNumbers& operator=(const QvPoolNumbers& other);
+  ~QvPoolNumbers() {
+    if (isLent) Release();
+  }
+
+  bool isLent = false;
+};
+
 /// The 3D points that all faces of a body share, in single precision.  A point on an edge stands
 /// here once, and both faces name it by its index: the place of its x, that is 3 x its number.
 ///
@@ -78,6 +92,19 @@ class QvPoolOfPoints : public QvKind<QvPoolOfPoints, QvMemoryManageableObject, k
   static void st_HashPoolOfPoint(float tolerance, QvTArray<float>& coordinates,
                                  QvTArray<int>& newIndex, double referenceTolerance);
 
+  // ---- For callers ------------------------------------------------------------------------------
+
+  /// The first index of a further phase, which nothing here makes.
+  int StartIndexTriangulated() const { return m_startTriangulated; }
+  void SetStartIndexTriangulated(unsigned int index) {
+    m_startTriangulated = static_cast<int>(index);
+  }
+
+  /// Whether all numbers are lent.  Such a pool is not moved by `Transform`, and takes no further
+  /// points.
+  bool IsMapped() const { return m_coords.isLent; }
+  virtual void SetMapped(bool mapped) { m_coords.isLent = mapped; }
+
  protected:
   static int Append(QvTArray<float>& list, float x, float y, float z) {
     const unsigned int index = list.Add(x);
@@ -90,9 +117,10 @@ class QvPoolOfPoints : public QvKind<QvPoolOfPoints, QvMemoryManageableObject, k
   }
 
  private:
-  QvTArray<float> m_coords;
+  QvPoolNumbers m_coords;
   int m_startNonWire = -1;
   int m_startIso = -1;
+  int m_startTriangulated = 0;
 };
 
 /// A pool that has the normals of triangles too.  They are counted for themselves, since a point on
@@ -136,9 +164,10 @@ class QvNormalizedPoolOfPoints
   void ReSet() override;
   void AdjustSize() override;
   void Transform(const QvMatrix& matrix) override;  // normals are turned, and not moved
+  void SetMapped(bool mapped) override;
 
  private:
-  QvTArray<float> m_normals;
+  QvPoolNumbers m_normals;
 };
 
 /// See QvPoolOfPoints::HashVertexPool.

@@ -72,6 +72,34 @@ TEST(QvPoolOfPoints, MergesPointsOfOneCell) {
   EXPECT_EQ(1u, merged->GetNumberOfNormals());
 }
 
+TEST(QvPoolOfPoints, LeavesLentNumbersAsTheyAre) {
+  std::vector<float> points = {1, 0, 0, 2, 0, 0, 1, 0, 0}, normals(points);
+  const std::vector<float> before = points;
+  QvNormalizedPoolOfPoints pool;
+  const auto lend = [&] {
+    pool.Coord().SetDataArray(9, points.data());
+    pool.Normals().SetDataArray(9, normals.data());
+    pool.SetMapped(true);
+  };
+  lend();
+  QvMatrix place;
+  place.SetTranslation(10, 0, 0);
+  pool.Transform(place);
+  QvNormalizedPoolOfPoints copy(pool);
+  copy.Transform(place);
+  EXPECT_EQ(11, copy.Point3d(0).x);
+  QvTArray<int> newPoints, newNormals;
+  QvPtr<QvNormalizedPoolOfPoints> merged;
+  pool.MakeNewNormalizedPoolOfPointsWithHashTable(0, 0, newPoints, newNormals, merged);
+  EXPECT_EQ(2u, merged->GetNumberOfPoints());
+  pool = copy;
+  EXPECT_FALSE(pool.IsMapped());
+  pool.Add(1, 2, 3);
+  lend();
+  EXPECT_EQ(before, points);
+  EXPECT_EQ(before, normals);
+}
+
 TEST(QvPoolOfPoints, BecomesAGridAndBack) {
   const QvgBoundingBox box({-1, 0, 5}, {3, 10, 5});
   const float values[] = {-1, 10, 5, 3, 2.5, 5, 1, 99, 5};
