@@ -148,6 +148,14 @@ QvPtr<QvAnnotationEntity> QvAnnotationTreeElement::Clone(QvAnnotationCopies&) co
   return copy;
 }
 
+QvPtr<QvAnnotationEntity> QvReferenceFrame::Clone(QvAnnotationCopies& copies) const {
+  const QvPtr<QvAnnotationEntity> copy = QvAnnotationTreeElement::Clone(copies);
+  for (QvPtr<QvRow>& row : QvCast<QvReferenceFrame>(copy.Value())->m_rows) {
+    if (row) row = row->Clone();
+  }
+  return copy;
+}
+
 QvPtr<QvAnnotationEntity> QvAnnotationEntity::ShallowClone() const {
   return new QvAnnotationEntity(*this);
 }

@@ -28,6 +28,7 @@ class QvAnnotationEntity
   bool IsViewSet() const { return IsKindOf(kTypeAnnotationViewSet); }
   bool IsTreeElement() const { return IsKindOf(kTypeAnnotationTreeElement); }
   bool IsReferenceFrame() const { return IsKindOf(kTypeReferenceFrame); }
+  virtual bool IsTolSet() const { return false; }  // for kinds that callers add
 
   /// Adds the markups of this entity and of those below it; to `entities`, when it is given, these
   /// entities themselves, sets before what they hold.
@@ -154,11 +155,26 @@ class QvAnnotationTreeElement : public QvKind<QvAnnotationTreeElement, QvAnnotat
   QvSArray<QvPtr<QvMarkupLinkedItem>> m_linkedItems;
 };
 
+/// A row of a reference frame.  Files have none, and callers say what stands in it.
+class QvRow : public QvStep {
+ public:
+  virtual QvPtr<QvRow> Clone() const = 0;
+};
+
 /// The datums that together fix a part in space.
 class QvReferenceFrame
     : public QvKind<QvReferenceFrame, QvAnnotationTreeElement, kTypeReferenceFrame> {
  public:
   // See QvAnnotationEntity.
+  QvPtr<QvAnnotationEntity> Clone(QvAnnotationCopies& copies) const override;
   QvPtr<QvAnnotationEntity> ShallowClone() const override;
   int Deserialize2(QvDeserialization* reader) override;
+
+  // ---- For callers ------------------------------------------------------------------------------
+
+  QvSArray<QvPtr<QvRow>>& Rows() { return m_rows; }
+  const QvSArray<QvPtr<QvRow>>& Rows() const { return m_rows; }
+
+ private:
+  QvSArray<QvPtr<QvRow>> m_rows;
 };

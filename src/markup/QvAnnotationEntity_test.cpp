@@ -11,6 +11,10 @@
 
 namespace {
 
+struct Row : QvRow {
+  QvPtr<QvRow> Clone() const override { return new Row(*this); }
+};
+
 // root(item A, set(item A, inner(item B)), frame), and a set of the view.
 struct Tree {
   Tree() {
@@ -20,6 +24,7 @@ struct Tree {
     set->AddEntity(inner);
     inner->AddEntity(itemB);
     frame->LinkedItems().Add(new QvMarkupLinkedItem(markupB, nullptr));
+    frame->Rows().Add(new Row);
     root->AddEntity(frame);
     viewSet->SetView(view);
     viewSet->AddEntity(itemB);
@@ -104,6 +109,7 @@ TEST(QvAnnotationEntity, IsCopiedAsATree) {
   const auto* frame = QvCast<QvReferenceFrame>(root->Entities()[2].Value());
   ASSERT_TRUE(frame && frame->LinkedItems().GetSize() == 1);
   EXPECT_NE(tree.frame->LinkedItems()[0], frame->LinkedItems()[0]);
+  EXPECT_TRUE(frame->Rows()[0] && frame->Rows()[0] != tree.frame->Rows()[0]);
   EXPECT_EQ(tree.markupB.Value(), frame->LinkedItems()[0]->Reference().Value());
   const auto* viewSet = QvCast<QvAnnotationViewSet>(root->Entities()[3].Value());
   ASSERT_TRUE(viewSet);

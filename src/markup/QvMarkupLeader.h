@@ -6,6 +6,8 @@
 #include "markup/QvMarkupPosition.h"
 #include "prc/model/QvStep.h"
 
+class QvLeaderSymbol;
+class QvMarkupLeaderStub;
 class QvMarkupLinkedItem;
 class QvMarkupTessData;
 
@@ -62,6 +64,14 @@ class QvMarkupLeader
   // See QvPRCAllBase.
   int Deserialize2(QvDeserialization* reader) override;
 
+  // ---- For callers ------------------------------------------------------------------------------
+
+  // Shared with the copies; null for none.
+  QvPtr<QvLeaderSymbol>& Symbol() { return m_line.symbol; }
+  const QvPtr<QvLeaderSymbol>& Symbol() const { return m_line.symbol; }
+  const QvPtr<QvMarkupLeaderStub>& Stub() const { return m_line.stub; }
+  void SetStub(const QvPtr<QvMarkupLeaderStub>& stub) { m_line.stub = stub; }
+
  protected:
   void ForgetSon(const QvPRCAllBase* son) override;
 
@@ -71,6 +81,8 @@ class QvMarkupLeader
     QvTArray<double> gaps;
     EAnchorPointType anchorPoint = kAnchorCenter;
     int anchorFrame = 0;
+    QvPtr<QvLeaderSymbol> symbol;
+    QvPtr<QvMarkupLeaderStub> stub;
   };
 
   QvMarkupLinkedItem* m_linkedItem = nullptr;

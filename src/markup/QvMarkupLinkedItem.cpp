@@ -3,6 +3,12 @@
 #include "prc/model/QvProductOccurence.h"
 #include "prc/reading/QvDeserialization.h"
 
+QvMarkupLinkedItem& QvMarkupLinkedItem::operator=(const QvMarkupLinkedItem& other) {
+  QvKind::operator=(other);
+  m_control = other.m_control;
+  return *this;
+}
+
 enum_QvStatus QvMarkupLinkedItem::AddReferenceOnFather(QvPRCAllBase* father, bool withOccurence) {
   if (withOccurence && TargetProductOccurence()) {
     TargetProductOccurence()->AddCyclicReferenceFather(father);
@@ -32,8 +38,7 @@ enum_QvStatus QvMarkupLinkedItem::SetTargetOccurenceEntityAndFather(QvProductOcc
 
 int QvMarkupLinkedItem::Deserialize2(QvDeserialization* reader) {
   if (!QvStepExtendedEntityReference::Deserialize2(reader)) return 0;
-  for (bool* control : {&m_markupShow, &m_markupDelete, &m_leaderShow, &m_leaderDelete}) {
-    if (!reader->get_boolean(control)) return reader->Fail();
-  }
+  Control& c = m_control;
+  if (!reader->Read(c.markupShow, c.markupDelete, c.leaderShow, c.leaderDelete)) return 0;
   return reader->EndRecord(kPrcMarkupLinkedItem, QvDeserialization::kUserDataTolerated);
 }

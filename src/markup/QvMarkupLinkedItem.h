@@ -3,6 +3,8 @@
 #include "foundation/QvStatus.h"
 #include "prc/model/QvStepEntityReference.h"
 
+class QvLeaderSymbol;
+
 /// Ties a markup, a leader or a view to what it is about: an item, a face, another markup,
 /// perhaps in one occurrence alone.
 ///
@@ -12,17 +14,21 @@ class QvMarkupLinkedItem : public QvKind<QvMarkupLinkedItem, QvStepExtendedEntit
                                          kTypeMarkupLinkedItem, kPrcMarkupLinkedItem> {
  public:
   using QvKind::QvKind;
+  QvMarkupLinkedItem() = default;
+  /// A copy has no symbol, and an assigned item keeps its own.
+  QvMarkupLinkedItem(const QvMarkupLinkedItem& other) : QvKind(other), m_control(other.m_control) {}
+  QvMarkupLinkedItem& operator=(const QvMarkupLinkedItem& other);
 
   /// Whether the markup or the leader is shown and deleted with the target.  Nothing here acts on
   /// it.
-  bool IsReferenceOnMarkupShowControl() const { return m_markupShow; }
-  void SetReferenceOnMarkupShowControl(bool value) { m_markupShow = value; }
-  bool IsReferenceOnMarkupDeleteControl() const { return m_markupDelete; }
-  void SetReferenceOnMarkupDeleteControl(bool value) { m_markupDelete = value; }
-  bool IsReferenceOnLeaderShowControl() const { return m_leaderShow; }
-  void SetReferenceOnLeaderShowControl(bool value) { m_leaderShow = value; }
-  bool IsReferenceOnLeaderDeleteControl() const { return m_leaderDelete; }
-  void SetReferenceOnLeaderDeleteControl(bool value) { m_leaderDelete = value; }
+  bool IsReferenceOnMarkupShowControl() const { return m_control.markupShow; }
+  void SetReferenceOnMarkupShowControl(bool value) { m_control.markupShow = value; }
+  bool IsReferenceOnMarkupDeleteControl() const { return m_control.markupDelete; }
+  void SetReferenceOnMarkupDeleteControl(bool value) { m_control.markupDelete = value; }
+  bool IsReferenceOnLeaderShowControl() const { return m_control.leaderShow; }
+  void SetReferenceOnLeaderShowControl(bool value) { m_control.leaderShow = value; }
+  bool IsReferenceOnLeaderDeleteControl() const { return m_control.leaderDelete; }
+  void SetReferenceOnLeaderDeleteControl(bool value) { m_control.leaderDelete = value; }
 
   /// Makes `father` known to the target entity, and to the target occurrence.  -1 when there is
   /// no target entity that keeps fathers.
@@ -39,9 +45,20 @@ class QvMarkupLinkedItem : public QvKind<QvMarkupLinkedItem, QvStepExtendedEntit
   // See QvPRCAllBase.
   int Deserialize2(QvDeserialization* reader) override;
 
+  // ---- For callers ------------------------------------------------------------------------------
+
+  /// Null for none.
+  QvPtr<QvLeaderSymbol>& Symbol() { return m_symbol; }
+  const QvPtr<QvLeaderSymbol>& Symbol() const { return m_symbol; }
+
  private:
-  bool m_markupShow = false;
-  bool m_markupDelete = false;
-  bool m_leaderShow = false;
-  bool m_leaderDelete = false;
+  struct Control {
+    bool markupShow = false;
+    bool markupDelete = false;
+    bool leaderShow = false;
+    bool leaderDelete = false;
+  };
+
+  Control m_control;
+  QvPtr<QvLeaderSymbol> m_symbol;
 };

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "markup/QvAnnotationEntity.h"
+#include "markup/QvLeaderSymbol.h"
 #include "markup/QvMarkupLeader.h"
 #include "markup/QvMarkupLinkedItem.h"
 #include "markup/QvProductMarkupSerializationHelper.h"
@@ -293,8 +294,10 @@ TEST(QvMarkup, IsCopiedWithItsOwnLinks) {
   next->SetLinkedItem(onlyOfLeader);
   leader->SetNext(next);
   markup->AddLeader(leader);
+  markup->LinkedItems()[0]->Symbol() = new QvLeaderSymbol;
 
   const QvPtr<QvMarkup> copy = markup->Clone();
+  EXPECT_FALSE(copy->LinkedItems()[0]->Symbol());
   EXPECT_EQ(markup->Tessellation(), copy->Tessellation());
   EXPECT_TRUE(copy->IsLinkToGeom());
   ASSERT_EQ(3u, copy->LinkedItems().GetSize());
@@ -320,8 +323,10 @@ TEST(QvMarkupLeader, CopiesKeepHowTheLineWasMade) {
   next->SetTailSymbol(18);
   next->AddInterruption(1, 1);
   next->AddInterruption(1, 2);
+  next->Symbol() = new QvLeaderSymbol;
   leader->SetNext(next);
   const QvPtr<QvMarkupLeader> copy = new QvMarkupLeader(*leader);
+  EXPECT_EQ(next->Symbol(), copy->Next()->Symbol());
   EXPECT_TRUE(copy->Next()->AnchorPointType() == -1 && copy->Next()->AnchorFrame() == 2);
   EXPECT_TRUE(copy->Next()->AllRound() && !copy->AllRound());
   EXPECT_EQ(2u, copy->Next()->GapList().GetSize());
