@@ -1,4 +1,6 @@
 // Cameras of views, and the frames around their notes.
+#include "plugin/ViewCameras.h"
+
 #include <algorithm>
 #include <cfloat>
 #include <cmath>
@@ -198,4 +200,26 @@ e3_MESH* QvPMITessellationBuilder::CreateMeshForViewWithBox(const QvView& view,
   if (!stColorFrame(*mesh)) return nullptr;
   known = {notes, std::move(mesh)};
   return known.mesh.get();
+}
+
+// Zero for a vector that is hardly longer.
+static QvgVector3d stUnit(const QvgVector3d& vector) {
+  const double length = vector.length();
+  return length > 1e-6 ? vector / length : QvgVector3d();
+}
+
+void s_GetVup(const QvgVector3d& eye, const QvgVector3d& target, QvgVector3d& up) {
+  const QvgVector3d forward = stUnit(target - eye);
+  up = stUnit(forward * stUnit(QvgVector3d(0, 1, 0) * forward));
+}
+
+void s_ProcessCameraMatrix(MATRIX3D& result, const QvgVector3d& eye, const QvgVector3d& target,
+                           const QvgVector3d& up) {
+  const QvgVector3d forward = stUnit(target - eye), right = forward * stUnit(up);
+  const QvgVector3d x = stUnit(right), y = stUnit(right * forward);
+  QvTArray<double> rows;
+  for (const QvgVector3d& row : {x, y, forward, eye}) {
+    for (int i = 0; i < 3; ++i) rows.Add(row[i]);
+  }
+  result = MATRIX3D(rows.begin(), 12);
 }
