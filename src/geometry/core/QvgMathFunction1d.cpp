@@ -1,6 +1,20 @@
 #include "geometry/core/QvgMathFunction1d.h"
 
 #include <cmath>
+#include <utility>
+
+#include "foundation/QvBudget.h"
+
+// The curve pays for one evaluation, whatever its functions are made of: a file of a kilobyte may
+// give it a sum of a million.  So these count too, in hundredths of the point of a spline.  Sound
+// functions are made of a few, which together don't make one.
+constexpr unsigned long long kCostOfFunction = 12, kCostOfCoefficient = 2;
+
+static bool stPay(unsigned long long hundredths) {
+  static unsigned long long s_begun = 0;
+  s_begun += hundredths;
+  return theEvaluations.Spend(std::exchange(s_begun, s_begun % 100) / 100);
+}
 
 enum_QvStatus QvgMathFunction1d::Copy(QvgMathFunction1d*&) const { return kStatusSevere; }
 
@@ -13,6 +27,7 @@ QvgMathFunction1d* QvgMathFunction1d::Clone() const {
 }
 
 enum_QvStatus QvgMathPolynom1d::Evaluate(double x, double& value) const {
+  if (!stPay(kCostOfCoefficient * m_coefficients.GetSize())) return kStatusSevere;
   double sum = 0.0, power = 1.0;
   for (const double c : m_coefficients) {
     sum += c * power;
@@ -44,6 +59,7 @@ enum_QvStatus QvgMathTrigonometric1d::Evaluate(double x, double& value) const {
 
 enum_QvStatus QvgMathFraction1d::Evaluate(double x, double& value) const {
   if (!m_numerator || !m_denominator) return QvReported(kStatusNullPointer);
+  if (!stPay(2 * kCostOfFunction)) return kStatusSevere;
   double above = 0.0, below = 0.0;
   QV_RETURN_IF_FAILED(m_numerator->Evaluate(x, above));
   QV_RETURN_IF_FAILED(m_denominator->Evaluate(x, below));
@@ -92,6 +108,7 @@ double QvgMathCombination1d::GetCoeff(unsigned int i) const {
 enum_QvStatus QvgMathCombination1d::Evaluate(double x, double& value) const {
   const unsigned int n = m_functions.GetSize(), given = m_coefficients.GetSize();
   if (given == 0 || (given != n && given != n + 1)) return kStatusSevere;
+  if (!stPay(kCostOfFunction * n)) return kStatusSevere;
   double sum = given == n ? 0.0 : m_coefficients[n];
   for (unsigned int i = 0; i < n; ++i) {
     double part = 0.0;
@@ -105,6 +122,7 @@ enum_QvStatus QvgMathCombination1d::Evaluate(double x, double& value) const {
 
 enum_QvStatus QvgMathComposition1d::Evaluate(double x, double& value) const {
   if (!m_inner || !m_outer) return QvReported(kStatusNullPointer);
+  if (!stPay(2 * kCostOfFunction)) return kStatusSevere;
   double y = 0.0;
   QV_RETURN_IF_FAILED(m_inner->Evaluate(x, y));
   return QvReported(m_outer->Evaluate(y, value));

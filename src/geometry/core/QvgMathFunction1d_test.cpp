@@ -4,6 +4,9 @@
 
 #include <cmath>
 
+#include "foundation/QvBudget.h"
+#include "foundation/QvScopedValue.h"
+
 static QvgMathFunction1d* Polynom(std::initializer_list<double> c) {
   return new QvgMathPolynom1d(c.begin(), static_cast<unsigned int>(c.size()));
 }
@@ -62,4 +65,17 @@ TEST(QvgMathFunction1d, EveryKindHasItsValueAndSoHasItsCopy) {
     EXPECT_EQ(c.status, copy->Evaluate(c.x, value));
     EXPECT_DOUBLE_EQ(c.value, value);
   }
+}
+
+// A file of a kilobyte may nest them by the million.
+TEST(QvgMathFunction1d, EndsWhenItsPartsTakeTooLong) {
+  QvPtr<QvgMathFunction1d> function = Polynom({1});
+  for (int i = 0; i < 12; ++i) {
+    function = Combination({function->Clone(), function->Clone(), Polynom({1})}, {1, 1, 1});
+  }
+  double value = 0;
+  const QvScopedValue evaluations(theEvaluations.left, 2000);
+  EXPECT_EQ(kStatusOk, function->Evaluate(1, value));
+  EXPECT_EQ(8191, value);
+  EXPECT_EQ(kStatusSevere, function->Evaluate(1, value));
 }
