@@ -311,6 +311,7 @@ class BodyTessellation {
     if (m_faces.GetSize() == 0) return false;
     Edges().NewPoolOfPointsID();
     ForEachFace(QvCoarsening::kLines, [&](unsigned int i) {
+      const QvHalfOfBudget points(theTessellatedPoints);  // for loops without end
       if (!QvFailed(Guarded([&] { return CutBoundary(i); }))) return;
       ForgetEdges(*m_faces[i]);
       ++failures;

@@ -6,6 +6,7 @@
 
 #include "brep/QvFace.h"
 #include "brep/QvTopoContext.h"
+#include "foundation/QvBudget.h"
 #include "geometry/shape/QvgSurface.h"
 #include "tessellation/brep/LoopsInUV.h"
 #include "tessellation/brep/STess3dClosedLoop.h"
@@ -155,6 +156,20 @@ static void stMoveHolesIntoOutline(const QvgSurface& surface, QvSolidFaceTessDat
   }
 }
 
+// Tells when the loops of one face have more points than the import has left.
+class PointsOfLoops {
+ public:
+  explicit PointsOfLoops(const QvPoolOfPoints& pool)
+      : m_pool(pool), m_before(pool.GetNumberOfPoints()) {}
+  bool AreTooMany() const {
+    return m_pool.GetNumberOfPoints() - m_before > theTessellatedPoints.left;
+  }
+
+ private:
+  const QvPoolOfPoints& m_pool;
+  const unsigned int m_before;
+};
+
 // For loops that are closed in the parameter plane, and in `part` of it.
 static enum_QvStatus stTessellateLoopsNoGapsNoSense(QvFace& face, const QvTopoContext& context,
                                                     const QvGraphicParameters& settings,
@@ -166,9 +181,11 @@ static enum_QvStatus stTessellateLoopsNoGapsNoSense(QvFace& face, const QvTopoCo
   const bool closedV = TessClosedSurface(surface, surface.GetDomain(), false, tolerance);
   const QvgDomain domain = face.GetUVDomain();
 
+  const PointsOfLoops points(*record.PoolOfPoints());
   QvTArray<QvLoop*> loops;
   for (const QvPtr<QvLoop>& loop : face.Loops()) {
     if (loop->IsSingleVertexLoop()) continue;
+    if (points.AreTooMany()) return QvReported(kStatusSevere);
     CoEdgeCutting how{*loop, settings, domain, closedU, closedV, context.GetTolerance()};
     how.intoDomain = !context.IsOuterLoopFirstLoop();
     QvArrayOfStripes stripes;
@@ -271,7 +288,9 @@ static enum_QvStatus stTessellateLoopsGapsAndSense(QvFace& face, const QvTopoCon
   QvTArray<bool> orientations, crossed;
   // A face may have nothing but holes, and otherwise cover its whole surface, if that has an end.
   bool onlyHoles = !surface.GoesOnForEver();
+  const PointsOfLoops points(*pool);
   for (const QvPtr<QvLoop>& loop : face.Loops()) {
+    if (points.AreTooMany()) return QvReported(kStatusSevere);
     // The senses of faces are found from it, too; and the mesher asks the first, maybe a tip.
     if (loop->OrientationWithSurface() == QvSense::kUnknown) {
       loop->SetOrientationWithSurface(QvSense::kSame);

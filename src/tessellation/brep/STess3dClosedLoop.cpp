@@ -51,6 +51,7 @@ enum_QvStatus STess3dClosedLoop::CutCoEdge(const QvCoEdge& coEdge, STmpStripe& s
       mayShare ? m_how.settings.GetEdgeTessellationMap()->GetEntry(coEdge.Edge().Value(), isCurrent)
                : nullptr;
   if (known) {
+    if (!known->PayForUse()) return QvReported(kStatusSevere);
     stripe.points = known->GetTessPoints();
     stripe.ownTessellation = false;
     stripe.addToEdgeMap = !known->surface;  // cut before all faces: this is the first

@@ -157,7 +157,7 @@ class CoEdgeCutter {
   const QvgVector2d* m_guess;
   CoEdgePoints& m_cut;
   const double m_tolerance;
-  const STessInfos* m_known = nullptr;  // what the map has of the edge
+  STessInfos* m_known = nullptr;  // what the map has of the edge
   bool m_keepOrder = true;    // the points run along the loop
   bool m_sameAsEdge = true;   // and along the edge
 };
@@ -190,6 +190,7 @@ bool CoEdgeCutter::TakeKnownPoints() {
 }
 
 enum_QvStatus CoEdgeCutter::AssignUV(const QvgCurve* curveUV, bool sameSurface) {
+  if (m_known && !m_known->PayForUse()) return QvReported(kStatusSevere);
   const bool loopForward = m_how.loop.OrientationWithSurface() == QvSense::kSame;
   const CoEdgeUV task = {m_coEdge,    *m_how.loop.Surface(), m_how.domain, m_how.closedU,
                          m_how.closedV, m_tolerance,         m_keepOrder,  loopForward,

@@ -2,11 +2,18 @@
 
 #include "brep/QvEdge.h"
 #include "brep/QvTopoContext.h"
+#include "foundation/QvBudget.h"
 #include "geometry/shape/QvgSurface.h"
 #include "tessellation/data/QvSolidFaceTessData.h"
 
 STessInfos::STessInfos() = default;
 STessInfos::~STessInfos() = default;
+
+bool STessInfos::PayForUse() {
+  constexpr unsigned int kFree = 4;
+  return ++m_uses <= kFree || theTessellatedPoints.Take(points.GetSize());
+}
+
 QvEdgeTessellationMap::QvEdgeTessellationMap() = default;
 QvEdgeTessellationMap::~QvEdgeTessellationMap() = default;
 

@@ -20,6 +20,10 @@ class STessInfos {
   /// In the edge's own direction, with their indexes in the pool.
   QvTStructArray<QvTessellatedPoint>& GetTessPoints() { return points; }
   const QvTStructArray<QvTessellatedPoint>& GetTessPoints() const { return points; }
+  /// To be asked by each coedge that takes the points.  Two faces meet at an edge, and maybe some
+  /// more; but a file of a few kilobytes may have a hundred thousand there, and these pay for the
+  /// points as if they were new.  False when there are not so many left.
+  bool PayForUse();
 
   QvTStructArray<QvTessellatedPoint> points;
   /// What faces have built on these points in the pool now in use, the first face's before all
@@ -29,6 +33,9 @@ class STessInfos {
   QvPtr<const QvgSurface> surface;
   QvPtr<QvSolidFaceTessData> record;
   unsigned int poolNumber = 0;
+
+ private:
+  unsigned int m_uses = 0;
 };
 
 /// Lets faces that share an edge share its points, so that they meet without a gap.  The first face

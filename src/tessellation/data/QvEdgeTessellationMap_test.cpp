@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 
 #include "brep/QvTopoContext.h"
+#include "foundation/QvBudget.h"
+#include "foundation/QvScopedValue.h"
 #include "tessellation/data/QvArrayOfTessData.h"
 #include "tessellation/data/QvGraphicParameters.h"
 #include "tessellation/data/QvSolidFaceTessData.h"
@@ -82,6 +84,18 @@ TEST_F(QvEdgeTessellationMapTest, KeepsItsEdgesUntilTheirContextIsReleased) {
   bool isCurrent = false;
   for (const QvPtr<QvEdge>& each : edges) EXPECT_EQ(nullptr, map->GetEntry(each, isCurrent));
   EXPECT_NE(nullptr, map->GetEntry(edge, isCurrent));
+}
+
+TEST_F(QvEdgeTessellationMapTest, CrowdsAtOneEdgePayForItsPoints) {
+  Cut(edge);
+  bool isCurrent = false;
+  STessInfos* const known = map->GetEntry(edge, isCurrent);
+  const QvScopedValue points(theTessellatedPoints.left, 5);
+  for (const unsigned int left : {5u, 5u, 5u, 5u, 3u, 1u}) {
+    EXPECT_TRUE(known->PayForUse());
+    EXPECT_EQ(left, theTessellatedPoints.left);
+  }
+  EXPECT_FALSE(known->PayForUse());
 }
 
 TEST(QvGraphicParameters, ShareTheirResultsWithCopies) {
