@@ -76,14 +76,23 @@ static bool stIsMetadata(const QvString& title) {
 
 void MetadataWriter::Limit(unsigned long long fileSize) {
   m_left.left = kWorkForMetadataEntry * MetadataEntriesFor(fileSize);
+  m_longTitles.Limit(fileSize);
 }
 
-void MetadataWriter::Shown::Add(const QvModellerAttribute& attribute) {
-  const std::string title = stKey(attribute.GetAttributeTitle());
+void MetadataWriter::Shown::Add(const QvModellerAttribute& attribute, NodeNames& longTitles) {
+  const QvString title = attribute.GetAttributeTitle();
+  const std::string key = stKey(title);
+  const std::size_t length = title.GetLength();
+  // Ten thousand entries may repeat a title of a million letters.
+  const auto keyOfEntry = [&](const QvString& entryTitle) {
+    const std::size_t letters = longTitles.Take(length);
+    const std::string start = letters < length ? stKey(title.Left(static_cast<int>(letters))) : key;
+    return start + "/" + QvToUTF8(entryTitle);
+  };
   for (const QvSingleModellerAttribute& entry : attribute.SingleModellerAttributes()) {
     const QvString entryTitle = entry.GetAttributeTitle();
-    const std::string key = entryTitle.IsEmpty() ? title : title + "/" + QvToUTF8(entryTitle);
-    *basic.At(key.c_str()) = stValueText(entry).c_str();
+    *basic.At(entryTitle.IsEmpty() ? key.c_str() : keyOfEntry(entryTitle).c_str()) =
+        stValueText(entry).c_str();
   }
 }
 
@@ -101,14 +110,28 @@ void MetadataWriter::Shown::Measure() {
   }
 }
 
+// A list is kept when it is asked for a second time.  To keep them all takes longer than to read
+// them, since the nodes to come would have to fit into the holes that they leave.
+const MetadataWriter::List& MetadataWriter::Find(const QvArrayOfModellerAttributes& attributes,
+                                                 bool isOfOccurence) {
+  const auto known = m_keptLists.find(&attributes);
+  if (known != m_keptLists.end()) return known->second;
+  const bool isFirst = m_asked.insert(&attributes).second;
+  List& list = isFirst ? m_lists.emplace_back() : m_keptLists[&attributes];
+  Read(attributes, isOfOccurence, list);
+  if (isFirst) return list;
+  // One that is longer than all that may be kept is read again for each node, maybe for nothing.
+  unsigned long long size = 0;
+  for (const Shown& shown : list.shown) size += 1 + shown.size;
+  m_left.Spend(size);
+  m_kept += size;
+  return list;
+}
+
 // Of several attributes of an occurrence with one title the last one counts.  Those of a part may
 // hold other entries each, and all of them show.
-const MetadataWriter::List& MetadataWriter::Read(const QvArrayOfModellerAttributes& attributes,
-                                                 bool isOfOccurence) {
-  const auto [known, isNew] = m_lists.try_emplace(&attributes);
-  List& list = known->second;
-  if (!isNew) return list;
-
+void MetadataWriter::Read(const QvArrayOfModellerAttributes& attributes, bool isOfOccurence,
+                          List& list) {
   std::unordered_map<unsigned int, std::size_t> places;  // in `shown`, by title
   for (const QvModellerAttribute& attribute : attributes.ModellerAttributes()) {
     const QvString title = attribute.GetAttributeTitle();
@@ -130,7 +153,7 @@ const MetadataWriter::List& MetadataWriter::Read(const QvArrayOfModellerAttribut
     if (parameter != 0) {
       shown.AddParameter(parameter, attribute);
     } else {
-      shown.Add(attribute);
+      shown.Add(attribute, m_longTitles);
     }
   }
   const auto isEmpty = [](const Shown& shown) {
@@ -138,11 +161,7 @@ const MetadataWriter::List& MetadataWriter::Read(const QvArrayOfModellerAttribut
   };
   list.shown.erase(std::remove_if(list.shown.begin(), list.shown.end(), isEmpty),
                    list.shown.end());
-  for (Shown& shown : list.shown) {
-    shown.Measure();
-    m_kept += 1 + shown.size;
-  }
-  return list;
+  for (Shown& shown : list.shown) shown.Measure();
 }
 
 void MetadataWriter::Write(Target& target, const Shown& shown) {
@@ -194,19 +213,19 @@ bool MetadataWriter::Write(e3_NODE& node, const QvPRCAllBase& entity) {
     m_hasLeftOut = true;
     return true;
   }
-  // An entry takes some 200 bytes, and most lists are not asked for again.
-  constexpr unsigned long long kMostKept = 300000;
+  m_lists.clear();
+  constexpr unsigned long long kMostKept = 300000;  // an entry takes some 200 bytes
   if (m_kept > kMostKept) {
-    m_lists.clear();
+    m_keptLists.clear();
     m_kept = 0;
   }
 
   // Those of the part come first, so that the occurrence's own win.
   Target target = {node, {}};
-  if (all) Write(target, Read(*all, /*isOfOccurence=*/false), {});
+  if (all) Write(target, Find(*all, /*isOfOccurence=*/false), {});
   std::vector<const List*> nearer;
   for (const auto* attributes : ofOccurences) {
-    nearer.push_back(&Read(*attributes, /*isOfOccurence=*/true));
+    nearer.push_back(&Find(*attributes, /*isOfOccurence=*/true));
   }
   while (!nearer.empty()) {
     const List& farthest = *nearer.back();

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <deque>
 #include <string>
 #include <unordered_map>
 #include <unordered_set>
@@ -8,6 +9,7 @@
 
 #include "foundation/QvBudget.h"
 #include "host/scene/e3_var.h"
+#include "plugin/NodeNames.h"
 
 class QvArrayOfModellerAttributes;
 class QvModellerAttribute;
@@ -30,12 +32,12 @@ class MetadataWriter {
   bool Write(e3_NODE& node, const QvPRCAllBase& entity);
 
   unsigned int EntryCount() const { return m_entries; }  // on all nodes
-  bool HasLeftOut() const { return m_hasLeftOut; }
+  bool HasLeftOut() const { return m_hasLeftOut || m_longTitles.HasLeftOut(); }
 
  private:
   /// What shows of one attribute, or of all in a list together.
   struct Shown {
-    void Add(const QvModellerAttribute& attribute);
+    void Add(const QvModellerAttribute& attribute, NodeNames& longTitles);
     void AddParameter(int parameter, const QvModellerAttribute& attribute);
     void Measure();
 
@@ -58,13 +60,18 @@ class MetadataWriter {
     bool hasAccepted = true;
   };
 
-  const List& Read(const QvArrayOfModellerAttributes& attributes, bool isOfOccurence);
+  const List& Find(const QvArrayOfModellerAttributes& attributes, bool isOfOccurence);
+  void Read(const QvArrayOfModellerAttributes& attributes, bool isOfOccurence, List& list);
   void Write(Target& target, const List& list, const std::vector<const List*>& nearer);
   void Write(Target& target, const Shown& shown);
 
   std::unordered_map<std::wstring, unsigned int> m_titles;  // their numbers
-  std::unordered_map<const QvArrayOfModellerAttributes*, List> m_lists;
-  unsigned long long m_kept = 0;  // the size of the lists
+  // Most lists are asked for once, and live as long as their node is written.
+  std::deque<List> m_lists;
+  std::unordered_set<const QvArrayOfModellerAttributes*> m_asked;
+  std::unordered_map<const QvArrayOfModellerAttributes*, List> m_keptLists;
+  unsigned long long m_kept = 0;  // their size
+  NodeNames m_longTitles;         // that several entries repeat
   QvBudget m_left;                // see kWorkForMetadataEntry
   unsigned int m_entries = 0;
   bool m_hasLeftOut = false;
