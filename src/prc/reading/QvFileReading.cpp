@@ -7,6 +7,7 @@
 #include <unordered_set>
 
 #include "foundation/QvCoarsening.h"
+#include "markup/QvMarkupLinkedItem.h"
 #include "prc/model/QvFileStructure.h"
 #include "prc/model/QvModelFile.h"
 #include "prc/reading/QvDeserialization.h"
@@ -156,7 +157,8 @@ bool QvDeserializationHelper::LinkWaitingOccurences() {
 
 // False when a list has an entry that leads nowhere even now.  Other names stay without their
 // target: then a color, a filter or a link of a view lacks something, and the file is not complete.
-// But a note shows all the same when what it is about is gone.
+// But a note shows all the same when what it is about is gone, and a link that still has its entity
+// needs no occurrence.
 bool QvDeserializationHelper::LinkWaitingReferences(bool& isComplete) {
   std::unordered_set<const QvPRCAllBase*> lostLinks;
   for (const WaitingLink& waiting : m_waitingLinks) {
@@ -172,7 +174,8 @@ bool QvDeserializationHelper::LinkWaitingReferences(bool& isComplete) {
     QvPRCAllBase* const entity = waiting.helper->GetEntityByIdentifier(waiting.id);
     if (!entity) return false;
     waiting.link(*entity);
-    isComplete &= lostLinks.count(entity) == 0;
+    const auto* const link = QvCast<QvMarkupLinkedItem>(entity);
+    isComplete &= lostLinks.count(entity) == 0 || (link && link->Reference());
     return true;
   });
 }

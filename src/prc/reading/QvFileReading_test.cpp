@@ -574,11 +574,18 @@ TEST_F(FileReading, TellsWhenWhatIsNamedNeverComes) {
       {"a link of a view",
        [&](PrcOccurrence& root) {
          PrcLinkedItem& link = root.markups.linkedItems.Add<PrcLinkedItem>();
+         link.target = nothing;
+         root.views.Add<PrcView>().linkedItems = {link};
+       },
+       1},
+      {"its occurrence alone, which the view does without",
+       [&](PrcOccurrence& root) {
+         PrcLinkedItem& link = root.markups.linkedItems.Add<PrcLinkedItem>();
          link.target = root;
          link.occurrence = nothing;
          root.views.Add<PrcView>().linkedItems = {link};
        },
-       1},
+       0},
       {"a link of a note, which shows all the same",
        [&](PrcOccurrence& root) {
          PrcLinkedItem& link = root.markups.linkedItems.Add<PrcLinkedItem>();
