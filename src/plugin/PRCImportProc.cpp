@@ -162,12 +162,17 @@ void StoreStatistics(e3_SCENE& scene, const QvNuvoGlobalHelper& helper) {
 }
 
 // Once for all of them, however many are missing.
-void ReportMissingTexts(const QvNuvoGlobalHelper& helper) {
+void ReportWhatIsMissing(const QvNuvoGlobalHelper& helper) {
   if (helper.names.HasLeftOut() || helper.metadata.HasLeftOut() || helper.markupNodes.hasLeftOut ||
-      helper.markupDrawings.hasLeftOut || yx_HasLeftOut()) {
+      helper.markupDrawings.hasLeftOut || helper.notesSeenAgain.hasLeftOut || yx_HasLeftOut()) {
     qv_io_and_progress.warning(
         nullptr, vrel_gettxt(L"STEP:2557", L"Too much text in PRC file: some names, notes or "
                                            L"metadata are cut or missing\n"));
+  }
+  if (helper.entitiesInViews.hasLeftOut) {
+    qv_io_and_progress.warning(
+        nullptr, vrel_gettxt(L"STEP:2558", L"Too many parts and notes in the views of PRC file: "
+                                           L"some views don't show all of them\n"));
   }
 }
 
@@ -206,7 +211,7 @@ void ImportFile(e3_STREAM* stream, e3_SCENE* scene) {
   const float metres = static_cast<float>(millimetres / 1000);
   scene->SetParam(kParamUnits, e3_Address(&metres), kValueHost);
   StoreStatistics(*scene, helper);
-  ReportMissingTexts(helper);
+  ReportWhatIsMissing(helper);
   if (helper.lacksMemory) throw std::bad_alloc();
 }
 

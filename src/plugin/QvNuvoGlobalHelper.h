@@ -71,6 +71,9 @@ class QvNuvoGlobalHelper {
   // How many nodes there may be for notes and views beside those of the parts.
   QvBudgetOfNotes markupNodes = {kMaxUnfoldedOccurences};
   QvBudgetOfNotes markupDrawings;  // the words and coordinates of all that they draw
+  // Views may share a set of notes: these are built once, and then seen again by each view.
+  QvBudgetOfNotes notesSeenAgain = {kMaxEntitiesInViews};
+  QvBudgetOfNotes entitiesInViews = {kMaxEntitiesInViews};
   QvBudget dashes = {kMaxDashes};
   QvBudget meshSize;  // see MeshSizeFor
 

@@ -19,6 +19,18 @@ static bool stTakeNodes(unsigned int count) {
   return QvNuvoCascadedAttributes::stm_psGlobalHelper->markupNodes.Take(count);
 }
 
+// The same for a set that a view lists, which another view may have paid for.
+static bool stTakeSet(const QvAnnotationSet& set, QvMarkupRoots& roots) {
+  const unsigned int count = set.Entities().GetSize();
+  if (roots.setsInViews.count(&set)) {
+    constexpr unsigned int kCost = 2;  // in what views name
+    return QvNuvoCascadedAttributes::stm_psGlobalHelper->notesSeenAgain.Take(1ULL * kCost * count);
+  }
+  if (!stTakeNodes(count)) return false;
+  roots.setsInViews.insert(&set);
+  return true;
+}
+
 // From the space of a node to that of one above it.  A thousand levels may stand between a note and
 // each view that lists it: nothing once they have cost too much.
 static std::optional<MATRIX3D> stPlaceBelow(e3_NODE& node, const e3_NODE& top) {
@@ -183,7 +195,7 @@ void QvPMITessellationBuilder::BuildAnnotationEntity(QvAnnotationEntity& entity,
   if (attributes.Removed()) return;
   if (hide) attributes.Hide();
   if (const auto* set = QvCast<QvAnnotationSet>(&entity)) {
-    if (!stTakeNodes(set->Entities().GetSize())) return;
+    if (!stTakeSet(*set, roots)) return;
     for (const QvPtr<QvAnnotationEntity>& each : set->Entities()) {
       if (each) BuildAnnotationEntity(*each, attributes, roots, boxes, /*hide=*/false);
     }

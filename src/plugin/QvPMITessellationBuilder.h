@@ -45,6 +45,7 @@ struct QvMarkupRoots {
   /// The annotations of the views, and their notes: the views alone tell whether these show,
   /// whatever else lists them.
   std::unordered_set<const QvStep*> inViews;
+  std::unordered_set<const QvStep*> setsInViews;  // whose notes have their nodes
 };
 
 /// Shows the notes, dimensions and saved views of a model.  It works in two passes.  During the

@@ -2,7 +2,6 @@
 #include <algorithm>
 #include <unordered_map>
 
-#include "foundation/QvBudget.h"
 #include "foundation/QvLimits.h"
 #include "foundation/QvMatrix.h"
 #include "host/scene/MATRIX3D.h"
@@ -63,7 +62,9 @@ class NamedNodes {
 
  public:
   /// To be asked for each entity, at what it costs: false once the views have named too many.
-  bool Take(unsigned int cost = 1) { return m_entities.Take(cost); }
+  bool Take(unsigned int cost = 1) {
+    return QvNuvoCascadedAttributes::stm_psGlobalHelper->entitiesInViews.Take(cost);
+  }
 
   /// Null for none in the occurrence or below it, and for several below.
   e3_NODE* Find(e3_NODE& occurence, const QvStep& entity) {
@@ -130,7 +131,6 @@ class NamedNodes {
   std::unordered_map<e3_NODE*, Nodes> m_nodes;
   std::unordered_map<const QvStep*, Ranges> m_places;
   std::unordered_map<const QvProductOccurence*, const QvPartDefinition*> m_parts;
-  QvBudget m_entities = {kMaxEntitiesInViews};
 };
 
 /// The nodes that a view changes.  At the end all is as it was, so that the next view starts from
