@@ -5,7 +5,6 @@
 void QvEdgeTess::Take(const QvStripe& stripe, bool isAlong, bool isFirst,
                       const QvgSurface* surface) {
   QvTStructArray<QvgVector2d>& places = isFirst ? uvFirst : uvSecond;
-  if (places.GetSize() != 0) return;  // more than two faces may meet here
   (isFirst ? surfaceFirst : surfaceSecond) = surface;
   QvTArray<int> indexes = stripe.GetPoint3dIndex();
   QvTStructArray<QvPoint2dTess> uvs = stripe.Points2d();

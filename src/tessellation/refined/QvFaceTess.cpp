@@ -13,6 +13,8 @@
 #include "geometry/shape/QvgSurface.h"
 #include "tessellation/brep/FaceTessellation.h"
 #include "tessellation/brep/SeedDelaunay.h"
+#include "tessellation/brep/TessProjectPoint.h"
+#include "tessellation/brep/TessellateCurve.h"
 #include "tessellation/data/QvEdgeTessellationMap.h"
 #include "tessellation/refined/QvEdgeTessBuffer.h"
 
@@ -243,7 +245,7 @@ static std::vector<unsigned int> stCollectSegmentVertices(
 }
 
 // Where the outline crosses itself, or runs through a vertex, the mesher has cut its pieces.
-static void stUpdateSharedEdges(const FaceMesh& face) {
+static void stUpdateSharedEdgeTessellations(const FaceMesh& face) {
   QvFaceTess& owner = *GetQvRefinementMeshFaceTessellated();
   const DlMeshState& mesh = face.mesh;
   std::multimap<unsigned int, unsigned int> pieces;  // both ways
@@ -271,8 +273,8 @@ static void stUpdateSharedEdges(const FaceMesh& face) {
 // A plain mesh is what an import would make of the same outline.  It takes part only in what
 // neighbours add.
 void QvFaceTess::Start(bool isPlain, const QvMapPtrToPtr& edges, OutlinePieces& pieces) {
-  const QvScopedValue slots(theTessState.refinement,
-                            {this, &edges, m_record->PoolOfPoints(), stUpdateSharedEdges});
+  const QvScopedValue slots(theTessState.refinement, {this, &edges, m_record->PoolOfPoints(),
+                                                      stUpdateSharedEdgeTessellations});
   Mesh mesh;
   const auto fill = [&] {
     enum_QvStatus status = kStatusSevere;
@@ -303,8 +305,10 @@ enum_QvStatus QvFaceTess::ComputeDelaunayMesh(const QvMapPtrToPtr& edges, Outlin
 // ---- Refining -----------------------------------------------------------------------------------
 
 bool QvFaceTess::Refine(const QvMapPtrToPtr& edges, OutlinePieces& pieces) {
+  // A plain mesh only fails where neighbours add points, or its own outline gets new ones each time.
+  constexpr std::size_t kMostStarts = 20;
   FaceRefinement* const refinement = m_mesh.refinement.get();
-  if (!refinement) return false;
+  if (!refinement || (refinement->HasFailed() && m_failed.size() == kMostStarts)) return false;
   if (refinement->HasFailed()) {
     m_failed.push_back(std::move(m_mesh));
     m_mesh = Mesh();
@@ -353,15 +357,44 @@ void QvFaceTess::UpdateCoedgeTessellations(const QvEdgeTessellationMap& numbers,
       if (!edge) continue;
       const int name = numbers.GetEdgeIndex(key);
       const unsigned int number = used[key]++;
-      if (name >= 0 && number < stripes[name].size()) {
-        const bool isAlong = coEdge->OrientationWithLoop() != QvSense::kOpposite;
-        edge->Take(*stripes[name][number], isAlong, /*isFirst=*/isAlong != isTurned,
-                   m_face->Surface());
-      } else if (name < 0 && number == 0) {
-        TakeSeam(stripes[name], *edge);
-      }
+      // What can't be evaluated costs this edge its places.
+      stSucceeds([&] {
+        if (name >= 0 && number < stripes[name].size()) {
+          const bool isAlong = coEdge->OrientationWithLoop() != QvSense::kOpposite;
+          TakeStripe(*stripes[name][number], isAlong, /*isFirst=*/isAlong != isTurned, *edge);
+        } else if (name < 0 && number == 0) {
+          TakeSeam(stripes[name], *edge);
+        }
+      });
     }
   }
+}
+
+void QvFaceTess::TakeStripe(const QvStripe& stripe, bool isAlong, bool isFirst,
+                            QvEdgeTess& edge) const {
+  QvTStructArray<QvgVector2d>& places = isFirst ? edge.uvFirst : edge.uvSecond;
+  if (places.GetSize() != 0) return;  // more than two faces may meet here
+  const QvgSurface& surface = *m_face->Surface();
+  edge.Take(stripe, isAlong, isFirst, &surface);
+  // An outline passes a seam on a straight way, and its points may have moved within the height.
+  const double tolerance = 1e-6 * m_settings.ChordHeight() + m_body.GetTolerance();
+  for (unsigned int i = 0; i < places.GetSize(); ++i) {
+    if (!std::isfinite(places[i].x)) continue;
+    places[i] = stPlaceOnSurface(surface, places[i]);
+    const QvgVector3d point = PointOf(edge.pointIndices[i]);
+    QvgVector3d there;
+    QvTStructArray<QvgVector2d> found;
+    if ((QvFailed(surface.EvaluatePoint(places[i], there)) || there.Distance(point) > tolerance) &&
+        !QvFailed(TessProjectPoint(surface, point, tolerance, &places[i], /*seamCrossing=*/false,
+                                   found))) {
+      places[i] = found[0];
+    }
+  }
+}
+
+// In the units of the body.
+QvgVector3d QvFaceTess::PointOf(int index) const {
+  return m_record->PoolOfPoints()->Point3d(index) * (1.0 / m_body.GetCurrentScale());
 }
 
 // The outline of a whole ball or ring runs round the domain of its surface, and its stripes name no
@@ -375,17 +408,15 @@ void QvFaceTess::TakeSeam(const std::vector<const QvStripe*>& sides, QvEdgeTess&
         !FindOnCurve(*edge.curve, side->GetRealIndexInPool(middle), to)) {
       continue;
     }
-    edge.Take(*side, /*isAlong=*/from < to,
-              /*isFirst=*/(from < to) == (m_sense != QvSense::kOpposite), m_face->Surface());
+    TakeStripe(*side, /*isAlong=*/from < to,
+               /*isFirst=*/(from < to) == (m_sense != QvSense::kOpposite), edge);
   }
 }
 
 // The parameter of a point of the finished mesh; false when it lies beside the curve.
 bool QvFaceTess::FindOnCurve(const QvgCurve& curve, int index, double& parameter) const {
-  const QvgVector3d point =
-      m_record->PoolOfPoints()->Point3d(index) * (1.0 / m_body.GetCurrentScale());
   QvTStructArray<QvgProjPtOnCrv> feet;
-  if (QvFailed(curve.ProjectPoint(curve.GetInterval(), point, /*closestOnly=*/true,
+  if (QvFailed(curve.ProjectPoint(curve.GetInterval(), PointOf(index), /*closestOnly=*/true,
                                   /*distance=*/nullptr, QvgMath::TolEvalPt(),
                                   /*onExtension=*/false, feet)) ||
       feet.GetSize() == 0 || feet[0].distance > m_settings.ChordHeight()) {

@@ -61,6 +61,8 @@ class QvFaceTess {
   enum_QvStatus Seed(double coarsest);
   enum_QvStatus Fill(bool isPlain, std::unique_ptr<FaceMesh>& face);
   void Start(bool isPlain, const QvMapPtrToPtr& edges, OutlinePieces& pieces);
+  void TakeStripe(const QvStripe& stripe, bool isAlong, bool isFirst, QvEdgeTess& edge) const;
+  QvgVector3d PointOf(int index) const;
   void TakeSeam(const std::vector<const QvStripe*>& sides, QvEdgeTess& edge) const;
   bool FindOnCurve(const QvgCurve& curve, int index, double& parameter) const;
 

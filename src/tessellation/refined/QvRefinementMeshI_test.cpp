@@ -540,8 +540,8 @@ TEST(QvRefinementMeshI, AnEdgeKnowsItsPointsOnBothFaces) {
         QvgVector3d first, second;
         ASSERT_EQ(kStatusOk, edge->surfaceFirst->EvaluatePoint(edge->uvFirst[i], first));
         ASSERT_EQ(kStatusOk, edge->surfaceSecond->EvaluatePoint(edge->uvSecond[i], second));
-        EXPECT_LT(first.Distance(point), 1e-4);
-        EXPECT_LT(second.Distance(point), 1e-4);
+        EXPECT_LT(first.Distance(point), 1e-5);
+        EXPECT_LT(second.Distance(point), 1e-5);
         if (i == 0) continue;
         const int from = edge->pointIndices[i - 1], to = edge->pointIndices[i];
         EXPECT_EQ(edge->surfaceFirst.Value(), (faceAt[{from, to}])) << i;
