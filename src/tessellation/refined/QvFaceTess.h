@@ -26,13 +26,12 @@ class QvFaceTess {
   QvFaceTess(QvBrepData& body, unsigned int face, const QvPtr<QvSolidFaceTessData>& record,
              const QvGraphicParameters& settings, double smallestAngle);
 
-  /// Begins the mesh, and gives the faces beyond the points that this took on the outline.  A face
-  /// whose outline alone fails, or with seeds, keeps a plain mesh, and -1 tells of it.
+  /// Begins the mesh.  The faces beyond get the points that the mesher has put on the outline.  -1
+  /// when this fails: then the face has a plain mesh, as an import would make it, or none.
   enum_QvStatus ComputeDelaunayMesh(const QvMapPtrToPtr& edges, OutlinePieces& pieces);
   /// Adds vertices as far as it goes; false when there was nothing to do.
   bool Refine(const QvMapPtrToPtr& edges, OutlinePieces& pieces);
-  /// A mesh that covers its surface twice somewhere fails, and the next call of Refine begins a
-  /// plain one.
+  /// For a mesh that covers its surface twice somewhere: the next call of Refine begins a plain one.
   void GiveUpFolds();
   /// Puts the triangles into the record.  -1 when there are none, or a place is narrower than its
   /// outline is precise.
