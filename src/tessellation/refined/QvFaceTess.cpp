@@ -305,7 +305,7 @@ enum_QvStatus QvFaceTess::ComputeDelaunayMesh(const QvMapPtrToPtr& edges, Outlin
 // ---- Refining -----------------------------------------------------------------------------------
 
 bool QvFaceTess::Refine(const QvMapPtrToPtr& edges, OutlinePieces& pieces) {
-  // A plain mesh only fails where neighbours add points, or its own outline gets new ones each time.
+  // A plain mesh only fails where neighbours add points, or its outline gets new ones each time.
   constexpr std::size_t kMostStarts = 20;
   FaceRefinement* const refinement = m_mesh.refinement.get();
   if (!refinement || (refinement->HasFailed() && m_failed.size() == kMostStarts)) return false;

@@ -31,7 +31,7 @@ class QvFaceTess {
   enum_QvStatus ComputeDelaunayMesh(const QvMapPtrToPtr& edges, OutlinePieces& pieces);
   /// Adds vertices as far as it goes; false when there was nothing to do.
   bool Refine(const QvMapPtrToPtr& edges, OutlinePieces& pieces);
-  /// For a mesh that covers its surface twice somewhere: the next call of Refine begins a plain one.
+  /// For a mesh that covers its surface twice somewhere: the next Refine begins a plain one.
   void GiveUpFolds();
   /// Puts the triangles into the record.  -1 when there are none, or a place is narrower than its
   /// outline is precise.
