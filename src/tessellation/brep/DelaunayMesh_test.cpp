@@ -419,16 +419,41 @@ TEST(DelaunayMesh, ABadFaceFailsAloneOrStaysEmpty) {
   }
 }
 
-// Where the plane is squeezed so that u and v run alike, as on a cylinder, they come close.
-TEST(DelaunayMesh, KeepsThePointsThatTheNeighbourHas) {
-  PlaneFace face;
-  face.AddLoop({{0, 0}, {1, 0}, {1, 2e-5}, {1, 1}, {0, 1}});
-  face.record.SetInnerPointsAlongU(1000);
-  face.record.SetInnerPointsAlongV(1);
-  ASSERT_EQ(kStatusOk, face.Mesh());
-  QvTArray<int> used;
-  face.record.GetAllVerticesOfTriangles(used);
-  EXPECT_EQ(5u, used.Size());
+// Points that a neighbour lacks, or has alone, would leave a crack.
+TEST(DelaunayMesh, HasThePointsThatTheNeighboursHave) {
+  const struct {
+    const char* what;
+    Loop loop;
+    unsigned short innerU;
+  } cases[] = {
+      // There u and v run alike, as on a cylinder.
+      {"close together in a squeezed plane", {{0, 0}, {1, 0}, {1, 2e-5}, {1, 1}, {0, 1}}, 1000},
+      // Two edges on one arc, each with points of its own: the outline crosses itself.
+      {"a vertex hardly beyond the other side",
+       {{0, 0}, {1, 0.3}, {2, 0.4}, {3, 0.3}, {4, 0}, {2.9, 0.319}, {2, 0.39999}, {1.1, 0.319}},
+       1},
+      {"all but this vertex beyond it",
+       {{0, 0}, {1, -0.3}, {2, -0.4}, {3, -0.3}, {4, 0}, {3.1, -0.28}, {2, -0.39999}, {1.1, -0.32}},
+       1},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    PlaneFace face;
+    face.AddLoop(c.loop);
+    face.record.MaxVertexTol() = 1e-3;
+    face.record.SetChordHeight(0.1);
+    face.record.SetInnerPointsAlongU(c.innerU);
+    face.record.SetInnerPointsAlongV(1);
+    EXPECT_EQ(kStatusOk, face.Mesh());
+    Sum sum;
+    sum.Add(face.record);
+    const int corners = static_cast<int>(c.loop.size());
+    EXPECT_EQ(corners - 2, sum.triangles);
+    EXPECT_EQ(corners, sum.Gaps());  // the rim
+    for (int i = 0; i < corners; ++i) {
+      EXPECT_EQ(1u, sum.edges.count({3 * i, 3 * ((i + 1) % corners)})) << i;
+    }
+  }
 }
 
 // Boundaries that contradict themselves give some part of the face, and no triangle outside it.

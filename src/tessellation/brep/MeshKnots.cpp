@@ -179,7 +179,8 @@ void stUntieOutline(FaceMesh& face) {
 }
 
 bool stFindBetterPlaces(FaceMesh& face) {
-  constexpr std::size_t kMostCrossings = 100;  // beyond that the edges themselves are wrong
+  // Beyond that the edges themselves are wrong.  A vertex on the wrong side makes two.
+  constexpr std::size_t kMostCrossings = 200;
   DlMeshState& mesh = face.mesh;
   if (mesh.crossings.size() > kMostCrossings) return false;
   bool any = false;

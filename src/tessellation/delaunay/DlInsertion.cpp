@@ -154,6 +154,8 @@ void stInsertSubseg(DlMeshState& mesh, DlOrientedTriangle t, bool runsAlong) {
   const DlOrientedSubseg s = mesh.MakeSubseg();
   mesh.SetSubsegOrigin(s, mesh.Destination(t).Vertex());
   mesh.SetSubsegOrigin(s.Reverse(), mesh.Origin(t).Vertex());
+  mesh.SetSegmentEnd(runsAlong ? s : s.Reverse(), mesh.currentSegmentEnd);
+  mesh.SetSegmentEnd(runsAlong ? s.Reverse() : s, mesh.currentSegmentStart);
   mesh.GlueSubseg(t, s);
   mesh.GlueSubseg(mesh.Opposite(t), s.Reverse());
   mesh.SubsegMark(s) = runsAlong ? 2 : 1;
@@ -194,6 +196,8 @@ static void stSplitSubseg(DlMeshState& mesh, DlOrientedSubseg s, unsigned int ve
   mesh.SetSubsegOrigin(end, vertex);
   stInsertSubseg(mesh, newEdge, (s.Side() == 0) == (mark == 2));
   const DlOrientedSubseg piece = mesh.EdgeSubseg(newEdge);
+  mesh.SetSegmentEnd(piece, mesh.SegmentEnd(s));
+  mesh.SetSegmentEnd(piece.Reverse(), mesh.SegmentEnd(end));
   mesh.GlueSubsegs(end, piece);
   if (!beyond.IsNone()) mesh.GlueSubsegs(piece.Reverse(), beyond);
 }

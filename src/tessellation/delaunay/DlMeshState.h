@@ -86,6 +86,7 @@ struct DlTriangle {
 struct DlSubseg {
   DlOrientedSubseg adjoining[2];  // the next piece of the same segment, beyond each side's origin
   unsigned int vertex[2] = {};    // the origins of side 0 and side 1
+  unsigned int end[2] = {};       // the ends of the whole segment, beyond each side's origin
   DlOrientedTriangle triangle[2];
   int mark = 0;
 };
@@ -107,6 +108,7 @@ struct DlSortedVertex {
 /// Two segments that cross.  The first end of each lies outside the other one.
 struct DlCrossing {
   unsigned int ends[2][2];
+  bool isAtEnd;  // they meet in the point of one of these ends, since it is near
 };
 
 /// The triangles of one face, its vertices, and the pieces of boundary that its edges must keep.
@@ -221,6 +223,11 @@ class DlMeshState {
   void SetSubsegOrigin(DlOrientedSubseg s, unsigned int vertex) {
     m_subsegs[s.Subseg()].vertex[s.Side()] = vertex;
   }
+  /// The end of the whole segment, beyond the subsegment's origin.
+  unsigned int SegmentEnd(DlOrientedSubseg s) const { return m_subsegs[s.Subseg()].end[s.Side()]; }
+  void SetSegmentEnd(DlOrientedSubseg s, unsigned int vertex) {
+    m_subsegs[s.Subseg()].end[s.Side()] = vertex;
+  }
   DlOrientedTriangle SubsegTriangle(DlOrientedSubseg s) const {
     return m_subsegs[s.Subseg()].triangle[s.Side()];
   }
@@ -294,7 +301,7 @@ class DlMeshState {
   double vertexTolerance = 0.0;
   /// Segments crossed each other, or leave a vertex in an order that no boundary has.
   bool boundaryTangled = false;
-  /// Those that got a new point there, which the neighbours don't have.
+  /// Those where one of them, or both, got a point that the neighbour does not have.
   std::vector<DlCrossing> crossings;
   unsigned int currentSegmentStart = 0;
   unsigned int currentSegmentEnd = 0;

@@ -304,7 +304,7 @@ class WayOpener {
     const DlVertex* const end =
         stFindEndAt(m_mesh, point, {origin.Vertex(), destination.Vertex(),
                                     m_mesh.currentSegmentStart, m_mesh.currentSegmentEnd});
-    if (!end) NoteCrossing(origin.Vertex(), destination.Vertex(), crossed);
+    NoteCrossing(crossed, end);
     const unsigned int vertex = stAddPoint(m_mesh, uv, point, pool, end);
     if (stInsertVertex(m_mesh, vertex, t, &crossed) != DlInsertion::kInserted) {
       throw QvDelaunayException();
@@ -313,12 +313,19 @@ class WayOpener {
   }
 
   // Segments have the inside on their left: so each has one end outside the other.
-  void NoteCrossing(unsigned int right, unsigned int left, DlOrientedSubseg crossed) {
-    if (std::max(right, left) > m_mesh.lastOfOutline) return;  // a part of one that is noted
+  void NoteCrossing(DlOrientedSubseg crossed, const DlVertex* point) {
+    const unsigned int right = m_mesh.SegmentEnd(crossed.Reverse());
+    const unsigned int left = m_mesh.SegmentEnd(crossed);
+    if (std::max(right, left) > m_mesh.lastOfOutline) return;  // no edge of the face
     const bool runsRight = (m_mesh.SubsegMark(crossed) == 1) == (crossed.Side() == 0);
     unsigned int outside = m_mesh.currentSegmentEnd, inside = m_mesh.currentSegmentStart;
+    const auto isEnd = [&](unsigned int a, unsigned int b) {
+      return point && (m_mesh.Vertex(a).pointIndex == point->pointIndex ||
+                       m_mesh.Vertex(b).pointIndex == point->pointIndex);
+    };
+    if (isEnd(right, left) && isEnd(outside, inside)) return;  // the neighbours have it, too
     if (runsRight) std::swap(outside, inside);
-    m_mesh.crossings.push_back({{{outside, inside}, {right, left}}});
+    m_mesh.crossings.push_back({{{outside, inside}, {right, left}}, point != nullptr});
   }
 
   bool Flip(const Edge& edge, std::vector<unsigned int>& changed) {

@@ -330,7 +330,10 @@ enum_QvStatus QvFaceTess::Output(const OutlinePieces& pieces) {
   if (!m_mesh.face) return kStatusSevere;
   enum_QvStatus status = kStatusSevere;
   if (!stSucceeds([&] { status = stOutputTriangles(*m_mesh.face); })) return kStatusSevere;
-  return m_mesh.face->mesh.crossings.empty() ? status : kStatusSevere;
+  const std::vector<DlCrossing>& crossings = m_mesh.face->mesh.crossings;
+  const bool isWithinTolerance = std::all_of(crossings.begin(), crossings.end(),
+                                             [](const DlCrossing& c) { return c.isAtEnd; });
+  return isWithinTolerance ? status : kStatusSevere;
 }
 
 // ---- What edges learn ---------------------------------------------------------------------------
