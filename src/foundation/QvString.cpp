@@ -41,11 +41,16 @@ bool stIsTrimmed(wchar_t c, const wchar_t* set) {
 
 }  // namespace
 
-QvString::QvString() : m_rep(new QvStringRep) {}
+// All null strings share a record: large models have millions of them.
+QvString::QvString() {
+  static QvStringRep null;  // one reference is its own, so that it stays
+  m_rep = &null;
+  ++null.refs;
+}
 
-QvString::QvString(const wchar_t* text) : QvString() { m_rep->text = stCopyText(text); }
+QvString::QvString(const wchar_t* text) : m_rep(new QvStringRep) { m_rep->text = stCopyText(text); }
 
-QvString::QvString(const char* text) : QvString() { m_rep->text = stWiden(text); }
+QvString::QvString(const char* text) : m_rep(new QvStringRep) { m_rep->text = stWiden(text); }
 
 QvString::QvString(const QvString& other) : m_rep(other.m_rep) { ++m_rep->refs; }
 
