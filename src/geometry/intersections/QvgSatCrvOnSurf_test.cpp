@@ -313,6 +313,13 @@ TEST(QvgSatCrvOnSurf, UnusableTolerancesAreDerived) {
   for (const auto& c : cases) {
     EXPECT_NEAR(c.expected, Draw(cylinder, c.curve, c.given)->GetTolerance(), 1e-9) << c.given;
   }
+
+  // The surface of a thread has several turns, and so has a line on it.
+  QvgParam2d turns(QvgParam1d({0, 1080}, 1, 0), QvgParam1d({-5, 5}, 1, 0));
+  ASSERT_EQ(kStatusOk, turns.ReconstructFromType(kTypeAngleDegParam1d, 0, kTypeParam1d, 0));
+  cylinder->SetParam(turns);
+  const QvPtr<QvgCurve> threeTurns = new QvgLine({0, 1, 0}, {1, 0, 0}, {0, 1080}, 2);
+  EXPECT_NEAR(ofTurn, Draw(cylinder, threeTurns, 0)->GetTolerance(), 1e-9);
 }
 
 TEST(QvgSatCrvOnSurf, WhatIsMissingCostsItselfAlone) {

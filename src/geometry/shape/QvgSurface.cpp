@@ -216,7 +216,14 @@ enum_QvStatus QvgSurface::IsSingularity(const QvgVector2d& uv, const double& tol
 enum_QvStatus QvgSurface::GetAOBox(const QvgDomain& domain, QvgOrientedBox& box) const {
   box.Destroy();
   QvTStructArray<QvgDomain> pieces;
-  QV_RETURN_IF_FAILED(ConvDomainToAnalyticDomain(domain, pieces, /*followSwap=*/true));
+  QvgDomain hull;
+  bool isSplit = false;
+  QV_RETURN_IF_FAILED(m_param.ConvDomainToAnalyticHull(domain, hull, isSplit));
+  if (isSplit) {
+    QV_RETURN_IF_FAILED(ConvDomainToAnalyticDomain(domain, pieces, /*followSwap=*/true));
+  } else {
+    pieces.Add(hull);  // also that of a thread, which has no pieces
+  }
   QvgOrientedBox whole;
   for (const QvgDomain& piece : pieces) {
     QvgOrientedBox part;
