@@ -123,6 +123,7 @@ std::vector<Patch> Patches() {
       {"cylinder", kIsoCylinder, constant, same, {}, 1, 7},
       {"cone above its apex", kIsoCone, half, same, {}, 2, 6},
       {"cone below its apex", kIsoCone, half, same, {}, -2, -6},
+      {"cone that the grid has flattened", kIsoCone, same, constant, {}, 2, 6},
       {"sphere", kIsoSphere, arc(0, 10).first, arc(0, 10).second, tube(0), -20, 50},
       {"torus", kIsoTorus, arc(10, 3).first, arc(10, 3).second, tube(10), 100, 160},
       {"outer part of a spindle", kIsoTorus, arc(2, 5).first, arc(2, 5).second, tube(2), -40, 70},

@@ -67,7 +67,10 @@ enum_QvStatus QvXKSetIsoCone(QvFace& face, const QvXKIsoSides& sides) {
   // Beyond the apex the ruling runs on the other side of the axis.
   const bool passesApex = (toRim - height[rim] * axis).dot(toOther - height[other] * axis) < 0.0;
   const double growth = (passesApex ? -distance[other] : distance[other]) - distance[rim];
-  const double rise = height[other] - height[rim];
-  if (rise == 0.0) return QvReported(kStatusNoSolution);
+  double rise = height[other] - height[rim];
+  if (growth == 0.0 && rise == 0.0) return QvReported(kStatusNoSolution);
+  // The grid may have flattened it, and a cone has to rise.  Nobody sees a millionth of its width.
+  const double least = 1e-6 * std::fabs(growth);
+  if (std::fabs(rise) < least) rise = std::copysign(least, rise);
   return QvXKSetCone(face, placement, radius, std::atan(growth / rise) * 180.0 / QvgMath::Pi());
 }
