@@ -212,6 +212,23 @@ TEST(CompactBodies, MakeTheSidesOfIsoFaces) {
   }
 }
 
+// The points no longer tell to which side such a cone opens.
+TEST(CompactBodies, FlattenedConesLookWhereTheirLoopsTell) {
+  const Patch ring = {"ring", kIsoCone, [](double v) { return v; }, [](double) { return 5.0; }, {},
+                      2,      6};
+  for (const double turn : {90, -90}) {
+    for (const bool alongUFirst : {true, false}) {
+      SCOPED_TRACE(testing::Message() << turn << ", " << alongUFirst);
+      const ReadBody read(StorePatch(ring, 20, 20 + turn, alongUFirst));
+      ASSERT_TRUE(read.isRead && read.body);
+      QvgVector3d normal;
+      ASSERT_EQ(kStatusOk,
+                read.body->GetFace(0)->Surface()->EvaluateNormal({0, 0}, 1e-9, false, normal));
+      EXPECT_NEAR(turn > 0 ? -1 : 1, normal.z, 1e-5);
+    }
+  }
+}
+
 // A strip of iso squares, each of which shares a side that the one before made, among faces with
 // stored loops.
 TEST(CompactBodies, PutFacesBackInOrder) {

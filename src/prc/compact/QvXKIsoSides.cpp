@@ -42,6 +42,25 @@ static double stBend(const QvgCurve& arc) {
   return distance;
 }
 
+// Whether the surface looks along the circle's axis.  Seen from there its loop runs anticlockwise,
+// or tells that it does not.
+static bool stLooksAlongAxis(const QvFace& face, const QvXKIsoSides& sides, int base) {
+  const QvgInterval range = sides.curve[base]->GetInterval();
+  const QvgVector3d centre = sides.placement[base].GetLocation();
+  QvgVector3d from, to;
+  sides.curve[base]->EvaluatePoint(range.Min(), QvgMath::TolEvalPt(), false, from);
+  sides.curve[base]->EvaluatePoint(range.ParameterAt(0.25), QvgMath::TolEvalPt(), false, to);
+  const double turn = ((from - centre) * (to - centre)).dot(sides.placement[base].GetZDirection());
+
+  // The loop turns left at the corner where the circle and the ruling meet.
+  const QvCoEdge& ruling = *sides.coedge[1 - base];
+  const QvgVector3d corner = QvXKLastPoint(*sides.coedge[0]);
+  const double outward = (corner - centre).dot(QvXKLastPoint(ruling) - QvXKFirstPoint(ruling));
+  const bool isReversed = face.Loops()[0]->OrientationWithSurface() != QvSense::kSame;
+  const bool isAgainst = sides.coedge[base]->OrientationWithLoop() != QvSense::kSame;
+  return ((turn > 0.0) == (outward > 0.0)) == ((base == 1) == (isReversed == isAgainst));
+}
+
 enum_QvStatus QvXKSetIsoCone(QvFace& face, const QvXKIsoSides& sides) {
   if (!sides.isCircle[0] && !sides.isCircle[1]) return QvXKSetIsoPlane(face, sides);
   int base = sides.isCircle[0] ? 0 : 1;
@@ -71,6 +90,8 @@ enum_QvStatus QvXKSetIsoCone(QvFace& face, const QvXKIsoSides& sides) {
   if (growth == 0.0 && rise == 0.0) return QvReported(kStatusNoSolution);
   // The grid may have flattened it, and a cone has to rise.  Nobody sees a millionth of its width.
   const double least = 1e-6 * std::fabs(growth);
-  if (std::fabs(rise) < least) rise = std::copysign(least, rise);
+  if (std::fabs(rise) < least) {
+    rise = (growth > 0.0) == stLooksAlongAxis(face, sides, base) ? -least : least;
+  }
   return QvXKSetCone(face, placement, radius, std::atan(growth / rise) * 180.0 / QvgMath::Pi());
 }
