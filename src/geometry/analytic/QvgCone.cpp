@@ -184,8 +184,11 @@ enum_QvStatus QvgCone::AnalyticPointSolve(const QvgDomain& adomain, bool nearest
   }
   constexpr double kNearlyFlat = 0.0001;
   const bool isNearlyFlat = std::fabs(m_semiAngle - QvgMath::Pi_2()) < kNearlyFlat;
-  // The nearest foot may lie beyond the domain, and the other one inside.
-  const bool isBeyond = !onExtension && !isNearlyFlat && adomain.IsValid() &&
+  // The nearest foot may lie beyond the domain, and the other one inside.  When the cone is nearly
+  // flat, a domain with both halves does not tell which one is meant.
+  const double tip = VNullRadius();
+  const bool hasBothHalves = adomain.Min().y < tip && tip < adomain.Max().y;
+  const bool isBeyond = !onExtension && !(isNearlyFlat && hasBothHalves) && adomain.IsValid() &&
                         !adomain.IsPointIn(solutions[0], /*strict=*/false);
   if (!nearestOnly || isBeyond) {
     const double opposite = mapping->AnalyticClampValue(far.x, /*fromPeriodStart=*/true);

@@ -402,3 +402,20 @@ TEST(QvgCone, FindsTheNearerHalfWhenNearlyFlat) {
                                           /*onExtension=*/false, feet));
   EXPECT_EQ(2u, feet.GetSize());
 }
+
+// A point beside such a cone may lie nearer to the other half, which its domain leaves out.
+TEST(QvgCone, StaysInItsDomainWhenNearlyFlat) {
+  const double slope = 1e6;  // from radius 2 at height 0 up to radius 4
+  QvPtr<QvgCone> cone;
+  ASSERT_EQ(kStatusOk, QvgCone::CreateRad(QvgAxis2Placement(), 2, std::atan(slope),
+                                          /*insideOut=*/false, QvOut(cone)));
+  ASSERT_EQ(kStatusOk, cone->Trim({{0, 0}, {QvgMath::Pi2(), 2 / slope}}));
+  for (const double beside : {-1e-4, 1e-4}) {
+    SCOPED_TRACE(beside);
+    QvTStructArray<QvgProjPtOnSurf> feet;
+    ASSERT_EQ(kStatusOk, cone->ProjectPoint({0, 3, beside}, /*nearestOnly=*/true, nullptr, 1e-3,
+                                            /*onExtension=*/false, feet));
+    ASSERT_EQ(1u, feet.GetSize());
+    EXPECT_NEAR(QvgMath::Pi_2(), feet[0].uv.x, 1e-9);
+  }
+}
