@@ -893,6 +893,38 @@ TEST(ClosedFaces, PolesAreOnePoint) {
   }
 }
 
+// A vertex with a tolerance as large as the rim makes some files name a pole beside it, which goes
+// round once more.  The neighbour has no points of that.
+TEST(ClosedFaces, RimsAreNoPoles) {
+  QvPtr<QvgCylinder> cylinder;
+  ASSERT_EQ(kStatusOk, QvgCylinder::CreateRad(QvgAxis2Placement(), 5.0, QvOut(cylinder)));
+  std::size_t triangles = 0;
+  for (const int poleAt : {-1, 0, 1}) {  // -1 for none
+    SCOPED_TRACE(poleAt);
+    const QvPtr<QvBrepData> body = MakePatch(*cylinder, {{0, 0}, {2.0 * kPi, 8}},
+                                             /*hasSeams=*/true, /*hasUVCurves=*/true);
+    const QvPtr<QvLoop> sides = body->GetFace(0)->Loops()[0], loop = new QvLoop(QvSense::kSame);
+    const QvPtr<QvVertex> vertex = sides->CoEdges()[0]->Start();
+    const QvPtr<QvCoEdge> pole = new QvCoEdge;
+    pole->SetEdge(new QvEdge(vertex, vertex, nullptr, {0, 2.0 * kPi}, 0.0));
+    pole->SetOrientationWithLoop(QvSense::kSame);
+    pole->SetOrientationUVWithLoop(QvSense::kSame);
+    const double from = poleAt == 0 ? -2.0 * kPi : 2.0 * kPi;
+    pole->SetCurveUV(EvenSpline({{from, 0, 0}, {from + 0.05, 0, 0}, {from + 2.0 * kPi, 0, 0}},
+                                /*degree=*/1, /*dimension=*/2));
+    for (int i = 0; i < 4; ++i) {
+      if (i == poleAt) loop->AddCoEdge(pole);
+      loop->AddCoEdge(sides->CoEdges()[i]);
+    }
+    body->GetFace(0)->SetLoopAt(0, loop);
+    const MeshedBody mesh(*body, MeshSettings(0.02));
+    EXPECT_EQ(0, mesh.failures);
+    EXPECT_NEAR(80.0 * kPi, mesh.Area(), 0.8 * kPi);
+    if (poleAt < 0) triangles = mesh.triangles.size();
+    EXPECT_EQ(triangles, mesh.triangles.size());
+  }
+}
+
 // A face between two equal arcs has no width, and leaves no wall beside them.
 TEST(ClosedFaces, ThereAndBackHoldsNothing) {
   QvPtr<QvgCylinder> cylinder;

@@ -22,11 +22,35 @@ double ToleranceOrUsual(double tolerance, const QvGraphicParameters& settings) {
   return tolerance > 0.0 ? tolerance : stUsualTolerance(settings);
 }
 
+// The way of a coedge in the parameter plane, where it leads once round the surface.
+static bool stFindTurn(const CoEdgeCutting& how, const QvCoEdge& coEdge, QvgVector2d& way) {
+  QvgVector2d start, end;
+  if (QvFailed(coEdge.EvaluateStartUV(start)) || QvFailed(coEdge.EvaluateEndUV(end))) return false;
+  way = end - start;
+  const auto isTurn = [&](int axis) {
+    const double period = how.domain.Range(axis).Length();
+    return std::fabs(std::fabs(way[axis]) - period) <= 1e-6 * period;
+  };
+  return (how.closedU && isTurn(0)) || (how.closedV && isTurn(1));
+}
+
+// Whether a coedge without a curve in space goes round once more, the same way as the one beside
+// it.  At a pole they would run there and back.
+static bool stRepeatsTurn(const CoEdgeCutting& how, const QvCoEdge& coEdge,
+                          const QvCoEdge* beside) {
+  QvgVector2d way, wayBeside;
+  return !coEdge.Curve3d() && beside && beside->Curve3d() && stFindTurn(how, coEdge, way) &&
+         stFindTurn(how, *beside, wayBeside) && way.Distance(wayBeside) <= 1e-6 * way.length();
+}
+
 QvSArray<QvPtr<QvCoEdge>> CoEdgesToCut(const CoEdgeCutting& how) {
   QvSArray<QvPtr<QvCoEdge>> coEdges;
   for (const QvPtr<QvCoEdge>& coEdge : how.loop.CoEdges()) {
     const QvCoEdge* const previous = coEdge->GetPreviousInLoop();
     const QvCoEdge* const next = coEdge->GetNextInLoop();
+    // Some files name a pole where the surface only gets narrow: its vertex has a tolerance as
+    // large as the round edge there.  The face beyond has the points of that edge alone.
+    if (stRepeatsTurn(how, *coEdge, previous) || stRepeatsTurn(how, *coEdge, next)) continue;
     const bool isOnSeam = previous && next && previous->Edge() == next->Edge();
     if (coEdge->Curve3d() || coEdge->CurveUV() || (isOnSeam && how.seamTreatment) ||
         !coEdge->IsPoint(how.tolerance)) {
