@@ -213,6 +213,19 @@ TEST(ClosedFaces, PinsCloseToo) {
   }
 }
 
+// In metres the points of a thin rim lie less than a millionth apart, and are not one.
+TEST(ClosedFaces, NeedlesStandInAnyUnit) {
+  for (const double mm : {1.0, 1e-3}) {
+    SCOPED_TRACE(mm);
+    const double radius = 0.0025 * mm, height = 3.0 * mm;
+    const QvPtr<QvBrepData> body = MakeTube(0.0, 0.0, radius, height).Make(0);
+    body->TopoContext()->SetCharacteristicValues({1e-5 * mm, 1e-3 * mm, 1e-3 * mm, 1.0});
+    const MeshedBody mesh(*body, MeshSettings(0.02 * mm));
+    EXPECT_EQ(0, mesh.failures);
+    EXPECT_NEAR(1.0, AreaOf(mesh, 0) / (2.0 * kPi * radius * height), 0.01);
+  }
+}
+
 // Zones between level circles, some of which lie on a seam.
 TEST(ClosedFaces, ZonesFillTheirSide) {
   QvPtr<QvgTorus> torus;

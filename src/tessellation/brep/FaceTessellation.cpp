@@ -455,8 +455,9 @@ TessState PrecisionOf(QvBrepData& body, const QvGraphicParameters& settings) {
   // side of a face.  Points are one within the tolerance, or where nobody could tell them apart.
   const double same = std::max(context.GetTolerance(), unseen);
   TessState state(std::min(thickness, same), granularity, body.FromPrc());
-  // In metres a millionth may be a whole step of an edge.
-  state.nearest = std::min(state.nearest, std::max(granularity, unseen));
+  // In metres a millionth may be a whole step of an edge, and a needle's rim would be one point.
+  // Rounding, which must not leave two, stays far below a hundredth of what can be seen.
+  state.nearest = std::min(state.nearest, std::max(granularity, unseen / 100.0));
   return state;
 }
 
