@@ -456,6 +456,36 @@ TEST(DelaunayMesh, HasThePointsThatTheNeighboursHave) {
   }
 }
 
+// Its rim ends a little above the seam, and a little before it, where the rim began.
+TEST(DelaunayMesh, AWallIsNotFoldedWhereItsRimMissesTheSeam) {
+  constexpr int kPieces = 8;
+  constexpr double kTurn = QvgMath::Pi2();
+  QvPtr<QvgCylinder> wall;
+  ASSERT_EQ(kStatusOk, QvgCylinder::CreateRad(QvgAxis2Placement(), 1.0, QvOut(wall)));
+  wall->GetParam()->SetParam(QvgAngleRadParam1d({0.0, kTurn}), QvgParam1d());
+  SharedPoints points;
+  const QvPtr<QvStripe> outline = new QvStripe;
+  const auto add = [&](double u, double v, double off = 0.0) {
+    outline->AddPoint(points.Index(gp_Pnt(std::cos(u), std::sin(u), v)),
+                      QvPoint2dTess(QvgVector2d(u + off, v)));
+  };
+  for (int i = 0; i <= kPieces; ++i) add(i * kTurn / kPieces, 0.0);
+  add(kTurn, 1.0);
+  for (int i = kPieces; i > 0; --i) add(i * kTurn / kPieces, 2.0);
+  add(0.0, 2.0001);
+  add(0.0, 2.0001, -0.001);
+  add(0.0, 1.0);
+  QvSolidFaceTessData record(points.pool);
+  record.OrientationKnown() = true;
+  record.MaxVertexTol() = 1e-3;
+  record.SetChordHeight(0.1);
+  record.AddLoop(OneStripe(outline), true);
+  ASSERT_EQ(kStatusOk, DelaunayMesh(*wall, record));
+  Sum sum;
+  sum.Add(record);
+  EXPECT_EQ(2 * kPieces + 1, sum.Gaps());  // both rims, and from the upper one's end to its start
+}
+
 // Boundaries that contradict themselves give some part of the face, and no triangle outside it.
 TEST(DelaunayMesh, MakesTheBestOfTangledLoops) {
   const struct {

@@ -178,6 +178,16 @@ void stUntieOutline(FaceMesh& face) {
   for (const auto& [vertex, place] : face.betterPlaces) face.mesh.Vertex(vertex).uv = place;
 }
 
+// Where two edges end at two places of one point, the outline leads from one to the other.
+static bool stHasTwoPlaces(const FaceMesh& face, int vertex) {
+  const auto areOnePoint = [&](int a, int b) {
+    return a != b && (a == vertex || b == vertex) && std::min(a, b) > 0 &&
+           face.mesh.Vertex(a).pointIndex == face.mesh.Vertex(b).pointIndex;
+  };
+  const QvTArray<int>& numbers = face.loopVertexNumbers;
+  return std::adjacent_find(numbers.begin(), numbers.end(), areOnePoint) != numbers.end();
+}
+
 bool stFindBetterPlaces(FaceMesh& face) {
   // Beyond that the edges themselves are wrong.  A vertex on the wrong side makes two.
   constexpr std::size_t kMostCrossings = 200;
@@ -196,6 +206,8 @@ bool stFindBetterPlaces(FaceMesh& face) {
     if (DistanceOf(mesh, other.from, piece) < DistanceOf(mesh, piece.from, other)) {
       std::swap(piece, other);
     }
+    // It would leave its other place outside, and the mesh folded between them.
+    if (stHasTwoPlaces(face, piece.from)) continue;
     if (MoveBack(mesh, piece.from, other, piece.end, kChordHeights * face.record.ChordHeight())) {
       face.betterPlaces[piece.from] = mesh.Point(piece.from);
       any = true;
