@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include "geometry/analytic/QvgLine.h"
+#include "geometry/analytic/QvgSphere.h"
+#include "geometry/analytic/QvgSurfOfRevolution.h"
 #include "geometry/blends/QvgOffsetSurface.h"
 #include "geometry/nurbs/QvgBSplineSurface.h"
 
@@ -25,4 +28,32 @@ TEST(TessProjectPoint, FindsTheNearestPlaceOnTheBorder) {
                                         /*seamCrossing=*/true, places));
   EXPECT_EQ(0.0, places[0].x);
   EXPECT_NEAR(45.5 / 101, places[0].y, 1e-6);
+}
+
+TEST(LeavePole, ASmallRoundingHasNone) {
+  constexpr double kTolerance = 0.011, kPi = QvgMath::Pi();
+  QvPtr<QvgSurfOfRevolution> rounding;
+  ASSERT_EQ(kStatusOk,
+            QvgSurfOfRevolution::CreateRad(QvgLine::Create({0.01, 0, 0}, {0, 0, 1}, {0, 5}, 3),
+                                           {0, 0, 0}, {0, 0, 1}, 1e-9, QvOut(rounding)));
+  QvPtr<QvgSphere> ball;
+  ASSERT_EQ(kStatusOk, QvgSphere::CreateRad(QvgAxis2Placement(), 5.0, QvOut(ball)));
+  const struct {
+    const char* what;
+    const QvgSurface* surface;
+    QvgVector2d end, neighbour;
+    double u;  // that the end gets
+  } cases[] = {{"round a tiny edge", rounding, {0, 1}, {0.4, 1}, 0.0},
+               {"down from a pole", ball, {0, kPi / 2}, {0.4, 1.5}, 0.4},
+               {"from beside the pole", ball, {0, kPi / 2 - 1e-5}, {0.4, 1.5}, 0.4}};
+  for (const auto& c : cases) {
+    QvTStructArray<QvTessellatedPoint> points;
+    for (const QvgVector2d& uv : {c.end, c.neighbour}) {
+      QvgVector3d point;
+      ASSERT_EQ(kStatusOk, c.surface->EvaluatePoint(uv, point));
+      points.Add(QvTessellatedPoint(0.0, uv, point));
+    }
+    stLeavePole(*c.surface, kTolerance, 0, 1, points);
+    EXPECT_EQ(c.u, points[0].Point2d().x) << c.what;
+  }
 }
