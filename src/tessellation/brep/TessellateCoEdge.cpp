@@ -105,14 +105,17 @@ static bool stFindTurnAxis(const QvgSurface* surface, TurnAxis& axis) {
 }
 
 TurnAxes GetTurnAxes(const QvCoEdge& coEdge) {
+  // Two faces meet at most edges.  Each of thousands may ask, and is not to go through all of them.
+  constexpr int kMostSides = 100;
   TurnAxes axes;
   const QvCoEdge* side = &coEdge;
+  int sides = 0;
   do {
     const QvLoop* const loop = side->GetOwningLoop();
     TurnAxis axis;
     if (stFindTurnAxis(loop ? loop->Surface() : nullptr, axis)) axes.push_back(axis);
     side = side->GetNeigh();
-  } while (side && side != &coEdge);
+  } while (side && side != &coEdge && ++sides < kMostSides);
   return axes;
 }
 
