@@ -78,6 +78,21 @@ static void stFindSenses(const QvTArray<QvLoop*>& loops, unsigned int outerLoop,
   }
 }
 
+// The index of the loop with the largest area.  A face may have thousands, and each area is only
+// asked for once.
+template <class AreaOf>
+static unsigned int stFindLargest(unsigned int loops, AreaOf areaOf) {
+  unsigned int largest = 0;
+  double largestArea = areaOf(0);
+  for (unsigned int i = 1; i < loops; ++i) {
+    const double area = areaOf(i);
+    if (!(area > largestArea)) continue;
+    largest = i;
+    largestArea = area;
+  }
+  return largest;
+}
+
 // The index in the record of the loop that the face knows as its outer one, or of the one that is
 // found to be it; the face learns that.
 static enum_QvStatus stFindOuterLoop(const QvTArray<QvLoop*>& loops, const QvgDomain& part,
@@ -94,11 +109,7 @@ static enum_QvStatus stFindOuterLoop(const QvTArray<QvLoop*>& loops, const QvgDo
     const auto areaOf = [&](unsigned int i) {
       return std::fabs(stTwiceArea(*loops[i], record.Loops()[i], part, periods));
     };
-    unsigned int largest = 0;
-    for (unsigned int i = 1; i < loops.GetSize(); ++i) {
-      if (areaOf(i) > areaOf(largest)) largest = i;
-    }
-    record.SetIndexOuterLoop(static_cast<int>(largest));
+    record.SetIndexOuterLoop(static_cast<int>(stFindLargest(loops.GetSize(), areaOf)));
   }
   int index = 0;
   while (face.Loops()[index] != loops[record.IndexOuterLoop()]) ++index;
@@ -131,29 +142,31 @@ static QvgVector2d stWayIntoOutline(const QvgParam2d& turns, const QvArrayOfStri
 
 // The surface of a thread has several turns, and without UV curves each loop was found in any of
 // them.
-static void stMoveHolesIntoOutline(const QvgSurface& surface, QvSolidFaceTessData& record) {
+static enum_QvStatus stMoveHolesIntoOutline(const QvgSurface& surface,
+                                            QvSolidFaceTessData& record) {
   const QvgParam2d& turns = *surface.GetParam();
   const QvgDomain whole = surface.GetDomain();
   const QvSArray<QvArrayOfStripes>& loops = record.Loops();
   const bool isThread = !(turns.InNearestTurn(whole.Min(), whole.Max()) == whole.Min());
-  if (!isThread || loops.GetSize() < 2) return;
-  const auto areaOf = [](const QvArrayOfStripes& loop) {
+  if (!isThread || loops.GetSize() < 2) return kStatusOk;
+  const auto areaOf = [&](unsigned int i) {
     QvSense sense = QvSense::kUnknown;
     double twiceArea = 0.0;
-    GetSenseOfStripes(loop, sense, &twiceArea);
+    GetSenseOfStripes(loops[i], sense, &twiceArea);
     return std::fabs(twiceArea);
   };
-  const QvArrayOfStripes* outline = &loops[0];
-  for (const QvArrayOfStripes& loop : loops) {
-    if (areaOf(loop) > areaOf(*outline)) outline = &loop;
-  }
+  const QvArrayOfStripes& outline = loops[stFindLargest(loops.GetSize(), areaOf)];
+  // Each hole looks through the whole outline, four points of it in a step.
+  const unsigned int stepsForHole = outline.GetNumberOfPoints() / 4;
   for (const QvArrayOfStripes& hole : loops) {
-    if (&hole == outline) continue;
-    const QvgVector2d way = stWayIntoOutline(turns, *outline, hole.Stripes()[0]->Points2d()[0]);
+    if (&hole == &outline) continue;
+    if (!theSearchEffort.Spend(stepsForHole)) return QvReported(kStatusSevere);
+    const QvgVector2d way = stWayIntoOutline(turns, outline, hole.Stripes()[0]->Points2d()[0]);
     for (const QvPtr<QvStripe>& stripe : hole.Stripes()) {
       for (QvPoint2dTess& uv : stripe->Points2d()) uv = QvPoint2dTess(way + uv);
     }
   }
+  return kStatusOk;
 }
 
 // Tells when the loops of one face have more points than the import has left.
@@ -193,7 +206,7 @@ static enum_QvStatus stTessellateLoopsNoGapsNoSense(QvFace& face, const QvTopoCo
     record.AddLoop(stripes, loop->OrientationWithSurface() == QvSense::kSame);
     loops.Add(loop.Value());
   }
-  if (!face.HaveUVCurves()) stMoveHolesIntoOutline(surface, record);
+  if (!face.HaveUVCurves()) QV_RETURN_IF_FAILED(stMoveHolesIntoOutline(surface, record));
   const QvgVector2d whole = surface.GetDomain().Diagonal();
   const QvgVector2d periods(closedU ? whole.x : 0.0, closedV ? whole.y : 0.0);
   QV_RETURN_IF_FAILED(stFindOuterLoop(loops, part, periods, face, record));
