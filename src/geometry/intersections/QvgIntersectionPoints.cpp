@@ -142,6 +142,9 @@ void QvgIntersectionCurve::FindGap() const {
 
 enum_QvStatus QvgIntersectionCurve::SolveOnSegment(int segment, double s, double tol,
                                                    QvgThreeSurfacePoint& found) const {
+  // No search succeeds then.  The surfaces may follow further curves of this sort, which are not to
+  // be asked first.
+  if (theSearchEffort.left == 0) return kStatusSevere;
   const QvgChartPoint &from = m_chart[segment], &to = m_chart[segment + 1];
   const double ratio = (s - from.parameter) / (to.parameter - from.parameter);
   const QvgVector3d chord = Chord(segment);
