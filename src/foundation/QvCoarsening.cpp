@@ -20,9 +20,11 @@ QvCoarsening::Amounts QvCoarsening::Left() {
           static_cast<double>(theEvaluations.left)};
 }
 
-void QvCoarsening::Announce(const QvgCountedObjectWithType* shape) {
-  if (m_budgets[0] == 0) return;
+bool QvCoarsening::Announce(const QvgCountedObjectWithType* shape) {
+  if (m_announced >= m_budgets[0]) return false;
+  ++m_announced;
   for (Work& work : m_work[QvCutting::KindOf(shape)]) ++work.toCome;
+  return true;
 }
 
 void QvCoarsening::Begin(EStep step, unsigned int kind) {

@@ -35,7 +35,8 @@ class QvCoarsening {
   /// What the present import may still spend.
   static Amounts Left();
 
-  void Announce(const QvgCountedObjectWithType* shape);
+  /// False when it makes no difference: there are no budgets, or not even a point for each shape.
+  bool Announce(const QvgCountedObjectWithType* shape);
   /// Never falls: what comes last would look finer than the rest.
   double Factor() const { return m_factor; }
 
@@ -56,6 +57,7 @@ class QvCoarsening {
   void Coarsen(double fineness);
 
   Amounts m_budgets;
+  double m_announced = 0;
   double m_factor = 1;
   std::map<unsigned int, std::array<Work, kStepCount>> m_work;  // by kind
 };

@@ -314,6 +314,7 @@ class BodyTessellation {
       const QvHalfOfBudget points(theTessellatedPoints);  // for loops without end
       if (!QvFailed(Guarded([&] { return CutBoundary(i); }))) return;
       ForgetEdges(*m_faces[i]);
+      theTessellatedPoints.Spend(1);  // it may fail again for each of a thousand items
       ++failures;
     });
     m_out.PoolOfPoints()->SetStartIndexNonWire(m_out.PoolOfPoints()->Coord().GetSize());

@@ -84,6 +84,11 @@ static void stKeepBoxOfMesh(QvBrepModel& item, bool isForSettings, QvGraphicPara
 // What `given` gets is in the model's units, as who receives it expects.
 static enum_QvStatus stTessellateBody(QvBrepModel& item, QvGraphicParameters& given) {
   if (!item.BrepData() || !item.BrepData()->TopoContext()) return kStatusNullPointer;
+  // None of its faces would have a point, and thousands of items may show this body.
+  if (theTessellatedPoints.left == 0 || theEvaluations.left == 0) {
+    stReportFailures(/*failures=*/1, /*faces=*/1, given);
+    return QvReported(kStatusSevere);
+  }
   QvBrepData& body = *item.BrepData();
   const bool hasOwnBox = given.BoxMustBeCalculated();
   QV_RETURN_IF_FAILED(stFindChordHeight(item, given));

@@ -54,7 +54,7 @@ static QvSArray<QvPtr<QvTopoContext>> stContextsOf(const QvRepresentationItem& i
   return contexts;
 }
 
-// Each face and curve that is going to be cut.
+// Each face and curve that is going to be cut.  Thousands of items may show one body.
 static void stAnnounceShapes(const QvRepresentationItem& item) {
   if (const auto* const set = QvCast<QvSet>(&item)) {
     for (const auto& member : set->RepresentationItems()) stAnnounceShapes(*member);
@@ -65,7 +65,9 @@ static void stAnnounceShapes(const QvRepresentationItem& item) {
   if (!model || !model->BrepData()) return;
   for (const QvPtr<QvConnex>& connex : model->BrepData()->Connexes()) {
     for (const QvPtr<QvShell>& shell : connex->Shells()) {
-      for (const QvPtr<QvFace>& face : shell->Faces()) theCoarsening.Announce(face->Surface());
+      for (const QvPtr<QvFace>& face : shell->Faces()) {
+        if (!theCoarsening.Announce(face->Surface())) return;
+      }
     }
   }
 }
