@@ -195,7 +195,9 @@ enum_QvStatus QvgSurface::IsSingularity(const QvgVector2d& uv, const double& tol
                                         bool& singular) const {
   singular = false;
   const QvgVector2d auv = ConvParamToAnalyticParam(uv, /*analyticOrder=*/true);
-  if (!QvFailed(AnalyticIsSingularity(auv, tol, direction, singular))) {
+  // A kind measures in its simple frame, where a part in metres may have its millimetres.
+  const double analyticTol = tol * GetTransform().GetCanonicalLengthFactor();
+  if (!QvFailed(AnalyticIsSingularity(auv, analyticTol, direction, singular))) {
     if (singular && IsSwapUV()) direction = !direction;
     return kStatusOk;
   }

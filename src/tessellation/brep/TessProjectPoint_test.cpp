@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "geometry/analytic/QvgCone.h"
 #include "geometry/analytic/QvgLine.h"
 #include "geometry/analytic/QvgSphere.h"
 #include "geometry/analytic/QvgSurfOfRevolution.h"
@@ -38,12 +39,18 @@ TEST(LeavePole, ASmallRoundingHasNone) {
                                            {0, 0, 0}, {0, 0, 1}, 1e-9, QvOut(rounding)));
   QvPtr<QvgSphere> ball;
   ASSERT_EQ(kStatusOk, QvgSphere::CreateRad(QvgAxis2Placement(), 5.0, QvOut(ball)));
+  QvPtr<QvgCone> coneInMetres;
+  ASSERT_EQ(kStatusOk, QvgCone::CreateRad(QvgAxis2Placement(), 0.005, -kPi / 4,
+                                          /*insideOut=*/false, QvOut(coneInMetres)));
+  const QvgVector3d toMillimetres(1000, 1000, 1000);
+  coneInMetres->SetTransform(QvgTransform(QvgAxis2Placement(), &toMillimetres));
   const struct {
     const char* what;
     const QvgSurface* surface;
     QvgVector2d end, neighbour;
     double u;  // that the end gets
   } cases[] = {{"round a tiny edge", rounding, {0, 1}, {0.4, 1}, 0.0},
+               {"round a small rim, in metres", coneInMetres, {0, 0.0049}, {0.4, 0.0049}, 0.0},
                {"down from a pole", ball, {0, kPi / 2}, {0.4, 1.5}, 0.4},
                {"from beside the pole", ball, {0, kPi / 2 - 1e-5}, {0.4, 1.5}, 0.4}};
   for (const auto& c : cases) {
