@@ -212,19 +212,21 @@ TEST(CompactBodies, MakeTheSidesOfIsoFaces) {
   }
 }
 
-// The points no longer tell to which side such a cone opens.
+// The points no longer tell to which side such a cone opens: rounding may have turned it over.
 TEST(CompactBodies, FlattenedConesLookWhereTheirLoopsTell) {
-  const Patch ring = {"ring", kIsoCone, [](double v) { return v; }, [](double) { return 5.0; }, {},
-                      2,      6};
-  for (const double turn : {90, -90}) {
-    for (const bool alongUFirst : {true, false}) {
-      SCOPED_TRACE(testing::Message() << turn << ", " << alongUFirst);
-      const ReadBody read(StorePatch(ring, 20, 20 + turn, alongUFirst));
-      ASSERT_TRUE(read.isRead && read.body);
-      QvgVector3d normal;
-      ASSERT_EQ(kStatusOk,
-                read.body->GetFace(0)->Surface()->EvaluateNormal({0, 0}, 1e-9, false, normal));
-      EXPECT_NEAR(turn > 0 ? -1 : 1, normal.z, 1e-5);
+  for (const double slope : {0.0, 1e-4, -1e-4}) {
+    const Patch ring = {"ring", kIsoCone, [](double v) { return v; },
+                        [=](double v) { return 5.0 + slope * v; }, {}, 2, 6};
+    for (const double turn : {90, -90}) {
+      for (const bool alongUFirst : {true, false}) {
+        SCOPED_TRACE(testing::Message() << slope << ", " << turn << ", " << alongUFirst);
+        const ReadBody read(StorePatch(ring, 20, 20 + turn, alongUFirst));
+        ASSERT_TRUE(read.isRead && read.body);
+        QvgVector3d normal;
+        ASSERT_EQ(kStatusOk,
+                  read.body->GetFace(0)->Surface()->EvaluateNormal({0, 0}, 1e-9, false, normal));
+        EXPECT_NEAR(turn > 0 ? -1 : 1, normal.z, 1e-5);
+      }
     }
   }
 }

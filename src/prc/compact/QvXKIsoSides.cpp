@@ -88,10 +88,14 @@ enum_QvStatus QvXKSetIsoCone(QvFace& face, const QvXKIsoSides& sides) {
   const double growth = (passesApex ? -distance[other] : distance[other]) - distance[rim];
   double rise = height[other] - height[rim];
   if (growth == 0.0 && rise == 0.0) return QvReported(kStatusNoSolution);
-  // The grid may have flattened it, and a cone has to rise.  Nobody sees a millionth of its width.
-  const double least = 1e-6 * std::fabs(growth);
-  if (std::fabs(rise) < least) {
-    rise = (growth > 0.0) == stLooksAlongAxis(face, sides, base) ? -least : least;
+  // A side as long as the tolerance is a hundred steps of the grid: one that rises by less may have
+  // come to fall.  The loop then tells to which side the cone opens, and the points how far; it has
+  // to rise, and nobody sees a millionth of its width.
+  constexpr double kSteepestRounding = 0.01, kLeast = 1e-6;
+  const double width = std::fabs(growth);
+  if (std::fabs(rise) < kSteepestRounding * width) {
+    const bool falls = (growth > 0.0) == stLooksAlongAxis(face, sides, base);
+    rise = std::copysign(std::fmax(std::fabs(rise), kLeast * width), falls ? -1.0 : 1.0);
   }
   return QvXKSetCone(face, placement, radius, std::atan(growth / rise) * 180.0 / QvgMath::Pi());
 }
