@@ -105,4 +105,7 @@ TEST(RandomPart, OpensWholeInForeignWords) {
   ExpectWhole({
       {"fillets and their neighbours, which touch but for a gap", 90000698},
   }, kWords | RandomPart::kRareKinds);
+  ExpectWhole({
+      {"a washer whose top is an offset of a nearly flat cone", 920002273},
+  }, kWords | RandomPart::kRareKinds | RandomPart::kFine);
 }

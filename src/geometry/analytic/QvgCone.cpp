@@ -216,32 +216,38 @@ enum_QvStatus QvgCone::AnalyticPointSolve(const QvgDomain& adomain, bool nearest
   return kStatusOk;
 }
 
-// The other half of a nearly flat cone passes close by each point, too.  A start beside the tip, or
-// half a turn away, does not tell which of the two feet is meant: the nearer one is.
+// The other half of a nearly flat cone passes close by each point, too.  To one far away, as on an
+// offset, both are as near: the search stays on the half of its start, however far it turns about
+// the axis.  Only a point that lies on the other half leads there.  At the tip a start has no half.
 enum_QvStatus QvgCone::AnalyticLocalPointSolve(const QvgVector3d& apoint, const QvgVector2d& astart,
                                                const QvgDomain& adomain, double halfTol, double tol,
                                                bool onExtension, bool& found, QvgVector2d& result,
                                                bool seamCrossing) const {
   QV_RETURN_IF_FAILED(QvgSurface::AnalyticLocalPointSolve(
       apoint, astart, adomain, halfTol, tol, onExtension, found, result, seamCrossing));
-  constexpr double kFlattest = 0.01;
+  constexpr double kFlattest = 0.01, kFarNearer = 0.1;
   if (!found || std::fabs(Slope()) * kFlattest < 1.0) return kStatusOk;
-  QvTStructArray<QvgVector2d> nearest;
-  QV_RETURN_IF_FAILED(AnalyticPointSolve(adomain, /*nearestOnly=*/true, apoint, halfTol, tol,
-                                         onExtension, nearest, nullptr, nullptr));
-  if (nearest.GetSize() == 0) return kStatusOk;
+  QvTStructArray<QvgVector2d> feet;
+  QV_RETURN_IF_FAILED(AnalyticPointSolve(adomain, /*nearestOnly=*/false, apoint, halfTol, tol,
+                                         onExtension, feet, nullptr, nullptr));
   const auto isBehindTip = [&](const QvgVector2d& auv) { return m_radius + auv.y * Slope() < 0.0; };
-  const auto distanceInDomain = [&](const QvgVector2d& auv) {
+  double distances[2] = {HUGE_VAL, HUGE_VAL};  // in the domain, of the foot on each half
+  for (const QvgVector2d& auv : feet) {
     const bool isFree = onExtension || !adomain.IsValid();
-    return apoint.Distance(PointAt(auv.x, isFree ? auv.y : adomain.Range(1).ClosestPoint(auv.y)));
-  };
-  const bool half = isBehindTip(nearest[0]);
-  if (isBehindTip(result) == half || distanceInDomain(result) <= distanceInDomain(nearest[0])) {
-    return kStatusOk;
+    const double v = isFree ? auv.y : adomain.Range(1).ClosestPoint(auv.y);
+    double& distance = distances[isBehindTip(auv)];
+    distance = std::fmin(distance, apoint.Distance(PointAt(auv.x, v)));
   }
-  result = nearest[0];
-  for (const QvgVector2d& auv : nearest) {  // at the seam it has two places
-    if (isBehindTip(auv) == half && auv.Distance(astart) < result.Distance(astart)) result = auv;
+  bool isAlongU = false, isAtTip = false;
+  QV_RETURN_IF_FAILED(AnalyticIsSingularity(astart, tol, isAlongU, isAtTip));
+  bool half = isBehindTip(isAtTip ? result : astart);
+  if (distances[!half] < kFarNearer * distances[half]) half = !half;
+  if (isBehindTip(result) == half) return kStatusOk;
+  double nearest = HUGE_VAL;
+  for (const QvgVector2d& auv : feet) {  // at the seam it has two places
+    if (isBehindTip(auv) != half || !(auv.Distance(astart) < nearest)) continue;
+    nearest = auv.Distance(astart);
+    result = auv;
   }
   return kStatusOk;
 }

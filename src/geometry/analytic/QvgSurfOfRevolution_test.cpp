@@ -380,22 +380,34 @@ TEST(QvgTorus, ListsBothEndsOfBothSeams) {
 
 // The other half of a nearly flat cone is no answer, wherever the search begins.  Who asks for all
 // feet gets both.
-TEST(QvgCone, FindsTheNearerHalfWhenNearlyFlat) {
+TEST(QvgCone, KeepsToOneHalfWhenNearlyFlat) {
   QvPtr<QvgCone> cone;
   ASSERT_EQ(kStatusOk, QvgCone::CreateRad(QvgAxis2Placement(), 5, std::atan(1000),
                                           /*insideOut=*/false, QvOut(cone)));
   const QvgVector2d place(1, -0.002);
-  QvgVector3d point;
+  QvgVector3d point, normal;
   ASSERT_EQ(kStatusOk, cone->EvaluatePoint(place, point));
-  for (double u = 0; u < 6; u += 0.25) {
-    SCOPED_TRACE(u);
-    bool found = false;
-    QvgProjPtOnSurf foot;
-    ASSERT_EQ(kStatusOk, cone->ProjectPointWithGuess(cone->GetDomain(), point, {u, -0.005}, 1e-6,
-                                                     /*withinTolOnly=*/false, /*onExtension=*/false,
-                                                     found, foot, /*seamCrossing=*/true));
-    EXPECT_TRUE(found);
-    EXPECT_LT(foot.uv.Distance(place), 1e-9);
+  ASSERT_EQ(kStatusOk, cone->EvaluateNormal(place, 1e-9, /*onExtension=*/false, normal));
+  const struct {
+    const char* what;
+    double away, startV;
+  } cases[] = {{"on the cone, from the tip", 0, -0.005},
+               {"on the cone, from the other half", 0, -0.008},
+               {"above it", 0.05, -0.001},
+               {"below it", -0.05, -0.001},
+               {"where the other half is nearer", -0.004, -0.001}};
+  for (const auto& c : cases) {
+    for (double u = 0; u < 6; u += 0.25) {
+      SCOPED_TRACE(testing::Message() << c.what << ", " << u);
+      bool found = false;
+      QvgProjPtOnSurf foot;
+      ASSERT_EQ(kStatusOk, cone->ProjectPointWithGuess(cone->GetDomain(), point + c.away * normal,
+                                                       {u, c.startV}, 1e-6, /*withinTolOnly=*/false,
+                                                       /*onExtension=*/false, found, foot,
+                                                       /*seamCrossing=*/true));
+      EXPECT_TRUE(found);
+      EXPECT_LT(foot.uv.Distance(place), 1e-9);
+    }
   }
   QvTStructArray<QvgProjPtOnSurf> feet;
   ASSERT_EQ(kStatusOk, cone->ProjectPoint(point, /*nearestOnly=*/false, nullptr, 1e-6,
