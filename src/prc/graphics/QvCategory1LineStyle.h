@@ -82,6 +82,12 @@ class QvCategory1LineStyle
   bool EqualData(const QvCategory1LineStyle& other) const;
   std::size_t DataHash() const;
 
+  /// Name and identifiers count, too.
+  bool operator==(const QvCategory1LineStyle& other) const {
+    return QvPRCBase::operator==(other) && EqualData(other);
+  }
+  bool operator!=(const QvCategory1LineStyle& other) const { return !(*this == other); }
+
   /// See QvPRCAllBase.  The indexes are then those of the file structure, and the reader of its
   /// globals turns them into the session's.
   int Deserialize2(QvDeserialization* reader) override;

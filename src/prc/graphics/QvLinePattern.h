@@ -22,6 +22,12 @@ class QvLinePattern
   bool EqualData(const QvLinePattern& other) const;
   std::size_t DataHash() const;
 
+  /// Name and identifiers count, too.
+  bool operator==(const QvLinePattern& other) const {
+    return QvPRCBase::operator==(other) && EqualData(other);
+  }
+  bool operator!=(const QvLinePattern& other) const { return !(*this == other); }
+
   int Deserialize2(QvDeserialization* reader) override;  // see QvPRCAllBase
 
  private:

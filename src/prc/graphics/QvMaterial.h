@@ -32,6 +32,12 @@ class QvMaterial : public QvKind<QvMaterial, QvPRCBase, kTypeMaterial> {
   virtual std::size_t DataHash() const = 0;
   virtual QvMaterial* Clone() const = 0;
 
+  /// Name and identifiers count, too.
+  bool operator==(const QvMaterial& other) const {
+    return QvPRCBase::operator==(other) && EqualData(other);
+  }
+  bool operator!=(const QvMaterial& other) const { return !(*this == other); }
+
  private:
   /// Where the colours are: here, or in the material beneath a texture; null for nowhere.
   virtual const QvMaterialGeneric* Colors() const = 0;

@@ -9,6 +9,8 @@
 #include "prc/graphics/QvCategory1LineStyle.h"
 #include "prc/graphics/QvLinePattern.h"
 #include "prc/graphics/QvMaterialGeneric.h"
+#include "prc/graphics/QvTextureApplication.h"
+#include "prc/graphics/QvTextureDefinition.h"
 
 namespace {
 
@@ -53,6 +55,34 @@ TEST(QvSessionTable, AnswersAsAScanOfAllEntriesDoes) {
     style->SetTransparency(random() % 5);
     return style;
   });
+}
+
+// Whether one that holds the same is equal until it has a name, and one that holds something else
+// never is.
+template <class T>
+void ExpectComparesAll(const T& one, const T& other) {
+  const QvPtr<T> same = Clone(one);
+  EXPECT_TRUE(one == *same);
+  same->SetNameVal(L"named");
+  EXPECT_TRUE(one != *same && one.EqualData(*same));
+  EXPECT_TRUE(one != other);
+}
+
+TEST(QvSessionTable, EntriesAreEqualInNameAndContent) {
+  QvCategory1LineStyle wide;
+  wide.SetLineWidth(2);
+  ExpectComparesAll(QvCategory1LineStyle(), wide);
+  ExpectComparesAll(QvLinePattern(Dotted()), QvLinePattern(Dotted(), /*phase=*/0.5f));
+  ExpectComparesAll<QvMaterial>(QvMaterialGeneric(), QvTextureApplication());
+  QvTextureApplication next;
+  next.SetNextTextureIndex(1);
+  ExpectComparesAll<QvMaterial>(QvTextureApplication(), next);
+  QvTextureContent bent;
+  bent.dimension = 3;
+  ExpectComparesAll(QvTextureDefinition(), QvTextureDefinition(bent));
+  const QvSerializationUUID first(1, 0, 0, 0), second(2, 0, 0, 0);
+  EXPECT_TRUE(QvPRCBaseWithFileStructure(first, {}) == QvPRCBaseWithFileStructure(first, {}));
+  EXPECT_TRUE(QvPRCBaseWithFileStructure(first, {}) != QvPRCBaseWithFileStructure(second, {}));
 }
 
 TEST(QvSessionTable, KeepsTheFirstNameOfEachFileStructure) {

@@ -108,6 +108,12 @@ class QvTextureDefinition : public QvKind<QvTextureDefinition, QvPRCBase, kTypeT
   bool EqualData(const QvTextureDefinition& other) const;
   std::size_t DataHash() const;
 
+  /// Name and identifiers count, too.
+  bool operator==(const QvTextureDefinition& other) const {
+    return QvPRCBase::operator==(other) && EqualData(other);
+  }
+  bool operator!=(const QvTextureDefinition& other) const { return !(*this == other); }
+
   int Deserialize2(QvDeserialization* reader) override;  // see QvPRCAllBase
 
  private:

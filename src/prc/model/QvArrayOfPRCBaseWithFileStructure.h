@@ -13,6 +13,11 @@ class QvPRCBaseWithFileStructure : public QvPRCBase {
 
   const QvSerializationUUID& UUID() const { return m_uuid; }
 
+  bool operator==(const QvPRCBaseWithFileStructure& other) const {
+    return QvPRCBase::operator==(other) && m_uuid == other.m_uuid;
+  }
+  bool operator!=(const QvPRCBaseWithFileStructure& other) const { return !(*this == other); }
+
  private:
   QvSerializationUUID m_uuid;
 };
