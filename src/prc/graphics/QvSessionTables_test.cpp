@@ -99,6 +99,9 @@ TEST(QvSessionTable, KeepsTheFirstNameOfEachFileStructure) {
   EXPECT_EQ(0u, insert(L"nobody's", none));
   ASSERT_EQ(2u, table.BaseValue(0).SortedValues().size());
   EXPECT_STREQ(L"first", table.BaseValue(0).Get(0).NameVal());
+  for (const int outside : {table.BaseValue(0).GetIndex(none), 2}) {
+    EXPECT_TRUE(QvPRCBaseWithFileStructure() == table.BaseValue(0).Get(outside));
+  }
   EXPECT_STREQ(L"second", table.RebuiltValue(0, second)->NameVal());
   EXPECT_FALSE(table.RebuiltValue(0, none)->HasName());
   EXPECT_FALSE(table.ValidIndex(-1));

@@ -23,3 +23,8 @@ int QvArrayOfPRCBaseWithFileStructure::GetIndex(const QvSerializationUUID& uuid)
   const bool found = place != m_records.end() && place->UUID() == uuid;
   return found ? static_cast<int>(place - m_records.begin()) : -1;
 }
+
+const QvPRCBaseWithFileStructure& QvArrayOfPRCBaseWithFileStructure::Get(int index) const {
+  static const QvPRCBaseWithFileStructure none;
+  return index >= 0 && index < static_cast<int>(m_records.size()) ? m_records[index] : none;
+}

@@ -8,6 +8,7 @@
 /// The name, attributes and identifiers that one file structure gave a shared resource.
 class QvPRCBaseWithFileStructure : public QvPRCBase {
  public:
+  QvPRCBaseWithFileStructure() = default;  // of no file structure
   QvPRCBaseWithFileStructure(const QvSerializationUUID& uuid, const QvPRCBase& base)
       : QvPRCBase(base), m_uuid(uuid) {}
 
@@ -31,7 +32,8 @@ class QvArrayOfPRCBaseWithFileStructure {
 
   /// The position of the record, or -1.
   int GetIndex(const QvSerializationUUID& uuid) const;
-  const QvPRCBaseWithFileStructure& Get(int index) const { return m_records.at(index); }
+  /// An empty record for a position outside the list, so that Get(GetIndex(uuid)) always works.
+  const QvPRCBaseWithFileStructure& Get(int index) const;
   const std::vector<QvPRCBaseWithFileStructure>& SortedValues() const { return m_records; }
 
  private:
