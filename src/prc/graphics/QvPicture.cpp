@@ -28,6 +28,7 @@ static bool stCountBytes(EDrwPDataFormat format, unsigned int width, unsigned in
 enum_QvStatus QvPicture::Create(EDrwPDataFormat format, const std::vector<unsigned char>& bytes,
                                 unsigned int width, unsigned int height,
                                 QvPtr<QvPicture>& picture) {
+  if (format == kPictureUrl) return kStatusInvalidInput;  // its end may be missing
   std::size_t needed = 0;
   if (!stCountBytes(format, width, height, needed) || bytes.size() < needed) return kStatusSevere;
   picture = new QvPicture;

@@ -23,7 +23,7 @@ enum EDrwPDataFormat {
 /// An image for textures.
 class QvPicture : public QvKind<QvPicture, QvPRCBase, kTypePicture, kPrcPicture> {
  public:
-  /// -1 when the bytes are fewer than the pixels ask for.
+  /// -1 when the bytes are fewer than the pixels ask for, and 20 for an address.
   static enum_QvStatus Create(EDrwPDataFormat format, const std::vector<unsigned char>& bytes,
                               unsigned int width, unsigned int height, QvPtr<QvPicture>& picture);
   /// A picture that stands elsewhere.

@@ -114,6 +114,7 @@ TEST(QvPicture, AnEmptyPictureLeavesThePixelsToTheNext) {
 TEST(QvPicture, CanBeMadeFromEnoughPixelsOrAnAddress) {
   QvPtr<QvPicture> picture;
   EXPECT_EQ(kStatusSevere, QvPicture::Create(kPictureRgb, Bytes(11), 2, 2, picture));
+  EXPECT_EQ(kStatusInvalidInput, QvPicture::Create(kPictureUrl, {'a', '.', 'b'}, 0, 0, picture));
   EXPECT_FALSE(picture);
   EXPECT_EQ(kStatusOk, QvPicture::Create(kPictureRgb, Bytes(12), 2, 2, picture));
   EXPECT_EQ(12u, picture->GetBinaryData().size());
