@@ -69,7 +69,7 @@ SurfacePtr LyingCylinder(double radius) {
   return NewSurface<QvgCylinder>(QvgAxis2Placement({}, {1, 0, 0}, {0, 1, 0}), radius);
 }
 // For a ball of radius 1 between pipes of radius 5 and 10.
-CurvePtr PathBetweenPipes() {
+QvPtr<QvgIntersectionCurve> PathBetweenPipes() {
   std::vector<QvgVector3d> points;
   for (int i = 0; i <= 24; ++i) {
     const double angle = QvgMath::Pi() * i / 24, y = 6 * std::sin(angle);
@@ -305,9 +305,8 @@ TEST(QvgBlendXt, FollowsAnIntersectionCurve) {
 
 TEST(QvgBlendXt, EdgesLetTheirPathForgetWhereItGoesOn) {
   const SurfacePtr pipe = Cylinder(5), other = LyingCylinder(10);
-  const CurvePtr path = PathBetweenPipes();
-  const auto* const known = QvCast<QvgIntersectionCurve>(path.Value());
-  const FilletPtr fillet = Fillet(pipe, other, path, 1, 1);
+  const QvPtr<QvgIntersectionCurve> known = PathBetweenPipes();
+  const FilletPtr fillet = Fillet(pipe, other, known, 1, 1);
   QvPtr<QvgBBoundary> edge, straight;
   ASSERT_EQ(kStatusOk, QvgBBoundary::Create(fillet, 0, QvOut(edge)));
   const unsigned int initial = known->ChartPoint().GetSize();
@@ -328,6 +327,11 @@ TEST(QvgBlendXt, EdgesLetTheirPathForgetWhereItGoesOn) {
   ASSERT_EQ(kStatusOk, edge->ResetSpineCurveExtendedChartPointsWithBoundaryInterval());
   EXPECT_GT(known->ChartPoint().GetSize(), initial);
   EXPECT_LT(known->ChartPoint().GetSize(), extended);
+
+  const unsigned int count = known->ChartPoint().GetSize();
+  for (QvgChartPoint& point : known->ChartPoint()) point.SetInitialPoint(false);
+  ASSERT_EQ(kStatusOk, edge->ResetSpineCurveExtendedChartPointsWithBoundaryInterval());
+  EXPECT_EQ(count, known->ChartPoint().GetSize()) << "none is known to have been given";
 
   const FilletPtr alongLine = Fillet(Plane({}, {0, 0, 1}), Plane({}, {0, 1, 0}),
                                      Line({0, 1, 1}, {8, 1, 1}), 1, 1);

@@ -326,6 +326,7 @@ bool QvgIntersectionCurve::MeetsOtherEnd(bool atStart, QvgThreeSurfaces what, Qv
 void QvgIntersectionCurve::ForgetExtension() const {
   if (m_chart.GetSize() == 0 || m_memory.openParam) return;
   const auto [first, last] = InitialPoints();
+  if (!m_chart[first].InitialPoint()) return;  // nothing tells which points were found
   QvSArray<QvgChartPoint> initial;
   for (int i = first; i <= last; ++i) initial.Add(m_chart[i]);
   m_chart = std::move(initial);
