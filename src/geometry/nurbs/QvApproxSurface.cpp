@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <climits>
+#include <memory>
 #include <vector>
 
 #include "foundation/QvBudget.h"
@@ -152,31 +153,27 @@ class SurfaceApproximation {
   }
 
   enum_QvStatus MakeNodes(CSurfNode*& nodes) const {
-    CSurfNode *start = nullptr, *below = nullptr;  // the first node, and the one below the next
-    enum_QvStatus status = kStatusOk;
-    for (int j = 0; j < m_knots[1].Count() && !QvFailed(status); ++j) {
+    const auto deleteAll = [](CSurfNode* node) { node->DeleteNodeList(); };
+    std::unique_ptr<CSurfNode, decltype(deleteAll)> start(nullptr, deleteAll);
+    CSurfNode* below = nullptr;  // the next node
+    for (int j = 0; j < m_knots[1].Count(); ++j) {
       CSurfNode *row = nullptr, *last = nullptr;
-      for (int i = 0; i < m_knots[0].Count() && !QvFailed(status); ++i) {
+      for (int i = 0; i < m_knots[0].Count(); ++i) {
         QvgVector3d der[9];
         const QvgVector2d uv(m_knots[0][i], m_knots[1][j]);
-        status = EvaluateNode(uv, /*uSide=*/i > 0, /*vSide=*/j > 0, der);
-        if (QvFailed(status)) break;
+        QV_RETURN_IF_FAILED(EvaluateNode(uv, /*uSide=*/i > 0, /*vSide=*/j > 0, der));
         CSurfNode* const node =
             new CSurfNode(uv, der, m_knots[0].IndexOf(i), m_knots[1].IndexOf(j));
+        if (!start) start.reset(node);
         if (last) last->Insert(node, kSurfNodeRight);
         if (below) below->Insert(node, kSurfNodeHight);
         if (below) below = below->GetRight();
         if (!row) row = node;
         last = node;
       }
-      if (!start) start = row;
       below = row;
     }
-    if (QvFailed(status)) {
-      if (start) start->DeleteNodeList();
-      return status;
-    }
-    nodes = start;
+    nodes = start.release();
     return kStatusOk;
   }
 

@@ -357,6 +357,26 @@ TEST(QvApproximateSurface, TellsItsNodesAlsoWithoutASurface) {
   }
 }
 
+// The sanitizer tells of nodes that are left over.
+TEST(QvApproximateSurface, DropsTheNodesOfASurfaceThatThrows) {
+  int calls = 0, last = 0;
+  const auto sheet = [&](const QvgVector2d& uv, int i, int j) {
+    if (++calls == last) throw 1;
+    return QvgVector3d(j > 0 ? 0 : i == 0 ? uv.x : i == 1, i > 0 ? 0 : j == 0 ? uv.y : j == 1, 0);
+  };
+  const QvgDomain domain{{0, 0}, {1, 1}};
+  const QvPtr<QvgSurface> surface = new FormulaSurface(domain, sheet);
+  QvPtr<QvgBSplineSurface> none;
+  CSurfNode* nodes = nullptr;
+  ASSERT_EQ(kStatusOk, QvApproximateSurface(*surface, domain, 1, false, QvOut(none), nodes));
+  nodes->DeleteNodeList();
+  nodes = nullptr;
+  last = std::exchange(calls, 0);
+  EXPECT_EQ(kStatusException,
+            QvApproximateSurface(*surface, domain, 1, false, QvOut(none), nodes));
+  EXPECT_FALSE(nodes);
+}
+
 TEST(QvApproximateCircle, FollowsTheSettings) {
   struct Case {
     const char* what;
