@@ -92,7 +92,10 @@ struct Followed {
       FindBreaks(analyticAxis, whole, breaks);
     }
     // Where a path comes back to its start it may have a corner, too.
-    if (path && analyticAxis == axisOfPath && !path->TestPeriodicity()) {
+    const auto mayHaveCorner = [](const QvgCurve* curve) {
+      return curve && !curve->TestPeriodicity();
+    };
+    if (analyticAxis == axisOfPath && (mayHaveCorner(path) || mayHaveCorner(secondPath))) {
       breaks.all.Add(whole.Min());
       breaks.kinks.Add(whole.Min());
     }

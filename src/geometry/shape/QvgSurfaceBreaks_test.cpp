@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "geometry/analytic/QvgCircle.h"
 #include "geometry/analytic/QvgSurfFromCurves.h"
 #include "geometry/analytic/QvgSurfOfExtrusion.h"
 #include "geometry/blends/QvgOffsetSurface.h"
@@ -44,6 +45,14 @@ TEST(QvgSurfaceBreaks, AreAddedByGrowingParameters) {
   // Its parameters go on beyond the seam.
   round->GetParam()->SetParam(QvgParam1d({0, 1}, 1, 0), QvgPeriodicParam1d({0, 4}, 0, 4));
 
+  // Only the second curve has corners.
+  QvPtr<QvgCircle> circle;
+  QvPtr<QvgRuledSurface> funnel;
+  ASSERT_EQ(kStatusOk, QvgCircle::CreateRad({}, 1, QvOut(circle)));
+  ASSERT_EQ(kStatusOk, circle->Reparametrize({0, 4}));
+  ASSERT_EQ(kStatusOk, QvgRuledSurface::Create(circle, above, QvOut(funnel)));
+  funnel->GetParam()->SetParam(QvgParam1d({0, 1}, 1, 0), QvgPeriodicParam1d({0, 4}, 0, 4));
+
   const struct {
     const char* what;
     const QvgSurface& surface;
@@ -58,6 +67,7 @@ TEST(QvgSurfaceBreaks, AreAddedByGrowingParameters) {
       {"an offset", *beside, 0, {0, 4}, {1, 2, 3}},
       {"between two curves", *ruled, 1, {0.5, 4}, {1, 2, 3}},
       {"over the seam", *round, 1, {2.5, 5.5}, {3, 4, 5}},
+      {"from a circle to a square", *funnel, 1, {2.5, 5.5}, {3, 4, 5}},
       {"a turn before", *round, 1, {-3.5, -0.5}, {-3, -2, -1}},
   };
   QvgBreaks all;
