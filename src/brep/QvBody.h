@@ -35,6 +35,15 @@ class QvBody : public QvKind<QvBody, QvTopoItem, kTypeBody, kPrcTopologyFamily> 
   bool IsUVNotClamped() const { return m_context->IsUVNotClamped(); }
   bool IsOuterLoopFirstLoop() const { return m_context->IsOuterLoopFirstLoop(); }
 
+  /// Whether the body itself came through the compact encoding: FromPrc also tells so of its
+  /// neighbours in the context.
+  bool IsCompact() const { return m_isCompact; }
+  /// Tells the context, too, which the body must have.
+  void SetCompact(bool isCompact) {
+    m_isCompact = isCompact;
+    m_context->SetFromPrc(isCompact);
+  }
+
   /// The item that shows the body, if it has told so.  It owns the body, not the other way round.
   QvRepresentationItem* GetOwningRepItem() { return m_owningItem; }
   const QvRepresentationItem* GetOwningRepItem() const { return m_owningItem; }
@@ -75,6 +84,7 @@ class QvBody : public QvKind<QvBody, QvTopoItem, kTypeBody, kPrcTopologyFamily> 
 
   BoxKind m_boxKind = kNoBox;
   bool m_isUnchanged = false;
+  bool m_isCompact = false;
 
  private:
   friend class QvTopoContext;

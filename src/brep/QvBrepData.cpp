@@ -186,6 +186,7 @@ void QvBrepData::SwapBrepData(QvBrepData& other) {
   std::swap(m_box, other.m_box);
   std::swap(m_boxKind, other.m_boxKind);
   std::swap(m_isUnchanged, other.m_isUnchanged);
+  std::swap(m_isCompact, other.m_isCompact);
   const QvPtr<QvTopoContext> context = TopoContext();
   SetTopoContext(other.TopoContext());
   other.SetTopoContext(context);

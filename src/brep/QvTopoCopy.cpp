@@ -185,6 +185,7 @@ static QvPtr<Body> stMakeBodyLike(const Body& from) {
   QvTopoContext::CreateWithSameParams(from.TopoContext(), context);
   const QvPtr<Body> body = new Body;
   body->SetTopoContext(context);
+  if (from.IsCompact()) body->SetCompact(true);
   return body;
 }
 

@@ -42,10 +42,10 @@ void QvNuvoGlobalHelper::CheckAndUpdateCompressGeometry(const QvRepresentationIt
   double stored = 0.0;  // the tolerance of a compressed one
   if (summary) {
     if (summary->dValues().GetSize() == 1) stored = summary->dValues()[0];
-  } else if (body->FromPrc()) {
+  } else if (body->IsCompact()) {
     stored = body->GetCurrentScale() * body->GetTolerance();
   }
-  const bool isCompressed = summary ? stored != 0.0 : body->FromPrc();
+  const bool isCompressed = summary ? stored != 0.0 : body->IsCompact();
   if (isCompressed) {
     style |= kNodeGeometryCompressed;
     if (!isCurve) tolerance = stored;

@@ -12,6 +12,7 @@
 #include "host/headless/Material.h"
 #include "host/scene/MATRIX3D.h"
 #include "tests/support/ImportedScene.h"
+#include "tests/support/ManyBodies.h"
 #include "tests/support/PrcCompact.h"
 #include "tests/support/PrcCompress.h"
 #include "tests/support/PrcGeometry.h"
@@ -654,10 +655,10 @@ TEST(SceneMeshes, TolerancesOfCompactBodiesFollowTheUnit) {
     SCOPED_TRACE(c.what);
     PrcModel model;
     PrcPart& part = model.AddPart("part");
-    for (unsigned body = 1; body <= 2; ++body) {
+    for (unsigned body = 1; body <= 3; ++body) {
       part.items.Add<PrcBrepItem>().place = {1, body};
     }
-    for (int i = c.isFirstDrawn ? 0 : 1; i < 2; ++i) {
+    for (int i = c.isFirstDrawn ? 0 : 1; i < 3; ++i) {
       static_cast<PrcBrepItem&>(*part.items.All()[i]).tessellation = std::make_shared<PrcTriangles>(
           PrcTriangleList({corners[0], corners[1], corners[2]}, {{0, 1, 2}}));
     }
@@ -666,6 +667,7 @@ TEST(SceneMeshes, TolerancesOfCompactBodiesFollowTheUnit) {
     for (int i = 0; i < 2; ++i) {
       context.bodies.push_back(Body({{kPlanePatch, {border}, PrcPoint{0, 0, 1}}}, 0.001));
     }
+    context.bodies.push_back(ManyBodies::Box({}));  // a plain one beside them, which tells none
     PrcExact::Store(model.File(), {context});
     model.AddOccurrence("root", part).unit = c.unit;
 
@@ -679,6 +681,7 @@ TEST(SceneMeshes, TolerancesOfCompactBodiesFollowTheUnit) {
     }
     EXPECT_EQ(c.tolerances, tolerances);
     EXPECT_EQ(c.tolerances[0], *scene.Scene().parameters.Find<float>(kParamTolerance));
+    EXPECT_EQ(2u, scene.Scene().parameters.Word(kParamGeometriesCompressed));
   }
 }
 

@@ -36,7 +36,7 @@ int XKSingleWireBodyDeserialFunction(QvDeserialization& reader, QvPtr<QvSingleWi
   const QvPtr<QvWireEdge> edge = new QvWireEdge;
   edge->SetCurve(curve);
   body->SetWireEdge(edge);
-  body->TopoContext()->SetFromPrc(true);
+  body->SetCompact(true);
   return 1;
 }
 
@@ -315,7 +315,7 @@ bool QvXKBrepDataReader::PopulateQvBrep() {
   // The loosest of its compact bodies decides: with the tolerance of a finer one, others get slits.
   const double tolerance = m_reader.XKTolForCompactData();
   context.SetTolerance(context.FromPrc() ? std::max(context.GetTolerance(), tolerance) : tolerance);
-  context.SetFromPrc(true);
+  m_body.SetCompact(true);
   m_body.UpdateTolerance();
   for (const QvPtr<QvConnex>& connex : m_body.Connexes()) {
     for (const QvPtr<QvShell>& shell : connex->Shells()) shell->CheckIfClosed();

@@ -51,14 +51,14 @@ int QvContextSerialData::Deserialize2(QvDeserialization* reader) {
 
 // A writer marks bodies that it took from the compact encoding by an attribute, which nobody is to
 // see.
-static void stTakeCompactMark(QvBody& body, QvTopoContext& context) {
+static void stTakeCompactMark(QvBody& body) {
   QvArrayOfModellerAttributes* const attributes = body.GetModellerAttributes();
   if (!attributes) return;
   QvSArray<QvModellerAttribute>& list = attributes->ModellerAttributes();
   for (unsigned int i = list.GetSize(); i-- > 0;) {
     if (list[i].GetAttributeTitle() != L"__PRC_RESERVED_ATTRIBUTE_PRCCompressionError") continue;
     list.RemoveAt(i);
-    context.SetFromPrc(true);
+    body.SetCompact(true);
   }
 }
 
@@ -72,7 +72,7 @@ int QvContextSerialData::ReadBodies(QvDeserialization* reader) {
     if (!QvReadBodyOfContext(*reader, body)) return 0;
     m_bodies.push_back(body);
     if (!body) return 1;
-    stTakeCompactMark(*body, *m_context);
+    stTakeCompactMark(*body);
     if (!hasAnalyticElements) {
       const auto* const brep = QvCast<QvBrepData>(body.Value());
       hasAnalyticElements = brep && brep->HasAnalyticElements();

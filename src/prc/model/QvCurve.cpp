@@ -104,7 +104,7 @@ enum_QvStatus QvCurve::SetCurrentScale(double scale) {
 
 bool QvCurve::SetFromPrc(bool fromPrc) {
   if (!m_body || !m_body->TopoContext()) return false;
-  m_body->TopoContext()->SetFromPrc(fromPrc);
+  m_body->SetCompact(fromPrc);
   return true;
 }
 
