@@ -57,13 +57,18 @@ class DomainLoop {
   enum_QvStatus Make(QvArrayOfStripes& loop) {
     QvgVector2d corners[4];
     QV_RETURN_IF_FAILED(m_domain.GetCorners(corners));
+    bool isClosed[2];  // along u and v, as the sides run by turns
+    for (const int axis : {0, 1}) {
+      isClosed[axis] =
+          TessClosedSurface(m_surface, m_domain, /*alongU=*/axis == 0, QvgMath::TolEvalPt());
+    }
     for (int side = 0; side < 4; ++side) {
-      if (side >= 2 &&
-          TessClosedSurface(m_surface, m_domain, /*alongU=*/side == 3, QvgMath::TolEvalPt())) {
+      if (side >= 2 && isClosed[1 - side % 2]) {
         AddOtherSideOfSeam(*loop.Stripes()[side - 2], QvPoint2dTess(corners[side]),
                            /*isAlongU=*/side == 2, loop);
       } else {
-        QV_RETURN_IF_FAILED(AddSide(corners[side], corners[(side + 1) % 4], side == 3, loop));
+        QV_RETURN_IF_FAILED(
+            AddSide(corners[side], corners[(side + 1) % 4], side == 3, isClosed[side % 2], loop));
       }
       loop.Stripes()[side]->SetMustBeDrawn(m_hasSeamEdges && side < 2 ? QvStripe::kDrawn
                                                                       : QvStripe::kNotDrawn);
@@ -72,7 +77,8 @@ class DomainLoop {
   }
 
  private:
-  enum_QvStatus AddSide(const QvgVector2d& from, const QvgVector2d& to, bool isLast,
+  // One that goes all round ends where it began, which rounding may hide.
+  enum_QvStatus AddSide(const QvgVector2d& from, const QvgVector2d& to, bool isLast, bool isRing,
                         QvArrayOfStripes& loop) {
     QV_RETURN_IF_FAILED(CurveTesselateIsoUVArrays(m_surface, nullptr, QvPoint2dTess(from),
                                                   QvPoint2dTess(to), m_settings, m_points));
@@ -85,11 +91,14 @@ class DomainLoop {
     QvgVector3d last = m_points[0].Point3d();
     if (m_first < 0) m_first = m_last = Add(last);
     m_points[0].AddToStripe(*stripe, m_last);
+    const int start = m_last;
     const unsigned int end = m_points.GetSize() - 1;
     for (unsigned int i = 1; i <= end; ++i) {
       const QvgVector3d& point = m_points[i].Point3d();
       if (i == end && isLast) {
         m_last = m_first;
+      } else if (i == end && isRing) {
+        m_last = start;
       } else if (!isPole && DifferAsFloats(point, last)) {
         m_last = Add(point);
         last = point;
