@@ -11,7 +11,7 @@
 ///     for (const int index : rim->pointIndices) ... pool->Point3d(index) ...
 ///
 /// The first face lies to the left of the edge, seen from where faces are seen, and the second to
-/// its right.  On a seam both are one.
+/// its right.  On a seam both are one, and that of a whole ring may begin at another of its points.
 struct QvEdgeTess {
   /// Takes the places on one side from a face's finished outline, and the first time the points,
   /// too.  `isAlong` tells that the stripe runs along the edge.

@@ -69,8 +69,9 @@ bool QvEdgeTessBuffer::GetEdgeUVTessellationSettings(const QvCoEdge& coEdge) {
   m_points.ReSet();
   m_curve = stCurveOf(coEdge, m_interval);
   m_extent = m_curve ? stExtentOf(*m_curve, m_interval) : 0.0;
-  // A pole may have a curve in the parameter plane.  Each face runs along it as it must.
-  return m_extent > m_body->GetTolerance();
+  // A pole may have a curve in the parameter plane, about as precise as the body.  Each face runs
+  // along it as it must.  Edges with a curve in space may be as short as that.
+  return m_extent > (coEdge.Curve3d() ? 0.1 : 1.0) * m_body->GetTolerance();
 }
 
 // A file may have several vertices for one corner, or round its place in several ways.  All edges

@@ -401,18 +401,23 @@ QvgVector3d QvFaceTess::PointOf(int index) const {
 }
 
 // The outline of a whole ball or ring runs round the domain of its surface, and its stripes name no
-// edges.  Those of a seam lie on its curve; that of a pole is one point.
+// edges.  Those of a seam lie on its curve, whose direction tells which side is which: the
+// parameter jumps where a ring begins anew.  That of a pole is one point.
 void QvFaceTess::TakeSeam(const std::vector<const QvStripe*>& sides, QvEdgeTess& edge) const {
   for (const QvStripe* const side : sides) {
     const int middle = static_cast<int>(side->GetNumberOfPoints()) / 2;
-    double from = 0.0, to = 0.0;
-    if (middle == 0 || side->GetRealIndexInPool(middle - 1) == side->GetRealIndexInPool(middle) ||
-        !FindOnCurve(*edge.curve, side->GetRealIndexInPool(middle - 1), from) ||
-        !FindOnCurve(*edge.curve, side->GetRealIndexInPool(middle), to)) {
+    if (middle == 0) continue;
+    const int from = side->GetRealIndexInPool(middle - 1), to = side->GetRealIndexInPool(middle);
+    double next = 0.0, parameter = 0.0;
+    QvgVector3d at[2];
+    if (from == to || !FindOnCurve(*edge.curve, to, next) ||
+        !FindOnCurve(*edge.curve, from, parameter) ||
+        QvFailed(
+            edge.curve->Evaluate(parameter, 1, QvgMath::TolEvalPt(), /*onExtension=*/false, at))) {
       continue;
     }
-    TakeStripe(*side, /*isAlong=*/from < to,
-               /*isFirst=*/(from < to) == (m_sense != QvSense::kOpposite), edge);
+    const bool isAlong = at[1].dot(PointOf(to) - PointOf(from)) > 0.0;
+    TakeStripe(*side, isAlong, /*isFirst=*/isAlong == (m_sense != QvSense::kOpposite), edge);
   }
 }
 

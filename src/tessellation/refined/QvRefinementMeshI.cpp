@@ -114,7 +114,8 @@ enum_QvStatus QvRefinementMeshI::CutEdge(const QvCoEdge& coEdge) {
 }
 
 const QvEdgeTess* QvRefinementMeshI::GetEdgeTess(const QvEdge* edge) const {
-  return static_cast<const QvEdgeTess*>(m_edgeMap.GetValueAt(edge));
+  const auto* const tess = static_cast<const QvEdgeTess*>(m_edgeMap.GetValueAt(edge));
+  return tess && tess->pointIndices.GetSize() > 0 ? tess : nullptr;
 }
 
 // ---- Faces --------------------------------------------------------------------------------------

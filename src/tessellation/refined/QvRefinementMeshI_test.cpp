@@ -17,11 +17,14 @@
 #include "geometry/nurbs/QvgBSplineSurface.h"
 #include "geometry/shape/QvgCurve.h"
 #include "geometry/shape/QvgProjectedPoint.h"
+#include "prc/compact/QvXKPackedBody.h"
 #include "tessellation/brep/TessState.h"
 #include "tessellation/data/QvSolidFaceTessData.h"
 #include "tests/random/RandomPart.h"
+#include "tests/support/Bodies.h"
 #include "tests/support/BodyTruths.h"
 #include "tests/support/MeshTruth.h"
+#include "tests/support/PrcCompact.h"
 #include "tests/support/ReadBodies.h"
 #include "tests/support/RingedBody.h"
 
@@ -508,9 +511,21 @@ TEST(QvRefinementMeshI, AFaceWithoutLoopsKeepsItsSideAndItsScale) {
 }
 
 TEST(QvRefinementMeshI, AnEdgeKnowsItsPointsOnBothFaces) {
-  for (const char* name :
-       {"box-hole", "cylinder", "rounded-box", "cone", "sphere-cut", "sphere", "torus"}) {
-    const ReadBodies read(BodyTruths(name).File());
+  const struct {
+    std::string name;
+    bool isCompact = false;
+    int seams = 0;  // edges that the mesh has elsewhere
+  } cases[] = {{"box-hole"},   {"cylinder"}, {"rounded-box"}, {"cone"},
+               {"sphere-cut"}, {"sphere"},   {"torus"},       {"torus", true, 1}};
+  for (const auto& [name, isCompact, seams] : cases) {
+    std::vector<unsigned char> file = BodyTruths(name).File();
+    if (isCompact) {
+      const ReadBodies plain(file);
+      QvXKPackedBody packed(0.001);
+      ASSERT_TRUE(packed.Pack(*plain.bodies[0]));
+      file = PrcExact::FileOf({PrcCompact::Body(packed)});
+    }
+    const ReadBodies read(file);
     QvRefinementMeshI mesh(1000);
     const RefinedBody refined(read.bodies[0], {0.1, 25.0}, mesh);
     std::map<std::pair<int, int>, const QvgSurface*> faceAt;  // by the sides of its triangles
@@ -524,17 +539,18 @@ TEST(QvRefinementMeshI, AnEdgeKnowsItsPointsOnBothFaces) {
     }
     QvSArray<QvPtr<QvEdge>> edges;
     read.bodies[0]->TopoContext()->GetEdges(edges);
+    int missing = 0;
     for (unsigned int e = 0; e < edges.GetSize(); ++e) {
       SCOPED_TRACE(name + (" " + std::to_string(e)));
       const QvEdgeTess* const edge = mesh.GetEdgeTess(edges[e].Value());
       if (!edges[e]->Curve()) continue;  // a pole
-      ASSERT_TRUE(edge);
+      if (!edge && ++missing) continue;
       const unsigned int count = edge->pointIndices.GetSize();
       ASSERT_LE(2u, count);
       ASSERT_EQ(count, edge->uvFirst.GetSize());
       ASSERT_EQ(count, edge->uvSecond.GetSize());
       const QvgVector3d start = refined.pool->Point3d(edge->pointIndices[0]);
-      EXPECT_LT(start.Distance(edges[e]->Start()->Point3d()), 1e-5);
+      EXPECT_TRUE(isCompact || start.Distance(edges[e]->Start()->Point3d()) < 1e-5);
       for (unsigned int i = 0; i < count; ++i) {
         const QvgVector3d point = refined.pool->Point3d(edge->pointIndices[i]);
         QvgVector3d first, second;
@@ -548,7 +564,18 @@ TEST(QvRefinementMeshI, AnEdgeKnowsItsPointsOnBothFaces) {
         EXPECT_EQ(edge->surfaceSecond.Value(), (faceAt[{to, from}])) << i;
       }
     }
+    EXPECT_EQ(seams, missing) << name;
   }
+}
+
+TEST(QvRefinementMeshI, AnEdgeMayBeAsShortAsTheTolerance) {
+  const QvPtr<QvBrepData> plate = MakeBox({0, 0, 0}, {1, 1, 0.001});
+  ASSERT_EQ(kStatusOk, plate->SetTolerance(0.001));
+  QvRefinementMeshI mesh(1000);
+  const RefinedBody refined(plate, {0.01, 0.0}, mesh);
+  QvSArray<QvPtr<QvEdge>> edges;
+  plate->GetEdges(edges);
+  for (const QvPtr<QvEdge>& edge : edges) EXPECT_TRUE(mesh.GetEdgeTess(edge));
 }
 
 // Triangles there may stay narrower than the limit, but no row of them lies flat along the seam.
