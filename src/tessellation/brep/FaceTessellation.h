@@ -25,10 +25,15 @@ QvGraphicParameters Coarsened(const QvGraphicParameters& settings);
 /// without gaps.  The body learns what the cutting finds out: how its loops run, and which are the
 /// outer ones.
 ///
+/// The settings must have a chord height, in the units of the body: it does not follow from their
+/// ratio here, and with 0 real parts take minutes and gigabytes.
+///
 /// Without kTessBoundary among the settings' passes, `out` keeps the outlines that an earlier run
 /// has cut, and only what lies inside them is made anew, for another chord height:
 ///
-///     TessellateFaces(body, QvGraphicParameters(600, 40, kTessSeeds), out);   // then the mesher
+///     QvGraphicParameters inside(600, 40, QvGraphicParameters::kTessSeeds);
+///     inside.SetChordHeight(height);
+///     TessellateFaces(body, inside, out);   // then the mesher
 ///
 /// Faces that failed before stay null and are not counted again.  -1, with nothing changed, when
 /// `out` does not hold this body's faces.
