@@ -170,7 +170,7 @@ class QvReferenceFrame
   QvPtr<QvAnnotationEntity> ShallowClone() const override;
   int Deserialize2(QvDeserialization* reader) override;
 
-  // ---- For callers ------------------------------------------------------------------------------
+  // ---- For callers; no import needs it ----------------------------------------------------------
 
   QvSArray<QvPtr<QvRow>>& Rows() { return m_rows; }
   const QvSArray<QvPtr<QvRow>>& Rows() const { return m_rows; }

@@ -64,7 +64,7 @@ class QvMarkupLeader
   // See QvPRCAllBase.
   int Deserialize2(QvDeserialization* reader) override;
 
-  // ---- For callers ------------------------------------------------------------------------------
+  // ---- For callers; no import needs it ----------------------------------------------------------
 
   // Shared with the copies; null for none.
   QvPtr<QvLeaderSymbol>& Symbol() { return m_line.symbol; }

@@ -45,7 +45,7 @@ class QvMarkupLinkedItem : public QvKind<QvMarkupLinkedItem, QvStepExtendedEntit
   // See QvPRCAllBase.
   int Deserialize2(QvDeserialization* reader) override;
 
-  // ---- For callers ------------------------------------------------------------------------------
+  // ---- For callers; no import needs it ----------------------------------------------------------
 
   /// Null for none.
   QvPtr<QvLeaderSymbol>& Symbol() { return m_symbol; }

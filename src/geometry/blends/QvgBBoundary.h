@@ -49,7 +49,7 @@ class QvgBBoundary : public QvgShapeKind<QvgBBoundary, QvgCurve, kTypeGeomBBound
                                    bool onExtension, QvTArray<double>& solutions,
                                    const double* distance, const double* limit) const override;
 
-  // ---- For callers alone ---------------------------------------------------------------------
+  // ---- For callers; no import needs it -------------------------------------------------------
 
   /// What files store with an edge.  The fillet knows all of it better.
   struct Stored {

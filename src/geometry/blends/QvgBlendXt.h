@@ -175,7 +175,7 @@ class QvgBlendXt : public QvgShapeKind<QvgBlendXt, QvgSurface, kTypeGeomBlendXt>
                                          double& deviation) override;
   enum_QvStatus AnalyticScaleCanonique(double factor) override;
 
-  // ---- For callers alone ---------------------------------------------------------------------
+  // ---- For callers; no import needs it -------------------------------------------------------
 
   /// What files store with a fillet, and only their writers know the meaning of.
   struct Stored {

@@ -28,7 +28,7 @@ class QvRgbColors {
 
   void ReSet();
 
-  // ---- For callers ------------------------------------------------------------------------------
+  // ---- For callers; no import needs it ----------------------------------------------------------
 
   /// StoreColor for a list of channels, three for each color.
   void StoreColors(const QvTArray<float>& channels, QvTArray<unsigned int>& indexes);

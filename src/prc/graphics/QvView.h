@@ -55,7 +55,7 @@ class QvView : public QvKind<QvView, QvStep, kTypeView, kPrcView> {
   const QvPtr<QvMarkupLinkedItem>* MarkupLinkedItems(unsigned int& count) const override;
   int Deserialize2(QvDeserialization* reader) override;
 
-  // ---- For callers ------------------------------------------------------------------------------
+  // ---- For callers; no import needs it ----------------------------------------------------------
 
   // Files tell none of these.
   unsigned int Type() const { return m_stored.type; }

@@ -126,7 +126,7 @@ class QvCascadedAttributes {
   /// an entity without those above it.
   void PassEntityFilters(const QvStep& entity);
 
-  // ---- For callers ------------------------------------------------------------------------------
+  // ---- For callers; no import needs it ----------------------------------------------------------
 
   void SetRemoved(bool removed) { m_removed = removed; }
   /// The flags by which attributes are handed down: those of QvGraphics::EHeritage.

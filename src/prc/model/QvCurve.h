@@ -94,7 +94,7 @@ class QvDirection : public QvKind<QvDirection, QvCurve, kTypeDirection, kPrcDire
   bool m_hasOrigin = false;
 };
 
-// ---- For callers --------------------------------------------------------------------------------
+// ---- For callers; no import needs it ------------------------------------------------------------
 
 /// The exact curve of an item, with the piece that is shown and the context that gives its scale.
 /// It lends them, as long as the item lives.

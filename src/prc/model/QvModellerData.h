@@ -28,7 +28,7 @@ class QvModellerData {
   }
   bool operator!=(const QvModellerData& other) const { return !(*this == other); }
 
-  // ---- For callers ------------------------------------------------------------------------------
+  // ---- For callers; no import needs it ----------------------------------------------------------
 
   /// Reads the older form: the persistent identifier alone.
   int DeserializeOld(QvDeserialization* reader);

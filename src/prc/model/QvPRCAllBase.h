@@ -70,7 +70,7 @@ class QvPRCAllBase : public QvMemoryManageableObject {
   /// Whether a linked item of `father` names this entity.
   bool HasForCyclicReferencesFather(const QvPRCAllBase* father) const;
 
-  // ---- For callers ------------------------------------------------------------------------------
+  // ---- For callers; no import needs it ----------------------------------------------------------
 
   /// An object that goes with the entity, and with its copies; null for none.
   QvTarget* Target() const;

@@ -57,7 +57,7 @@ class QvPartDefinition
   // See QvPRCAllBase.
   int Deserialize2(QvDeserialization* reader) override;
 
-  // ---- For callers ------------------------------------------------------------------------------
+  // ---- For callers; no import needs it ----------------------------------------------------------
 
   /// The box, but an empty one where it is not valid and there are items.
   QvgBoundingBox BoxWithSubBoxes() const {

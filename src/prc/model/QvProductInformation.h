@@ -100,7 +100,7 @@ class QvProductInformation : public QvMemoryManageableObject {
   void PopulateOld(QvOldProductInformation& old) const;
   virtual void PopulateFromOld(const QvOldProductInformation& old) = 0;
 
-  // ---- For callers ------------------------------------------------------------------------------
+  // ---- For callers; no import needs it ----------------------------------------------------------
 
   /// A number that goes with the record and its copies.
   int NativeFlag() const { return m_nativeFlag; }

@@ -52,7 +52,7 @@ class QvReferenceOnTopoItem : public QvKind<QvReferenceOnTopoItem, QvStep, kType
   // See QvPRCAllBase.  Up to version 7045 the reference states the item's type before it.
   int Deserialize2(QvDeserialization* reader) override;
 
-  // ---- For callers ------------------------------------------------------------------------------
+  // ---- For callers; no import needs it ----------------------------------------------------------
 
   /// The item itself, for who has looked it up; null before.  The reference doesn't keep it alive.
   const QvTopoItem* TopoItem() const { return m_item; }

@@ -32,7 +32,7 @@ class QvSource {
   bool operator==(const QvSource& other) const;
   bool operator!=(const QvSource& other) const { return !(*this == other); }
 
-  // ---- For callers ------------------------------------------------------------------------------
+  // ---- For callers; no import needs it ----------------------------------------------------------
 
   /// Reads a whole record of the older form.  1, or 0 on failure, perhaps with some fields read.
   int Deserialize(QvDeserialization* reader);

@@ -69,7 +69,7 @@ class QvStepSession {
   /// Empties colours, materials, styles and coordinate systems, and forgets the model files.
   void Reset();
 
-  // ---- For callers ------------------------------------------------------------------------------
+  // ---- For callers; no import needs it ----------------------------------------------------------
 
   /// From now on the texts of all sessions go to the callbacks of `record`.
   static void SetIoAndProgress(const S_io_and_progress& record);

@@ -47,7 +47,7 @@ class QvInfoLoadFile {
   /// Whether the user is still to be told of a failure; true once.
   bool TakeReport() { return !std::exchange(m_isReported, true); }
 
-  // ---- For callers ------------------------------------------------------------------------------
+  // ---- For callers; no import needs it ----------------------------------------------------------
 
   /// Needs a session, whose options all such records share.
   QvInfoLoadFile() : QvInfoLoadFile(L"", *st_pReadParametersNull) {}

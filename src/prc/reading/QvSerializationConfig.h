@@ -20,7 +20,7 @@ class QvSerializationConfig {
   unsigned int UserDataFileVersion() const { return m_userDataFileVersion; }
   void SetUserDataFileVersion(unsigned int version) { m_userDataFileVersion = version; }
 
-  // ---- For callers ------------------------------------------------------------------------------
+  // ---- For callers; no import needs it ----------------------------------------------------------
 
   // How a file was written.  No header tells that any more.
 

@@ -112,7 +112,7 @@ class QvgDeserialization {
   /// The newest version of the format that this reader knows.
   static constexpr unsigned int CurrentClassesVersion() { return 8137; }
 
-  // ---- For callers ------------------------------------------------------------------------------
+  // ---- For callers; no import needs it ----------------------------------------------------------
 
   // The other versions that go with that one.
   static constexpr unsigned int ClassesVersionOfLastFCS() { return 6008; }

@@ -92,7 +92,7 @@ class QvPoolOfPoints : public QvKind<QvPoolOfPoints, QvMemoryManageableObject, k
   static void st_HashPoolOfPoint(float tolerance, QvTArray<float>& coordinates,
                                  QvTArray<int>& newIndex, double referenceTolerance);
 
-  // ---- For callers ------------------------------------------------------------------------------
+  // ---- For callers; no import needs it ----------------------------------------------------------
 
   /// The first index of a further phase, which nothing here makes.
   int StartIndexTriangulated() const { return m_startTriangulated; }
