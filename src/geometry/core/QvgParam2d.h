@@ -45,6 +45,9 @@ class QvgParam2d {
   }
   bool IsSwapUV() const { return m_isSwapUV; }
   const QvgDomain& GetNaturalUVDomain() const { return m_domain; }
+  /// Whether the domain goes round more than once in the user's u (`axis` 0) or v (1), as that of a
+  /// thread does.
+  bool HasSeveralTurns(int axis) const { return PeriodOfSeveralTurns(axis) > 0.0; }
 
   /// The coefficients of both mappings (see QvgParam1d); -1 when one is missing.
   enum_QvStatus GetCoeffA(QvgVector2d& out, bool analyticOrder) const;
@@ -62,8 +65,8 @@ class QvgParam2d {
   QvgVector2d ConvAnalyticParamToParam(const QvgVector2d& p, bool analyticOrder,
                                        const QvgVector2d* reference = nullptr,
                                        const QvgVector2d* tolerance = nullptr) const;
-  /// The same place in the turn that is nearest to `reference`, where the domain has several turns,
-  /// as that of a thread; elsewhere `p`.  Both are in the user's order.
+  /// The same place in the turn that is nearest to `reference`, where the domain has several turns;
+  /// elsewhere `p`.  Both are in the user's order.
   QvgVector2d InNearestTurn(const QvgVector2d& p, const QvgVector2d& reference) const;
 
   /// The analytic domains that a domain covers, in analytic order: more than one where a

@@ -262,12 +262,12 @@ static bool stEndsMeet(const QvgSurface& surface, bool inU, const double* tolera
   const QvgParam2d& param = *surface.GetParam();
   const QvgParam1d* mapping = inU ? param.GetUParam(false) : param.GetVParam(false);
   double period = -1.0;
-  if (mapping && mapping->IsPeriodic() && !QvFailed(mapping->GetPeriod(period))) {
-    const double length = domain.Diagonal()[inU ? 0 : 1];
-    if (QvgMath::IsEqual(period, length)) return true;
-    // Threads of whole turns pass their start again, and don't go round.
-    if (length > 1.001 * period) return false;
+  if (mapping && mapping->IsPeriodic() && !QvFailed(mapping->GetPeriod(period)) &&
+      QvgMath::IsEqual(period, domain.Diagonal()[inU ? 0 : 1])) {
+    return true;
   }
+  // Threads of whole turns pass their start again, and don't go round.
+  if (param.HasSeveralTurns(inU ? 0 : 1)) return false;
 
   const double tol = tolerance ? *tolerance : QvgMath::TolEvalPt();
   int tested = 0, collapsed = 0;

@@ -232,15 +232,14 @@ enum_QvStatus QvgSurface::ProjectPointWithGuess(const QvgDomain& domain, const Q
 
 namespace {
 
-// One direction of the kind's own parameters, which may repeat.  `range` is the surface's own, in
-// user parameters.
+// One direction of the kind's own parameters, which may repeat.
 struct stDirection {
-  stDirection(const QvgParam1d* mapping, const QvgInterval& range) {
-    periodic = QvCast<QvgPeriodicParam1d>(mapping);
+  stDirection(const QvgParam2d& param, bool isU)
+      : isThread(param.HasSeveralTurns(isU != param.IsSwapUV() ? 0 : 1)) {
+    periodic = QvCast<QvgPeriodicParam1d>(isU ? param.GetUParam(true) : param.GetVParam(true));
     if (!periodic) return;
     period = periodic->GetAnalPeriod();
     start = periodic->GetAnalValMin();
-    isThread = range.Length() * std::fabs(periodic->GetCoeffA()) > 1.001 * period;
   }
 
   bool IsPeriodic() const { return periodic != nullptr; }
@@ -288,7 +287,7 @@ struct stDirection {
   const QvgPeriodicParam1d* periodic = nullptr;  // null when it doesn't repeat
   double period = 0.0;
   double start = 0.0;
-  bool isThread = false;  // its turns follow each other without a seam
+  const bool isThread;  // its turns follow each other without a seam
 
  private:
   // Whether the shorter way from one value to the other leads over the start of the period.
@@ -338,9 +337,7 @@ enum_QvStatus QvgSurface::AnalyticLocalPointSolve(const QvgVector3d& apoint,
   QV_RETURN_IF_FAILED(AnalyticPointSolve(adomain, /*nearestOnly=*/false, apoint, halfTol, tol,
                                          onExtension, candidates, nullptr, nullptr));
 
-  const QvgDomain domain = GetDomain();
-  const stDirection u(m_param.GetUParam(true), domain.Range(IsSwapUV() ? 1 : 0));
-  const stDirection v(m_param.GetVParam(true), domain.Range(IsSwapUV() ? 0 : 1));
+  const stDirection u(m_param, /*isU=*/true), v(m_param, /*isU=*/false);
   const double angleTol = halfTol * 180.0 / QvgMath::Pi();
   unsigned int near = 0;
   for (const QvgVector2d& candidate : candidates) {

@@ -145,9 +145,8 @@ static QvgVector2d stWayIntoOutline(const QvgParam2d& turns, const QvArrayOfStri
 static enum_QvStatus stMoveHolesIntoOutline(const QvgSurface& surface,
                                             QvSolidFaceTessData& record) {
   const QvgParam2d& turns = *surface.GetParam();
-  const QvgDomain whole = surface.GetDomain();
   const QvSArray<QvArrayOfStripes>& loops = record.Loops();
-  const bool isThread = !(turns.InNearestTurn(whole.Min(), whole.Max()) == whole.Min());
+  const bool isThread = turns.HasSeveralTurns(0) || turns.HasSeveralTurns(1);
   if (!isThread || loops.GetSize() < 2) return kStatusOk;
   const auto areaOf = [&](unsigned int i) {
     QvSense sense = QvSense::kUnknown;
