@@ -3,7 +3,6 @@
 #include "brep/QvShell.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "geometry/shape/QvgSurface.h"
-#include "prc/model/QvCurve.h"
 
 QvCoEdge::QvCoEdge() = default;
 QvCoEdge::~QvCoEdge() { LeaveRing(); }

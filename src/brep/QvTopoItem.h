@@ -1,6 +1,6 @@
 #pragma once
 
-#include "brep/QvSense.h"
+#include "geometry/core/QvSense.h"
 #include "prc/model/QvStep.h"
 
 /// The base of everything that an exact body is made of, from the body down to its vertices:

@@ -168,6 +168,23 @@ enum_QvStatus QvgCurve::GetEnds(QvgVector3d& start, QvgVector3d& end, double* tS
   return kStatusOk;
 }
 
+static enum_QvStatus stEvaluateEnd(const QvgCurve& curve, bool atMinimum, QvgVector3d& point,
+                                   const QvgInterval* interval) {
+  const QvgInterval piece = interval ? *interval : curve.GetInterval();
+  return curve.EvaluatePoint(atMinimum ? piece.Min() : piece.Max(), QvgMath::TolEvalPt(),
+                             /*onExtension=*/false, point);
+}
+
+enum_QvStatus EvaluateStart(const QvgCurve& curve, QvSense sense, QvgVector3d& point,
+                            const QvgInterval* interval) {
+  return stEvaluateEnd(curve, sense == QvSense::kSame, point, interval);
+}
+
+enum_QvStatus EvaluateEnd(const QvgCurve& curve, QvSense sense, QvgVector3d& point,
+                          const QvgInterval* interval) {
+  return stEvaluateEnd(curve, sense != QvSense::kSame, point, interval);
+}
+
 // --- Measures -----------------------------------------------------------------------------------
 
 enum_QvStatus QvgCurve::Length(const QvgInterval& interval, double tol, double& length) const {

@@ -3,6 +3,7 @@
 #include <memory>
 
 #include "foundation/QvPtr.h"
+#include "geometry/core/QvSense.h"
 #include "geometry/core/QvgParam1d.h"
 #include "geometry/core/QvgTransform.h"
 #include "geometry/shape/QvgGeometry.h"
@@ -267,3 +268,10 @@ class QvgCurve : public QvKind<QvgCurve, QvgGeometry, kTypeGeomCurve> {
   mutable std::unique_ptr<QvgParam1d> m_param;  // see ExchangeParam
   unsigned int m_dim = 3;
 };
+
+/// Where one who follows a curve in the given sense begins, and where he ends: on the piece in
+/// `interval`, or on the whole curve.
+enum_QvStatus EvaluateStart(const QvgCurve& curve, QvSense sense, QvgVector3d& point,
+                            const QvgInterval* interval = nullptr);
+enum_QvStatus EvaluateEnd(const QvgCurve& curve, QvSense sense, QvgVector3d& point,
+                          const QvgInterval* interval = nullptr);

@@ -115,23 +115,6 @@ int QvCurve::Deserialize2(QvDeserialization* reader) {
   return reader->EndRecord(kPrcCurve, QvDeserialization::kUserDataTolerated);
 }
 
-static enum_QvStatus stEvaluateEnd(const QvgCurve& curve, bool atMinimum, QvgVector3d& point,
-                                   const QvgInterval* interval) {
-  const QvgInterval piece = interval ? *interval : curve.GetInterval();
-  return curve.EvaluatePoint(atMinimum ? piece.Min() : piece.Max(), QvgMath::TolEvalPt(),
-                             /*onExtension=*/false, point);
-}
-
-enum_QvStatus EvaluateStart(const QvgCurve& curve, QvSense sense, QvgVector3d& point,
-                            const QvgInterval* interval) {
-  return stEvaluateEnd(curve, sense == QvSense::kSame, point, interval);
-}
-
-enum_QvStatus EvaluateEnd(const QvgCurve& curve, QvSense sense, QvgVector3d& point,
-                          const QvgInterval* interval) {
-  return stEvaluateEnd(curve, sense != QvSense::kSame, point, interval);
-}
-
 QvCurveData::QvCurveData(const QvCurve& item)
     : m_curve(item.GetCurveValue()), m_interval(item.GetTrimInterval()) {
   if (m_curve) m_context = item.SingleWireBody()->TopoContext();

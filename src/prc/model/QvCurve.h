@@ -1,6 +1,5 @@
 #pragma once
 
-#include "brep/QvSense.h"
 #include "foundation/QvgVector.h"
 #include "geometry/core/QvgInterval.h"
 #include "prc/model/QvRepresentationItem.h"
@@ -61,13 +60,6 @@ class QvCurve : public QvKind<QvCurve, QvRepresentationItem, kTypeCurve, kPrcCur
  private:
   QvPtr<QvSingleWireBody> m_body;
 };
-
-/// Where one who follows a curve in the given sense begins, and where he ends: on the piece in
-/// `interval`, or on the whole curve.
-enum_QvStatus EvaluateStart(const QvgCurve& curve, QvSense sense, QvgVector3d& point,
-                            const QvgInterval* interval = nullptr);
-enum_QvStatus EvaluateEnd(const QvgCurve& curve, QvSense sense, QvgVector3d& point,
-                          const QvgInterval* interval = nullptr);
 
 /// A direction, perhaps from a given point.
 class QvDirection : public QvKind<QvDirection, QvCurve, kTypeDirection, kPrcDirection> {

@@ -8,6 +8,7 @@
 #include "brep/QvBrepData.h"
 #include "brep/QvWireBody.h"
 #include "geometry/analytic/QvgPlane.h"
+#include "geometry/shape/QvgCurve.h"
 #include "markup/QvMarkupLinkedItem.h"
 #include "prc/graphics/QvFilter.h"
 #include "prc/graphics/QvTransformation3d.h"

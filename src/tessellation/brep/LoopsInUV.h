@@ -1,9 +1,9 @@
 #pragma once
 
-#include "brep/QvSense.h"
 #include "foundation/QvArrays.h"
 #include "foundation/QvStatus.h"
 #include "foundation/QvgVector.h"
+#include "geometry/core/QvSense.h"
 
 class QvArrayOfStripes;
 class QvSolidFaceTessData;
