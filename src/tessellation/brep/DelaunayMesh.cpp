@@ -1,5 +1,8 @@
 #include "tessellation/brep/DelaunayMesh.h"
 
+#include <map>
+#include <utility>
+
 #include "foundation/QvBudget.h"
 #include "tessellation/brep/FaceMesh.h"
 #include "tessellation/brep/TessState.h"
@@ -15,6 +18,15 @@ bool stFillOutline(FaceMesh& face) {
   stCarveOutside(face);
   if (GetQvRefinementMeshFaceTessellated()) theTessState.refinement.updateSharedEdges(face);
   return true;
+}
+
+// Whether better places give a mesh, too.
+static bool stFillOutlineAgain(FaceMesh& face) {
+  try {
+    return stFillOutline(face);
+  } catch (const QvDelaunayException&) {
+    return false;
+  }
 }
 
 static enum_QvStatus stFinishFace(FaceMesh& face, QvTStructArray<QvgVector2d>* places,
@@ -36,17 +48,24 @@ enum_QvStatus DelaunayMesh(const QvgSurface& surface, QvSolidFaceTessData& recor
                            QvTArray<unsigned int>* regions) {
   return stWithScales(surface, record, [&](const FaceDomain& domain, const MeshScales& scales) {
     constexpr int kMostRounds = 4;
-    std::map<unsigned int, QvgVector2d> betterPlaces;
+    std::map<unsigned int, QvgVector2d> betterPlaces, lastPlaces;
     for (int round = 1;; ++round) {
       FaceMesh face = {surface, record, domain, scales, {}, {}, {}, {}, divideByStripes, {},
                        betterPlaces};
-      if (!stFillOutline(face)) return kStatusOk;
+      if (round == 1 || round > kMostRounds) {
+        if (!stFillOutline(face)) return kStatusOk;
+      } else if (!stFillOutlineAgain(face)) {
+        betterPlaces = lastPlaces;  // those had given a mesh, and do so once more
+        round = kMostRounds;
+        continue;
+      }
       // Another mesh costs as much as if its points were new.
-      if (round == kMostRounds || !stFindBetterPlaces(face) ||
+      if (round >= kMostRounds || !stFindBetterPlaces(face) ||
           !theTessellatedPoints.Take(face.mesh.VertexCount())) {
         return stFinishFace(face, places, regions);
       }
-      betterPlaces = face.betterPlaces;
+      lastPlaces = std::move(betterPlaces);
+      betterPlaces = std::move(face.betterPlaces);
     }
   });
 }

@@ -456,34 +456,49 @@ TEST(DelaunayMesh, HasThePointsThatTheNeighboursHave) {
   }
 }
 
-// Its rim ends a little above the seam, and a little before it, where the rim began.
-TEST(DelaunayMesh, AWallIsNotFoldedWhereItsRimMissesTheSeam) {
-  constexpr int kPieces = 8;
+// Its rims end a little beside the seam, and the outline crosses itself there.
+TEST(DelaunayMesh, AWallIsWholeWhereItsRimsMissTheSeam) {
   constexpr double kTurn = QvgMath::Pi2();
-  QvPtr<QvgCylinder> wall;
-  ASSERT_EQ(kStatusOk, QvgCylinder::CreateRad(QvgAxis2Placement(), 1.0, QvOut(wall)));
-  wall->GetParam()->SetParam(QvgAngleRadParam1d({0.0, kTurn}), QvgParam1d());
-  SharedPoints points;
-  const QvPtr<QvStripe> outline = new QvStripe;
-  const auto add = [&](double u, double v, double off = 0.0) {
-    outline->AddPoint(points.Index(gp_Pnt(std::cos(u), std::sin(u), v)),
-                      QvPoint2dTess(QvgVector2d(u + off, v)));
+  struct Place {
+    double u, v;
+    double off = 0.0;  // how far u is from the point's own
   };
-  for (int i = 0; i <= kPieces; ++i) add(i * kTurn / kPieces, 0.0);
-  add(kTurn, 1.0);
-  for (int i = kPieces; i > 0; --i) add(i * kTurn / kPieces, 2.0);
-  add(0.0, 2.0001);
-  add(0.0, 2.0001, -0.001);
-  add(0.0, 1.0);
-  QvSolidFaceTessData record(points.pool);
-  record.OrientationKnown() = true;
-  record.MaxVertexTol() = 1e-3;
-  record.SetChordHeight(0.1);
-  record.AddLoop(OneStripe(outline), true);
-  ASSERT_EQ(kStatusOk, DelaunayMesh(*wall, record));
-  Sum sum;
-  sum.Add(record);
-  EXPECT_EQ(2 * kPieces + 1, sum.Gaps());  // both rims, and from the upper one's end to its start
+  const struct {
+    const char* what;
+    std::vector<Place> outline;
+    int rims;  // their pieces, and those that lead to the seam
+  } cases[] = {
+      {"one point has two places there",
+       {{0, 0}, {1, 0}, {2, 0}, {3, 0}, {4, 0}, {5, 0}, {kTurn, 0}, {kTurn, 1}, {kTurn, 2},
+        {5, 2}, {4, 2}, {3, 2}, {2, 2}, {1, 2}, {0, 2.0001}, {0, 2.0001, -0.001}, {0, 1}},
+       13},
+      {"no better place gives a mesh",
+       {{0, 0}, {1.8, 0}, {4.5, 0}, {5.4, 0}, {6.284, 0.0002}, {kTurn, 0}, {kTurn, 1},
+        {kTurn, 0.999}, {5.4, 0.999}, {4.5, 0.999}, {3.6, 0.999}, {2.7, 0.999}, {1.8, 0.999},
+        {0.9, 0.999}, {0, 1}},
+       13},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    QvPtr<QvgCylinder> wall;
+    ASSERT_EQ(kStatusOk, QvgCylinder::CreateRad(QvgAxis2Placement(), 1.0, QvOut(wall)));
+    wall->GetParam()->SetParam(QvgAngleRadParam1d({0.0, kTurn}), QvgParam1d());
+    SharedPoints points;
+    const QvPtr<QvStripe> outline = new QvStripe;
+    for (const Place& p : c.outline) {
+      outline->AddPoint(points.Index(gp_Pnt(std::cos(p.u), std::sin(p.u), p.v)),
+                        QvPoint2dTess(QvgVector2d(p.u + p.off, p.v)));
+    }
+    QvSolidFaceTessData record(points.pool);
+    record.OrientationKnown() = true;
+    record.MaxVertexTol() = 1e-3;
+    record.SetChordHeight(0.1);
+    record.AddLoop(OneStripe(outline), true);
+    ASSERT_EQ(kStatusOk, DelaunayMesh(*wall, record));
+    Sum sum;
+    sum.Add(record);
+    EXPECT_EQ(c.rims, sum.Gaps());
+  }
 }
 
 // Boundaries that contradict themselves give some part of the face, and no triangle outside it.
