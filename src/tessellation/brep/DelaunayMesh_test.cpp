@@ -530,11 +530,12 @@ TEST(DelaunayMesh, MakesTheBestOfTangledLoops) {
 }
 
 // Wherever u begins: parameters are rounded, so that the end of the outline misses its start by a
-// little when it is brought back by a turn.
+// little when it is brought back by a turn.  Its vertices may lie a hair beside it on that side.
 TEST(DelaunayMesh, WallsMayBeginAnywhere) {
   constexpr int kPieces = 24;
-  for (double start = -7.0; start < 7.0; start += 0.0351) {
-    SCOPED_TRACE(start);
+  for (int i = 0; i < 800; ++i) {
+    const double start = -7.0 + 0.0351 * (i / 2), hair = i % 2 * 1e-4;
+    SCOPED_TRACE(testing::Message() << start << ", " << hair);
     QvPtr<QvgCylinder> wall;
     ASSERT_EQ(kStatusOk, QvgCylinder::CreateRad(QvgAxis2Placement(), 1.0, QvOut(wall)));
     wall->GetParam()->SetParam(QvgAngleRadParam1d({start, start + QvgMath::Pi2()}), QvgParam1d());
@@ -543,7 +544,7 @@ TEST(DelaunayMesh, WallsMayBeginAnywhere) {
     const auto add = [&](int piece, double height) {
       const double u = start + piece * QvgMath::Pi2() / kPieces, v = height + 0.3 * std::sin(u);
       outline->AddPoint(points.Index(gp_Pnt(std::cos(u), std::sin(u), v)),
-                        QvPoint2dTess(QvgVector2d(u, v)));
+                        QvPoint2dTess(QvgVector2d(u, piece == kPieces ? v + hair : v)));
     };
     for (int i = 0; i <= kPieces; ++i) add(i, 0.0);
     for (int i = kPieces; i >= 0; --i) add(i, 2.0);

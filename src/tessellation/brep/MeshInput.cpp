@@ -127,7 +127,7 @@ static float stWrapped(float value, const QvgInterval& turn, double rounding) {
   if (value >= max) value -= period;
   if (value < min) value += period;
   if (value >= max) value -= period;
-  return max - value <= rounding ? min : value;
+  return std::min(max - value, value - min) <= rounding ? min : value;
 }
 
 namespace {
