@@ -226,6 +226,29 @@ TEST(ClosedFaces, NeedlesStandInAnyUnit) {
   }
 }
 
+// Files round angles, and the ends of such a turn are far apart a long way from the part.
+TEST(ClosedFaces, ConesWithoutBoundsGoRound) {
+  const BodyTruth truth =
+      Solid(kPi * (29.0 + 7.0 * std::sqrt(18.0)), 39.0 * kPi, {0, 0, 57.0 / 52.0});
+  for (const float start : {0.0f, 0.9f, 2.0f}) {
+    SCOPED_TRACE(start);
+    const float end = start + 2.0 * kPi;
+    QvPtr<QvgCone> cone;
+    ASSERT_EQ(kStatusOk, QvgCone::CreateRad(QvgAxis2Placement(), 5.0, -kPi / 4.0,
+                                            /*insideOut=*/false, QvOut(cone)));
+    cone->GetParam()->SetParam(QvgAngleRadParam1d({start, end}), QvgParam1d());
+    RingedBody body;
+    const int low = body.AddCircle({0, 0, 0}, 5.0, start);
+    const int high = body.AddCircle({0, 0, 3}, 2.0, start);
+    body.AddFace(cone, {{low, true}, {high, false}});
+    body.AddLid({0, 0, 0}, low, /*up=*/false);
+    body.AddLid({0, 0, 3}, high, /*up=*/true);
+    const MeshedBody mesh(*body.Make(0), MeshSettings(0.01));
+    EXPECT_EQ(0, mesh.failures);
+    EXPECT_EQ("", MeshFault(truth, mesh.triangles, 0.01));
+  }
+}
+
 // Zones between level circles, some of which lie on a seam.
 TEST(ClosedFaces, ZonesFillTheirSide) {
   QvPtr<QvgTorus> torus;
