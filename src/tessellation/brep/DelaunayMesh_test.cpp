@@ -501,6 +501,33 @@ TEST(DelaunayMesh, AWallIsWholeWhereItsRimsMissTheSeam) {
   }
 }
 
+// Were they rounded one by one, a vertex of the outline that lies there would be beyond them.
+TEST(DelaunayMesh, PlacesOfAPoleLieOnOneLine) {
+  constexpr int kPieces = 16;
+  constexpr double kTurn = QvgMath::Pi2(), kHeight = 0.1822;
+  QvPtr<QvgCylinder> wall;
+  ASSERT_EQ(kStatusOk, QvgCylinder::CreateRad(QvgAxis2Placement(), 1.0, QvOut(wall)));
+  wall->GetParam()->SetParam(QvgAngleRadParam1d({0.0, kTurn}), QvgParam1d());
+  SharedPoints points;
+  const QvPtr<QvStripe> rim = new QvStripe, pole = new QvStripe;
+  for (int i = 0; i <= kPieces; ++i) {
+    const double u = i * kTurn / kPieces;
+    rim->AddPoint(points.Index(gp_Pnt(std::cos(u), std::sin(u), 0.0)),
+                  QvPoint2dTess(QvgVector2d(u, i == 1 ? kHeight : 0.0)));
+  }
+  for (const double u : {kTurn, 0.0}) {
+    pole->AddPoint(points.Index(gp_Pnt(0, 0, kHeight)), QvPoint2dTess(QvgVector2d(u, kHeight)));
+  }
+  QvSolidFaceTessData record(points.pool);
+  record.OrientationKnown() = true;
+  record.AddLoop(OneStripe(rim), true);
+  record.AddLoop(OneStripe(pole), true);
+  ASSERT_EQ(kStatusOk, DelaunayMesh(*wall, record));
+  Sum sum;
+  sum.Add(record);
+  EXPECT_EQ(kPieces, sum.Gaps());  // the rim
+}
+
 // Boundaries that contradict themselves give some part of the face, and no triangle outside it.
 TEST(DelaunayMesh, MakesTheBestOfTangledLoops) {
   const struct {

@@ -349,7 +349,7 @@ static void stAddCollapsedLoop(const QvStripe& side, const QvPoolOfPoints& pool,
   const int pointIndex = side.GetRealIndexInPool(0);
   const QvgVector3d point = pool.Point3d(pointIndex);
   for (int j = 0; j < 10; ++j) {
-    const float u = (j * b.u + (10 - j) * a.u) / 10, v = (j * b.v + (10 - j) * a.v) / 10;
+    const float u = a.u + (b.u - a.u) * j / 10, v = a.v + (b.v - a.v) * j / 10;
     numbers.Add(vertices.Add(u, v, point, pointIndex));
   }
 }
