@@ -89,9 +89,11 @@ void MetadataWriter::Shown::Add(const QvModellerAttribute& attribute, NodeNames&
     const std::string start = letters < length ? stKey(title.Left(static_cast<int>(letters))) : key;
     return start + "/" + QvToUTF8(entryTitle);
   };
+  e3_var* untitled = nullptr;  // looked for once: a million entries may have a title as long
   for (const QvSingleModellerAttribute& entry : attribute.SingleModellerAttributes()) {
     const QvString entryTitle = entry.GetAttributeTitle();
-    *basic.At(entryTitle.IsEmpty() ? key.c_str() : keyOfEntry(entryTitle).c_str()) =
+    if (entryTitle.IsEmpty() && !untitled) untitled = basic.At(key.c_str());
+    *(entryTitle.IsEmpty() ? untitled : basic.At(keyOfEntry(entryTitle).c_str())) =
         stValueText(entry).c_str();
   }
 }
