@@ -148,6 +148,22 @@ Bytes WriteScrews(int levels, int inEach) {
   return model.Write();
 }
 
+// An assembly of so many occurrences with 40 attributes of their own each, in ten places.
+Bytes WriteAssembly(int occurrences) {
+  PrcModel model;
+  std::vector<PrcLink> sons;
+  for (int i = 0; i < occurrences; ++i) {
+    PrcOccurrence& son = model.AddOccurrence();
+    for (int k = 0; k < 40; ++k) {
+      son.attributes.push_back({("attribute " + std::to_string(k)).c_str(), {40 * i + k}});
+    }
+    sons.push_back(son);
+  }
+  const PrcLink assembly = model.AddOccurrence("assembly", {}, sons);
+  model.AddOccurrence("all", {}, std::vector<PrcLink>(10, assembly));
+  return model.Write();
+}
+
 struct Case {
   std::string name;
   std::function<Bytes()> make;
@@ -192,6 +208,7 @@ std::vector<Case> Cases() {
                      }));
                    }});
   cases.push_back({"49284_screws_with_attributes", [] { return WriteScrews(2, 222); }});
+  cases.push_back({"120000_occurrences_with_attributes", [] { return WriteAssembly(12000); }});
   for (const int count : {19600, 60000}) {
     cases.push_back({std::to_string(count) + "_circles", [=] {
                        return Write(Grid(count, [](const PrcPoint& centre) {

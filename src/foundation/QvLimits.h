@@ -35,8 +35,12 @@ constexpr unsigned int kMaxMetadataEntries = 5000000;
 constexpr unsigned long long MetadataEntriesFor(unsigned long long fileSize) {
   return std::min(1200000 + 50 * fileSize, 0ULL + kMaxMetadataEntries);
 }
-/// Occurrences write the entries of their part a second time, which costs so many times less.
-constexpr unsigned int kWorkForMetadataEntry = 8;
+/// How many entries an import may read again, or work as long on what takes no room in the viewer;
+/// nodes that come later get none.  A file of 40 kB may have 700,000 in a list that is replaced
+/// wherever it shows, in thousands of places.  Sound files write most of what they read again.
+constexpr unsigned long long MetadataReadingsFor(unsigned long long fileSize) {
+  return MetadataEntriesFor(fileSize) + fileSize;
+}
 
 /// How many letters the nodes of an import get from names of more than 250; those that come later
 /// get a part of such a name.  A file of half a kilobyte may have one of 100,000 letters that shows

@@ -74,8 +74,28 @@ static bool stIsMetadata(const QvString& title) {
          !stBeginsWith(title, L"__PRC_EXTERNAL_ATTRIBUTE");
 }
 
+// What it takes to read them: entries, also those that show nothing.
+static unsigned long long stSizeOf(const QvArrayOfModellerAttributes& attributes) {
+  unsigned long long size = 0;
+  for (const QvModellerAttribute& attribute : attributes.ModellerAttributes()) {
+    std::size_t letters = attribute.InternalAttributeTitle().GetLength();
+    for (const QvSingleModellerAttribute& entry : attribute.SingleModellerAttributes()) {
+      letters += entry.InternalAttributeTitle().GetLength();
+      if (entry.Text()) letters += std::strlen(entry.Text());
+    }
+    const unsigned int count = attribute.SingleModellerAttributes().GetSize();
+    size += std::max(count, 1u) - 1 + stEntriesFor(letters);
+  }
+  return size;
+}
+
+// What takes time and no room, in relation: to ask whether a nearer attribute replaces one, to write
+// an entry over another, and to read one again.
+constexpr unsigned int kWorkOfAsking = 1, kWorkOfReplacing = 4, kWorkOfReading = 16;
+
 void MetadataWriter::Limit(unsigned long long fileSize) {
-  m_left.left = kWorkForMetadataEntry * MetadataEntriesFor(fileSize);
+  m_room.left = MetadataEntriesFor(fileSize);
+  m_work.left = kWorkOfReading * MetadataReadingsFor(fileSize);
   m_longTitles.Limit(fileSize);
 }
 
@@ -113,20 +133,21 @@ void MetadataWriter::Shown::Measure() {
 }
 
 // A list is kept when it is asked for a second time.  To keep them all takes longer than to read
-// them, since the nodes to come would have to fit into the holes that they leave.
+// them, since the nodes to come would have to fit into the holes that they leave.  To free some for
+// others would take as long, so once enough are kept, further ones are read each time.
 const MetadataWriter::List& MetadataWriter::Find(const QvArrayOfModellerAttributes& attributes,
                                                  bool isOfOccurence) {
   const auto known = m_keptLists.find(&attributes);
   if (known != m_keptLists.end()) return known->second;
+  constexpr unsigned long long kMostKept = 300000;  // an entry takes some 200 bytes
   const bool isFirst = m_asked.insert(&attributes).second;
-  List& list = isFirst ? m_lists.emplace_back() : m_keptLists[&attributes];
+  const bool isKept = !isFirst && m_kept < kMostKept;
+  if (!isFirst) m_work.Spend(kWorkOfReading * stSizeOf(attributes));
+  List& list = isKept ? m_keptLists[&attributes] : m_lists.emplace_back();
   Read(attributes, isOfOccurence, list);
-  if (isFirst) return list;
-  // One that is longer than all that may be kept is read again for each node, maybe for nothing.
-  unsigned long long size = 0;
-  for (const Shown& shown : list.shown) size += 1 + shown.size;
-  m_left.Spend(size);
-  m_kept += size;
+  if (isKept) {
+    for (const Shown& shown : list.shown) m_kept += 1 + shown.size;
+  }
   return list;
 }
 
@@ -170,7 +191,7 @@ void MetadataWriter::Write(Target& target, const Shown& shown) {
   for (const auto& [parameter, text] : shown.parameters) {
     const plain::TextBlock block = {text.size() + 1, text.c_str()};
     target.hasAccepted &= target.node.SetParam(parameter, e3_Address(&block), kValueBlob) != 0;
-    m_left.Spend(kWorkForMetadataEntry * stEntriesFor(text.size()));
+    m_room.Spend(stEntriesFor(text.size()));
   }
   if (shown.basic.Type() != kVarObject || target.basic.Type() != kVarObject) return;
 
@@ -179,11 +200,12 @@ void MetadataWriter::Write(Target& target, const Shown& shown) {
       ->merge_to(static_cast<e3_varObject*>(target.basic), /*overwrite=*/1);
   const int added = target.basic.size() - before;
   m_entries += added;
-  target.added += added;
-  // An occurrence may write those of its part once more.
-  const int cheap = std::min(count - added, std::max(0, target.added - target.repeated));
-  target.repeated += count - added;
-  m_left.Spend(shown.size * (kWorkForMetadataEntry * (count - cheap) + cheap) / count);
+  // An occurrence may replace entries of its part, and takes their room.
+  const unsigned long long replacing = count - added, size = shown.size * replacing / count;
+  const unsigned long long taken = std::min(size, target.room);
+  target.room = target.room - taken + shown.size - size;
+  m_room.Spend(shown.size - taken);
+  m_work.Spend(kWorkOfReplacing * replacing);
 }
 
 // What nearer lists have under the same title replaces an attribute, even without values.
@@ -194,7 +216,7 @@ void MetadataWriter::Write(Target& target, const List& list,
   }
   for (const Shown& shown : list.shown) {
     const auto replaces = [&](const List* other) {
-      m_left.Spend(1);
+      m_work.Spend(kWorkOfAsking);
       return other->titles.count(shown.title) > 0;
     };
     if (std::none_of(nearer.begin(), nearer.end(), replaces)) Write(target, shown);
@@ -211,16 +233,11 @@ bool MetadataWriter::Write(e3_NODE& node, const QvPRCAllBase& entity) {
     if (own) ofOccurences.push_back(own);
   }
   if (!all && ofOccurences.empty()) return true;
-  if (m_left.left == 0) {
+  if (m_room.left == 0 || m_work.left == 0) {
     m_hasLeftOut = true;
     return true;
   }
   m_lists.clear();
-  constexpr unsigned long long kMostKept = 300000;  // an entry takes some 200 bytes
-  if (m_kept > kMostKept) {
-    m_keptLists.clear();
-    m_kept = 0;
-  }
 
   // Those of the part come first, so that the occurrence's own win.
   Target target = {node, {}};

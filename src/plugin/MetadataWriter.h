@@ -55,8 +55,7 @@ class MetadataWriter {
   struct Target {
     e3_NODE& node;
     e3_var basic;
-    int added = 0;
-    int repeated = 0;
+    unsigned long long room = 0;  // of its entries, as far as no others have taken it over
     bool hasAccepted = true;
   };
 
@@ -72,7 +71,8 @@ class MetadataWriter {
   std::unordered_map<const QvArrayOfModellerAttributes*, List> m_keptLists;
   unsigned long long m_kept = 0;  // their size
   NodeNames m_longTitles;         // that several entries repeat
-  QvBudget m_left;                // see kWorkForMetadataEntry
+  QvBudget m_room;                // for what nodes get, in entries
+  QvBudget m_work;                // for what takes time alone
   unsigned int m_entries = 0;
   bool m_hasLeftOut = false;
 };
