@@ -11,6 +11,7 @@
 #include "geometry/core/QvgOcc.h"
 #include "geometry/core/QvgOrientedBox.h"
 #include "geometry/core/QvgPeriodicParam1d.h"
+#include "geometry/nurbs/QvgSplineBasis.h"
 #include "geometry/nurbs/QvgSplineNet.h"
 #include "geometry/solvers/QvgProjectPointManager.h"
 #include "geometry/solvers/QvgProjectPointOnBCurve.h"
@@ -433,15 +434,17 @@ enum_QvStatus QvgBSplineCurve::Evaluate(double t, unsigned int order, double, bo
   if (order > kMaxOrder) return QvReported(kStatusSevere);
   const double u = ConvParamToAnalyticParam(t);
   if (!std::isfinite(u)) return QvReported(kStatusInvalidInput);
-  if (!theEvaluations.Spend(1)) return kStatusSevere;
+  const Numbers numbers = GetNumbers();
+  const unsigned int cost = QvgCostOfSplinePoint(numbers.degree, numbers.degree);
+  if (!theEvaluations.Spend(cost)) return kStatusSevere;
   const double beyond = onExtension ? u - GetInterval().ClosestPoint(u) : 0.0;
   if (beyond == 0.0) {
-    EvaluateNumbers(GetNumbers(), u, order, out);
+    EvaluateNumbers(numbers, u, order, out);
     return kStatusOk;
   }
   // The curve goes on along the tangent, at the speed that it has at the end.
   QvgVector3d end[2];
-  EvaluateNumbers(GetNumbers(), u, 1, end);
+  EvaluateNumbers(numbers, u, 1, end);
   out[0] = end[0] + beyond * end[1];
   if (order > 0) out[1] = end[1];
   for (unsigned int k = 2; k <= order; ++k) out[k] = QvgVector3d();

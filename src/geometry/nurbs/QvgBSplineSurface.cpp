@@ -362,7 +362,8 @@ enum_QvStatus QvgBSplineSurface::Evaluate(const QvgVector2d& uv, int order, cons
                                           bool vSide) const {
   const QvgVector2d given = ConvParamToAnalyticParam(uv, /*analyticOrder=*/true);
   if (!std::isfinite(given.x) || !std::isfinite(given.y)) return QvReported(kStatusInvalidInput);
-  if (!theEvaluations.Spend(1)) return kStatusSevere;
+  const unsigned int cost = QvgCostOfSplinePoint(m_occSurface->UDegree(), m_occSurface->VDegree());
+  if (!theEvaluations.Spend(cost)) return kStatusSevere;
   const QvgDomain domain = GetDomain();
   const QvgVector2d inside = domain.ClosestPoint(given);
   const QvgVector2d beyond = onExtension ? given - inside : QvgVector2d();

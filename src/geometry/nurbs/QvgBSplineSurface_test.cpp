@@ -5,12 +5,15 @@
 #include <cmath>
 #include <limits>
 
+#include "foundation/QvBudget.h"
+#include "foundation/QvScopedValue.h"
 #include "geometry/core/QvgAxis2Placement.h"
 #include "geometry/core/QvgBoundingBox.h"
 #include "geometry/core/QvgOrientedBox.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "geometry/shape/QvgDerivatives.h"
 #include "geometry/solvers/QvgProjectPointManager.h"
+#include "tests/support/EvenSpline.h"
 #include "tests/support/PointOf.h"
 #include "tests/support/SplineReference.h"
 
@@ -64,6 +67,25 @@ TEST(QvgBSplineSurface, HasEachDerivativeAtItsPlace) {
         }
       }
     }
+  }
+}
+
+// A point of degree 25 takes five times as long as one of degree 11.
+TEST(QvgBSplineSurface, PaysForHighDegreesAsCurvesDo) {
+  Random random;
+  const struct {
+    unsigned int degree, cost;
+  } cases[] = {{1, 1}, {11, 1}, {12, 2}, {25, 5}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.degree);
+    const QvgKnots knots = RandomKnots(random, c.degree, 1, 0.0, 1.0);
+    const Surface surface = Make(RandomNet(random, knots, &knots, /*hasWeights=*/false));
+    const auto curve = EvenSpline(std::vector<QvgVector3d>(c.degree + 1, {1, 2, 3}), c.degree);
+    const QvScopedValue evaluations(theEvaluations.left, 100);
+    PointOf(*surface, {0.5, 0.5});
+    EXPECT_EQ(100 - c.cost, theEvaluations.left);
+    PointOf(*curve, 0.5);
+    EXPECT_EQ(100 - 2 * c.cost, theEvaluations.left);
   }
 }
 

@@ -17,3 +17,9 @@ struct QvgSplineBasis {
   /// [derivative][point]
   double values[kMaxOrder + 1][kMaxDegree + 1];
 };
+
+/// What a point of a spline takes of theEvaluations; a curve has its degree twice.  The work grows
+/// with the square of the degree, but usual ones, up to 11, all count as one.
+constexpr unsigned int QvgCostOfSplinePoint(int uDegree, int vDegree) {
+  return 1 + (uDegree * uDegree + vDegree * vDegree) / (2 * 12 * 12);
+}
