@@ -4,7 +4,7 @@
 #include <deque>
 
 #include "foundation/QvBudget.h"
-#include "geometry/core/QvgBoundingBox.h"
+#include "geometry/analytic/QvgLine.h"
 #include "geometry/core/QvgOrientedBox.h"
 #include "geometry/core/QvgPeriodicParam1d.h"
 #include "geometry/nurbs/QvgApproxParameters.h"
@@ -330,6 +330,20 @@ enum_QvStatus QvgCompositeCurve::Length(const QvgInterval& interval, double tol,
 
 // ---- Projection ---------------------------------------------------------------------------------
 
+const std::vector<QvgCompositeCurve::Outline>& QvgCompositeCurve::Outlines() const {
+  if (m_outlines.size() == m_curves.GetSize()) return m_outlines;  // pieces are only added
+  m_outlines.clear();
+  for (const QvPtr<const QvgCurve>& curve : m_curves) {
+    Outline& outline = m_outlines.emplace_back();
+    if (!curve || QvFailed(curve->GetAABox(curve->GetInterval(), outline.box))) continue;
+    QvgVector3d end;
+    if (!QvCast<QvgLine>(curve.Value()) || QvFailed(curve->GetEnds(outline.start, end))) continue;
+    const QvgVector3d way = end - outline.start;
+    if (way.lengthSqr() > 0.0) outline.way = way / way.lengthSqr();
+  }
+  return m_outlines;
+}
+
 enum_QvStatus QvgCompositeCurve::AnalyticPointSolve(bool closestOnly, const QvgVector3d& point,
                                                     double tol, bool onExtension,
                                                     QvTArray<double>& solutions,
@@ -353,6 +367,17 @@ enum_QvStatus QvgCompositeCurve::AnalyticPointSolve(bool closestOnly, const QvgV
     parts.Add({0.0, double(count)});
   }
 
+  // The caller pays for a search in a few pieces; a chain may have thousands.
+  constexpr int kFreePieces = 10, kLooksForStep = 16;
+  if (count > kFreePieces && !theSearchEffort.Spend(count / kLooksForStep)) return kStatusSevere;
+  const std::vector<Outline>& outlines = Outlines();
+  const auto hasNoFoot = [&](const Outline& outline) {
+    constexpr double kBeside = 0.001;  // what rounding puts there is still looked at
+    const double share = (point - outline.start).dot(outline.way);
+    return share < -kBeside || share > 1.0 + kBeside;
+  };
+
+  int searched = 0;
   double nearest = DBL_MAX;
   const auto add = [&](int piece, double parameter, double away) {
     const QvgInterval all = m_curves[piece]->GetInterval();
@@ -374,14 +399,18 @@ enum_QvStatus QvgCompositeCurve::AnalyticPointSolve(bool closestOnly, const QvgV
     for (int i = from.index; i <= to.index; ++i) {
       if (!m_curves[i]) return QvReported(kStatusNullPointer);
       const QvgCurve& curve = *m_curves[i];
-      const QvgInterval all = CutPiece(i, from, to);
-      QvgBoundingBox box;
-      if (closestOnly && !QvFailed(curve.GetAABox(all, box)) &&
-          box.MinimumDistanceTo(point) > nearest) {
+      const bool beyond = onExtension && !m_closed && (i == 0 || i + 1 == count);
+      const Outline& outline = outlines[i];
+      if (closestOnly ? outline.box.IsValid() && outline.box.MinimumDistanceTo(point) > nearest
+                      : !beyond && hasNoFoot(outline)) {
         continue;
       }
+      if (++searched > kFreePieces && !theSearchEffort.Spend(1)) {
+        solutions.ReSet();  // a part of them would pass for all
+        return kStatusSevere;
+      }
+      const QvgInterval all = CutPiece(i, from, to);
       QvTStructArray<QvgProjPtOnCrv> feet;
-      const bool beyond = onExtension && !m_closed && (i == 0 || i + 1 == count);
       curve.ProjectPoint(all, point, closestOnly, wanted, tol, beyond, feet, &play);
       for (const QvgProjPtOnCrv& foot : feet) add(i, foot.parameter, foot.distance);
       // No way stands upright on a corner, yet it may be the nearest point.

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <vector>
+
+#include "geometry/core/QvgBoundingBox.h"
 #include "geometry/shape/QvgCurve.h"
 #include "geometry/shape/QvgShapeKind.h"
 
@@ -79,7 +82,16 @@ class QvgCompositeCurve
   // Whether the chain is no more than its pieces: all of them, and where they are.
   bool IsPlain() const;
 
+  /// What tells at once that a search need not look at a piece.
+  struct Outline {
+    QvgBoundingBox box;  // empty where it is not known
+    // Of a line: a foot of P lies where (P - start) . way is from 0 to 1.
+    QvgVector3d start, way;
+  };
+  const std::vector<Outline>& Outlines() const;
+
   QvSArray<QvPtr<const QvgCurve>> m_curves;
   QvTArray<bool> m_senses;
   bool m_closed = false;
+  mutable std::vector<Outline> m_outlines;  // none before the first search
 };

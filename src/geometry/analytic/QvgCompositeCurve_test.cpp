@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "foundation/QvBudget.h"
+#include "foundation/QvScopedValue.h"
 #include "geometry/analytic/QvgCircle.h"
 #include "geometry/analytic/QvgHelix.h"
 #include "geometry/analytic/QvgLine.h"
@@ -9,6 +11,7 @@
 #include "geometry/core/QvgBoundingBox.h"
 #include "geometry/nurbs/QvgApproxParameters.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
+#include "geometry/shape/QvgProjectedPoint.h"
 #include "tests/support/EvenSpline.h"
 #include "tests/support/PointOf.h"
 #include "tests/support/Random.h"
@@ -167,6 +170,52 @@ TEST(QvgCompositeCurve, FindsTheNearestPointAlsoAtACorner) {
   ExpectNearest(*square, random, 50, 1000);
   ASSERT_EQ(kStatusOk, square->SetInterval({3.5, 4.75}));
   ExpectNearest(*square, random, 50, 1000);
+}
+
+TEST(QvgCompositeCurve, FindsTheFeetOnAllOfItsPieces) {
+  Random random;
+  for (int i = 0; i < 200; ++i) {
+    SCOPED_TRACE(i);
+    const AnyChain any(random);
+    const QvgVector3d point = 3 * random.Vector();
+    const auto feetOn = [&](const QvgCurve& curve) {
+      QvTStructArray<QvgProjPtOnCrv> feet;
+      EXPECT_EQ(kStatusOk, curve.ProjectPoint(curve.GetInterval(), point, /*closestOnly=*/false,
+                                              nullptr, 1e-9, /*onExtension=*/false, feet));
+      return feet;
+    };
+    const QvTStructArray<QvgProjPtOnCrv> all = feetOn(*any.chain);
+    for (const QvPtr<QvgCurve>& piece : any.pieces) {
+      for (const QvgProjPtOnCrv& foot : feetOn(*piece)) {
+        EXPECT_TRUE(std::any_of(all.begin(), all.end(), [&](const QvgProjPtOnCrv& found) {
+          return found.Point().Distance(foot.Point()) < 1e-6;
+        }));
+      }
+    }
+  }
+}
+
+// Lines without a foot are passed over; each arc has to be searched.
+TEST(QvgCompositeCurve, SearchesInThousandsOfPiecesPayForThem) {
+  for (const bool isRound : {false, true}) {
+    SCOPED_TRACE(isRound);
+    std::vector<QvPtr<QvgCurve>> pieces;
+    QvTArray<QvgCurve*> curves;
+    for (int i = 0; i < 1000; ++i) {
+      const QvgVector3d start(i, 0, 0), middle(i + 0.5, 0, 0), end(i + 1, 0, 0);
+      pieces.push_back(isRound ? QvPtr<QvgCurve>(new QvgCircle(middle, {1, 0, 0}, {0, 1, 0},
+                                                               {0, QvgMath::Pi()}, 0.5, 3))
+                               : Segment(start, end));
+      curves.Add(pieces.back());
+    }
+    QvPtr<QvgCompositeCurve> chain;
+    ASSERT_EQ(kStatusOk, QvgCompositeCurve::Create(curves, false, nullptr, 3, QvOut(chain)));
+    const QvScopedValue effort(theSearchEffort.left, 100);
+    QvTStructArray<QvgProjPtOnCrv> feet;
+    chain->ProjectPoint(chain->GetInterval(), {500.4, 2, 0}, /*closestOnly=*/false, nullptr, 1e-9,
+                        /*onExtension=*/false, feet);
+    EXPECT_EQ(isRound ? 0u : 1u, feet.GetSize());
+  }
 }
 
 TEST(QvgCompositeCurve, TellsWhatItIsMadeOf) {

@@ -5,6 +5,7 @@
 #include <cfloat>
 #include <cmath>
 
+#include "foundation/QvBudget.h"
 #include "geometry/core/QvgPeriodicParam1d.h"
 #include "geometry/shape/QvgProjectedPoint.h"
 #include "geometry/shape/QvgSurface.h"
@@ -127,7 +128,12 @@ enum_QvStatus QvgSurface::ProjectPoint(const QvgVector3d& point, bool nearestOnl
   QV_RETURN_IF_FAILED(QvgSortSolutions(results));
   if (!nearestOnly) {
     QvTStructArray<QvgProjPtOnSurf> ordered;
-    for (const QvgProjPtOnSurf& result : results) stInsertOrdered(result, tol, ordered);
+    for (const QvgProjPtOnSurf& result : results) {
+      // What follows a chain of arcs may have thousands.
+      const unsigned int steps = ordered.GetSize() / 10;
+      if (steps > 0 && !theSearchEffort.Spend(steps)) return kStatusSevere;
+      stInsertOrdered(result, tol, ordered);
+    }
     results = std::move(ordered);
     return kStatusOk;
   }
