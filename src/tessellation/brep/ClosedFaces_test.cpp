@@ -934,12 +934,17 @@ TEST(ClosedFaces, PolesAreOnePoint) {
 TEST(ClosedFaces, RimsAreNoPoles) {
   QvPtr<QvgCylinder> cylinder;
   ASSERT_EQ(kStatusOk, QvgCylinder::CreateRad(QvgAxis2Placement(), 5.0, QvOut(cylinder)));
+  const struct {
+    int poleAt;     // -1 for none
+    QvSense sense;  // of the loop: faces that leave it open are cut on a road of their own
+  } cases[] = {{-1, QvSense::kSame},    {0, QvSense::kSame},    {1, QvSense::kSame},
+               {-1, QvSense::kUnknown}, {0, QvSense::kUnknown}, {1, QvSense::kUnknown}};
   std::size_t triangles = 0;
-  for (const int poleAt : {-1, 0, 1}) {  // -1 for none
-    SCOPED_TRACE(poleAt);
+  for (const auto& [poleAt, sense] : cases) {
+    SCOPED_TRACE(testing::Message() << poleAt << ", sense " << static_cast<int>(sense));
     const QvPtr<QvBrepData> body = MakePatch(*cylinder, {{0, 0}, {2.0 * kPi, 8}},
                                              /*hasSeams=*/true, /*hasUVCurves=*/true);
-    const QvPtr<QvLoop> sides = body->GetFace(0)->Loops()[0], loop = new QvLoop(QvSense::kSame);
+    const QvPtr<QvLoop> sides = body->GetFace(0)->Loops()[0], loop = new QvLoop(sense);
     const QvPtr<QvVertex> vertex = sides->CoEdges()[0]->Start();
     const QvPtr<QvCoEdge> pole = new QvCoEdge;
     pole->SetEdge(new QvEdge(vertex, vertex, nullptr, {0, 2.0 * kPi}, 0.0));
@@ -953,6 +958,7 @@ TEST(ClosedFaces, RimsAreNoPoles) {
       loop->AddCoEdge(sides->CoEdges()[i]);
     }
     body->GetFace(0)->SetLoopAt(0, loop);
+    body->TopoContext()->SetOuterLoopFirstLoop(true);
     const MeshedBody mesh(*body, MeshSettings(0.02));
     EXPECT_EQ(0, mesh.failures);
     EXPECT_NEAR(80.0 * kPi, mesh.Area(), 0.8 * kPi);

@@ -175,7 +175,7 @@ enum_QvStatus stMakeStripesFromCoEdgeTessellation(const CoEdgeCutting& loopCutti
                                                   QvPoolOfPoints& pool, QvArrayOfStripes& stripes) {
   CoEdgeCutting how = loopCutting;
   how.intoDomain = false;
-  const QvSArray<QvPtr<QvCoEdge>>& coEdges = how.loop.CoEdges();
+  const QvSArray<QvPtr<QvCoEdge>> coEdges = CoEdgesToCut(how);
   if (coEdges.GetSize() == 0) return QvReported(kStatusSevere);
   QvEdgeTessellationMap& map = *how.settings.GetEdgeTessellationMap();
   StripeJoiner joiner(*how.loop.Surface(), how.settings, 5.0 * TessCurrentGranularity(), pool,
