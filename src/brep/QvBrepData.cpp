@@ -1,5 +1,7 @@
 #include "brep/QvBrepData.h"
 
+#include <unordered_map>
+
 #include "brep/QvTopoWalk.h"
 
 enum_QvStatus QvBrepData::Create(QvTopoContext* context, unsigned char behaviour,
@@ -123,7 +125,18 @@ bool QvBrepData::HasAnalyticElements() const {
 
 // ---- What files leave open ----------------------------------------------------------------------
 
+// Two sides of one edge are neighbours, whether the file says so or not.  Those that it names stay
+// as they are: where a solid touches itself, they may tell which faces belong together.
+static void stJoinSidesOfEdges(const QvBrepData& body) {
+  std::unordered_map<const QvEdge*, QvCoEdge*> firstSides;
+  ForEachCoEdge(body, [&](const QvPtr<QvCoEdge>& side, const QvTopoPlace&) {
+    if (!side->Edge() || side->GetNeigh()) return;
+    firstSides.emplace(side->Edge(), side).first->second->AddNeigh(side);
+  });
+}
+
 enum_QvStatus QvBrepData::CalculateAllVertices() {
+  stJoinSidesOfEdges(*this);
   enum_QvStatus result = kStatusOk;
   for (const QvPtr<QvConnex>& connex : m_connexes) {
     const enum_QvStatus status = connex->CalculateAllVertices(*TopoContext());
@@ -133,6 +146,7 @@ enum_QvStatus QvBrepData::CalculateAllVertices() {
 }
 
 enum_QvStatus QvBrepData::CalculateFacesOrientations() {
+  stJoinSidesOfEdges(*this);
   enum_QvStatus result = kStatusOk;
   for (const QvPtr<QvConnex>& connex : m_connexes) {
     for (const QvPtr<QvShell>& shell : connex->Shells()) {

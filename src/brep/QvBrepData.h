@@ -48,7 +48,8 @@ class QvBrepData : public QvKind<QvBrepData, QvBody, kTypeBrepData, kPrcBrepData
   /// See QvFace and QvTopoContext::CanHaveAnalyticElement.
   bool HasAnalyticElements() const;
 
-  // See QvShell.  The first two answer for all shells; the third is 7 when a vertex had to grow.
+  // See QvShell.  The first two answer for all shells, and before that make all uses of an edge
+  // neighbours that name none; the third is 7 when a vertex had to grow.
   enum_QvStatus CalculateAllVertices();
   enum_QvStatus CalculateFacesOrientations();
   enum_QvStatus UpdateTolerance();

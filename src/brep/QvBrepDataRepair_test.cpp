@@ -96,35 +96,63 @@ TEST(QvShell, HasNoSensesWhenItIsTwisted) {
   EXPECT_EQ(kStatusSevere, twisted->CalculateFacesOrientations());
 }
 
-TEST(QvShell, MakesMissingVertices) {
-  const QvPtr<QvBrepData> box = MakeBox();
-  QvSArray<QvPtr<QvVertex>> before, after;
-  box->GetVertices(before);
-  QvSArray<QvPtr<QvEdge>> edges;
-  box->GetEdges(edges);
-  const QvPtr<QvVertex> kept = edges[0]->Start();
-  for (const QvPtr<QvEdge>& edge : edges) {
-    if (edge != edges[0]) edge->SetStart(nullptr);
-    edge->SetEnd(nullptr);
-  }
-  // One edge has only its UV curves.
-  edges[5]->SetCurve(nullptr);
-  EXPECT_EQ(kStatusOk, box->CalculateAllVertices());
-  box->GetVertices(after);
-  ASSERT_EQ(8u, after.GetSize());
-  EXPECT_GE(after.FindElement(kept), 0);
-  for (const QvPtr<QvVertex>& vertex : before) {
-    double nearest = 1;
-    for (const QvPtr<QvVertex>& made : after) {
-      nearest = std::min(nearest, made->Point3d().Distance(vertex->Point3d()));
+// Uses of the same edges that name no neighbour.
+static void ForgetNeighbours(QvBrepData& body) {
+  QvSArray<QvPtr<QvFace>> faces;
+  body.GetFaces(faces);
+  for (const QvPtr<QvFace>& face : faces) {
+    const QvPtr<QvLoop> old = face->Loops()[0], loop = new QvLoop(old->OrientationWithSurface());
+    for (const QvPtr<QvCoEdge>& use : old->CoEdges()) {
+      const QvPtr<QvCoEdge> coEdge = new QvCoEdge;
+      coEdge->SetEdge(use->Edge());
+      coEdge->SetCurveUV(use->CurveUV());
+      coEdge->SetOrientationWithLoop(use->OrientationWithLoop());
+      coEdge->SetOrientationUVWithLoop(use->OrientationUVWithLoop());
+      loop->AddCoEdge(coEdge);
     }
-    EXPECT_LT(nearest, 1e-12);
+    face->SetLoopAt(0, loop);
   }
-  // Three edges with two coedges each, and each of these adds the ends of both its curves.
-  for (const QvPtr<QvVertex>& made : after) {
-    EXPECT_TRUE(made == kept || made->Positions().GetSize() >= 10);
+}
+
+TEST(QvShell, MakesMissingVertices) {
+  for (const bool areNeighboursNamed : {true, false}) {
+    SCOPED_TRACE(areNeighboursNamed);
+    const QvPtr<QvBrepData> box = MakeBox();
+    if (!areNeighboursNamed) ForgetNeighbours(*box);
+    QvSArray<QvPtr<QvVertex>> before, after;
+    box->GetVertices(before);
+    QvSArray<QvPtr<QvEdge>> edges;
+    box->GetEdges(edges);
+    const QvPtr<QvVertex> kept = edges[0]->Start();
+    for (const QvPtr<QvEdge>& edge : edges) {
+      edge->SetStart(edge == edges[0] ? kept : nullptr);
+      edge->SetEnd(nullptr);
+    }
+    // One edge has only its UV curves.
+    edges[5]->SetCurve(nullptr);
+    EXPECT_EQ(kStatusOk, box->CalculateAllVertices());
+    box->GetVertices(after);
+    ASSERT_EQ(8u, after.GetSize());
+    EXPECT_GE(after.FindElement(kept), 0);
+    for (const QvPtr<QvVertex>& vertex : before) {
+      double nearest = 1;
+      for (const QvPtr<QvVertex>& made : after) {
+        nearest = std::min(nearest, made->Point3d().Distance(vertex->Point3d()));
+      }
+      EXPECT_LT(nearest, 1e-12);
+    }
+    // Three edges with two coedges each, and each of these adds the ends of both its curves.
+    for (const QvPtr<QvVertex>& made : after) {
+      EXPECT_TRUE(made == kept || made->Positions().GetSize() >= 10);
+    }
+    // Now the shell is known to be closed, too.
+    box->Connexes()[0]->Shells()[0]->CheckIfClosed();
+    EXPECT_TRUE(box->IsSolid());
   }
 
+  const QvPtr<QvBrepData> box = MakeBox();
+  QvSArray<QvPtr<QvEdge>> edges;
+  box->GetEdges(edges);
   edges[0]->SetStart(nullptr);
   edges[0]->SetEnd(nullptr);
   QvSArray<QvPtr<QvCoEdge>> coEdges;
