@@ -123,7 +123,8 @@ TEST(QvShell, MakesMissingVertices) {
     box->GetVertices(before);
     QvSArray<QvPtr<QvEdge>> edges;
     box->GetEdges(edges);
-    const QvPtr<QvVertex> kept = edges[0]->Start();
+    const QvPtr<QvVertex> kept = new QvMultipleVertex;
+    kept->Positions().Add(edges[0]->Start()->Point3d());
     for (const QvPtr<QvEdge>& edge : edges) {
       edge->SetStart(edge == edges[0] ? kept : nullptr);
       edge->SetEnd(nullptr);
@@ -141,9 +142,11 @@ TEST(QvShell, MakesMissingVertices) {
       }
       EXPECT_LT(nearest, 1e-12);
     }
-    // Three edges with two coedges each, and each of these adds the ends of both its curves.
+    // Three edges with two coedges each, and each of these adds the ends of both its curves.  What
+    // was told stays where it is.
     for (const QvPtr<QvVertex>& made : after) {
-      EXPECT_TRUE(made == kept || made->Positions().GetSize() >= 10);
+      const unsigned int count = made->Positions().GetSize();
+      EXPECT_TRUE(made == kept ? count == 1 : count >= 10) << count;
     }
     // Now the shell is known to be closed, too.
     box->Connexes()[0]->Shells()[0]->CheckIfClosed();

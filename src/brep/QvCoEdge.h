@@ -107,10 +107,12 @@ class QvCoEdge : public QvKind<QvCoEdge, QvTopoItem, kTypeCoEdge, kPrcCoEdge> {
   /// to what its vertices allow.
   bool IsPoint(double within = 0.0) const;
 
-  /// Gives the edge's start or end a vertex, when it has none, and adds the position to it.  It is
-  /// the vertex of the other edges that meet there, if one of them has any.
-  void AddStart(const QvgVector3d& point) { AddPosition(/*atEnd=*/false, point); }
-  void AddEnd(const QvgVector3d& point) { AddPosition(/*atEnd=*/true, point); }
+  /// Gives the edge's start or end a vertex, when it has none: that of the other edges that meet
+  /// there, if one of them has any, or else a new one without positions.
+  QvPtr<QvVertex> CompleteVertex(bool atEnd);
+  /// The same, and adds the position to it.
+  void AddStart(const QvgVector3d& point) { CompleteVertex(false)->Positions().Add(point); }
+  void AddEnd(const QvgVector3d& point) { CompleteVertex(true)->Positions().Add(point); }
   /// Lets the vertices cover the ends of the curves that should meet there, and answers 7 when one
   /// had to grow, else 0.  A tolerance never shrinks; below `minimum` nothing counts as a gap.
   enum_QvStatus UpdateTolerance(double minimum);
@@ -157,7 +159,6 @@ class QvCoEdge : public QvKind<QvCoEdge, QvTopoItem, kTypeCoEdge, kPrcCoEdge> {
   // What the coedges of a ring have in common, so that no walk is needed to tell two rings apart.
   struct Ring;
   void JoinRing(QvCoEdge& other);
-  void AddPosition(bool atEnd, const QvgVector3d& point);
   void LeaveRing();
 
   QvLoop* m_loop = nullptr;

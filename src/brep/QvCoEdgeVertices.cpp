@@ -54,23 +54,22 @@ QvPtr<QvVertex> TurnAboutCorner(const EdgeEnd& from, QvMapPtrToPtr& visited,
 
 }  // namespace
 
-void QvCoEdge::AddPosition(bool atEnd, const QvgVector3d& point) {
+QvPtr<QvVertex> QvCoEdge::CompleteVertex(bool atEnd) {
   const EdgeEnd mine{this, atEnd};
-  if (!mine.Vertex()) {
-    // All ends on the way get the vertex too, so that each is passed once, however many faces meet
-    // at the corner.
-    QvMapPtrToPtr visited;
-    std::vector<EdgeEnd> passed = {mine};
-    QvPtr<QvVertex> vertex;
-    const QvCoEdge* side = this;
-    do {
-      vertex = TurnAboutCorner({side, atEnd}, visited, passed);
-      side = side->m_next;
-    } while (!vertex && side && side != this);
-    if (!vertex) vertex = new QvMultipleVertex;
-    for (const EdgeEnd& end : passed) end.SetVertex(vertex);
-  }
-  mine.Vertex()->Positions().Add(point);
+  if (const QvPtr<QvVertex> known = mine.Vertex()) return known;
+  // All ends on the way get the vertex too, so that each is passed once, however many faces meet at
+  // the corner.
+  QvMapPtrToPtr visited;
+  std::vector<EdgeEnd> passed = {mine};
+  QvPtr<QvVertex> vertex;
+  const QvCoEdge* side = this;
+  do {
+    vertex = TurnAboutCorner({side, atEnd}, visited, passed);
+    side = side->m_next;
+  } while (!vertex && side && side != this);
+  if (!vertex) vertex = new QvMultipleVertex;
+  for (const EdgeEnd& end : passed) end.SetVertex(vertex);
+  return mine.Vertex();
 }
 
 // ---- Tolerances --------------------------------------------------------------------------------

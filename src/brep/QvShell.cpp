@@ -211,7 +211,8 @@ enum_QvStatus QvShell::ComputeLoopsOrientationWithNeightFace(unsigned int index)
 
 enum_QvStatus QvShell::CalculateAllVertices(const QvTopoContext& context) {
   // Vertices that are made here count as missing for the next coedge: it adds its own ends to them,
-  // and their point becomes the mean of all ends that meet there.
+  // and their point becomes the mean of all ends that meet there.  Those from before stay in place:
+  // other edges may have a vertex of their own at the same one.
   std::unordered_set<const QvVertex*> present;
   ForEachCoEdge(*this, [&](const QvPtr<QvCoEdge>& coEdge, const QvTopoPlace&) {
     present.insert(coEdge->Start());
@@ -226,7 +227,8 @@ enum_QvStatus QvShell::CalculateAllVertices(const QvTopoContext& context) {
                               present.count(coEdge->End()) == 0};
     if (!isMissing[0] && !isMissing[1]) return;
     const auto add = [&](int end, const QvgVector3d& point) {
-      end == 0 ? coEdge->AddStart(point) : coEdge->AddEnd(point);
+      const QvPtr<QvVertex> vertex = coEdge->CompleteVertex(/*atEnd=*/end == 1);
+      if (present.count(vertex) == 0) vertex->Positions().Add(point);
     };
 
     QvgVector3d ends[2];
