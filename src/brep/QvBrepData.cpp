@@ -1,7 +1,5 @@
 #include "brep/QvBrepData.h"
 
-#include <unordered_map>
-
 #include "brep/QvTopoWalk.h"
 
 enum_QvStatus QvBrepData::Create(QvTopoContext* context, unsigned char behaviour,
@@ -121,58 +119,6 @@ bool QvBrepData::HasAnalyticElements() const {
     });
   }
   return has;
-}
-
-// ---- What files leave open ----------------------------------------------------------------------
-
-// Two sides of one edge are neighbours, whether the file says so or not.  Those that it names stay
-// as they are: where a solid touches itself, they may tell which faces belong together.
-static void stJoinSidesOfEdges(const QvBrepData& body) {
-  std::unordered_map<const QvEdge*, QvCoEdge*> firstSides;
-  ForEachCoEdge(body, [&](const QvPtr<QvCoEdge>& side, const QvTopoPlace&) {
-    if (!side->Edge() || side->GetNeigh()) return;
-    firstSides.emplace(side->Edge(), side).first->second->AddNeigh(side);
-  });
-}
-
-enum_QvStatus QvBrepData::CalculateAllVertices() {
-  stJoinSidesOfEdges(*this);
-  enum_QvStatus result = kStatusOk;
-  for (const QvPtr<QvConnex>& connex : m_connexes) {
-    const enum_QvStatus status = connex->CalculateAllVertices(*TopoContext());
-    if (QvFailed(status) && result != kStatusSevere) result = status;
-  }
-  return result;
-}
-
-enum_QvStatus QvBrepData::CalculateFacesOrientations() {
-  stJoinSidesOfEdges(*this);
-  enum_QvStatus result = kStatusOk;
-  for (const QvPtr<QvConnex>& connex : m_connexes) {
-    for (const QvPtr<QvShell>& shell : connex->Shells()) {
-      const enum_QvStatus status = shell->CalculateFacesOrientations(*TopoContext());
-      if (!QvFailed(result)) result = status;
-    }
-  }
-  return result;
-}
-
-enum_QvStatus QvBrepData::UpdateTolerance() {
-  QvSArray<QvPtr<QvCoEdge>> coEdges;
-  GetCoEdges(coEdges);
-  enum_QvStatus result = kStatusOk;
-  // A vertex of several positions moves when it grows, and may then miss an end that it had
-  // covered. An end that became a position stays covered, so this comes to rest.
-  constexpr int kMostPasses = 10;
-  for (int pass = 0; pass < kMostPasses; ++pass) {
-    bool isChanged = false;
-    for (const QvPtr<QvCoEdge>& coEdge : coEdges) {
-      isChanged |= coEdge->UpdateTolerance(GetTolerance()) == kStatusUpdate;
-    }
-    if (!isChanged) break;
-    result = kStatusUpdate;
-  }
-  return result;
 }
 
 // ---- The box -----------------------------------------------------------------------------------

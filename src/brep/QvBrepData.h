@@ -49,7 +49,8 @@ class QvBrepData : public QvKind<QvBrepData, QvBody, kTypeBrepData, kPrcBrepData
   bool HasAnalyticElements() const;
 
   // See QvShell.  The first two answer for all shells, and before that make all uses of an edge
-  // neighbours that name none; the third is 7 when a vertex had to grow.
+  // neighbours that name none; the third is 7 when a vertex had to grow.  The first one also gives
+  // edges that meet a common vertex, where each has its own beside the others.
   enum_QvStatus CalculateAllVertices();
   enum_QvStatus CalculateFacesOrientations();
   enum_QvStatus UpdateTolerance();

@@ -165,6 +165,46 @@ TEST(QvShell, MakesMissingVertices) {
   EXPECT_TRUE(edges[0]->End());
 }
 
+// A plate as thin as the tolerance, each of whose edges has two vertices of its own.
+TEST(QvBrepData, EdgesThatMeetShareTheirVertices) {
+  constexpr double kTolerance = 0.001;
+  const struct {
+    const char* what;
+    double apart;
+    unsigned int vertices;
+  } cases[] = {
+      {"at the same place they stay", 0.0, 24},
+      {"beside each other they become one", 0.9 * kTolerance, 8},
+      {"far from each other they are none", 100.0 * kTolerance, 24},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    const QvPtr<QvBrepData> plate = MakeBox({0, 0, 0}, {3, 2, kTolerance});
+    plate->TopoContext()->SetTolerance(kTolerance);
+    QvSArray<QvPtr<QvEdge>> edges;
+    plate->GetEdges(edges);
+    QvSArray<QvPtr<QvVertex>> before, after;
+    double turn = 0.0;
+    const auto beside = [&](const QvPtr<QvVertex>& vertex) {
+      turn += 1.0;
+      const QvgVector3d way(c.apart * std::cos(turn), c.apart * std::sin(turn), 0.0);
+      return new QvUniqueVertex(vertex->Point3d() + way, 0.0);
+    };
+    for (const QvPtr<QvEdge>& edge : edges) {
+      before.Add(edge->Start());
+      edge->SetStart(beside(edge->Start()));
+      edge->SetEnd(beside(edge->End()));
+    }
+    EXPECT_EQ(kStatusOk, plate->CalculateAllVertices());
+    plate->GetVertices(after);
+    EXPECT_EQ(c.vertices, after.GetSize());
+    for (unsigned int i = 0; i < edges.GetSize(); ++i) {
+      EXPECT_NE(edges[i]->Start(), edges[i]->End());
+      EXPECT_LE(edges[i]->Start()->Point3d().Distance(before[i]->Point3d()), 1.001 * c.apart);
+    }
+  }
+}
+
 // As many faces about one corner, numbered against the way in which the search turns.
 TEST(QvShell, MakesOneVertexForVeryManyFaces) {
   constexpr int kCount = 20000;  // quadratic work would take minutes
