@@ -18,6 +18,15 @@ TEST(ExactBodies, AreShownAsTheyAre) {
   }
 }
 
+// Other systems approximate the curves of the parameter plane.
+TEST(ExactBodies, ShowHoweverRoughlyTheirEdgesAreDrawn) {
+  for (const char* const name : {"rough/hollow", "rough/round", "rough/rounded-box"}) {
+    SCOPED_TRACE(name);
+    const BodyTruths truths(name);
+    EXPECT_EQ("", SceneFault(truths, ImportedScene(truths.File())));
+  }
+}
+
 // Four faces have one, and the others that of the body.
 TEST(ExactBodies, ShowFacesInColorsOfTheirOwn) {
   ImportedScene scene(BodyTruths("face-colours").File());

@@ -1,5 +1,7 @@
 #include "tessellation/brep/CoEdgeUV.h"
 
+#include <optional>
+
 #include "brep/QvCoEdge.h"
 #include "geometry/shape/QvgCurve.h"
 #include "geometry/shape/QvgSurface.h"
@@ -93,6 +95,10 @@ class CoEdgePlacer {
             points, TessFromPrc() ? task.tolerance : std::min(task.tolerance, m_tolUV))),
         m_sign(task.keepOrder == task.loopForward ? 1.0 : -1.0),
         m_places(std::move(s_sparePlaces)) {
+    if (task.curveUV) {
+      m_seams.emplace(task.surface, task.domain, task.closedU, task.closedV, *task.curveUV,
+                      task.error);
+    }
     const QvPtr<QvgCurve> edge = task.coEdge.Curve3d();
     m_known = stFindKnownSurface(edge, task.surface);
     if (!task.curveUV && !task.sameSurface &&
@@ -162,6 +168,7 @@ class CoEdgePlacer {
   double m_tolUV;
   double m_projectionTolerance;
   double m_sign;
+  std::optional<CurveAtSeams> m_seams;  // with a UV curve
   int m_known = -1;   // which of the places that the points know lie on this surface
   stPlaces m_places;  // of the present point
 };
@@ -208,11 +215,12 @@ enum_QvStatus CoEdgePlacer::EvaluateAtScaledParam(unsigned int i, QvgVector2d& u
   const double way = (m_points[i].Param() - start) * (interval.Max() - interval.Min()) / length;
   const bool forward =
       m_task.coEdge.OrientationWithLoop() == m_task.coEdge.OrientationUVWithLoop();
+  const double t = forward ? interval.Min() + way : interval.Max() - way;
   QvgVector3d point;
-  QV_RETURN_IF_FAILED(
-      m_task.curveUV->EvaluatePoint(forward ? interval.Min() + way : interval.Max() - way,
-                                    QvgMath::TolEvalPt(), /*onExtension=*/false, point));
+  QV_RETURN_IF_FAILED(m_task.curveUV->EvaluatePoint(t, QvgMath::TolEvalPt(), /*onExtension=*/false,
+                                                    point));
   uv.set(point.x, point.y);
+  m_seams->Correct(t, uv);
   return kStatusOk;
 }
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "geometry/core/QvgDomain.h"
-#include "tessellation/data/QvTessellatedPoint.h"
+#include "tessellation/brep/TessellateCurve.h"
 
 class QvCoEdge;
 class QvgCurve;
@@ -23,6 +23,7 @@ struct CoEdgeUV {
   const QvgVector2d* guess;  // where the coedge should begin, or null
   bool seamTreatment;
   const QvgCurve* curveUV;   // shows the way when there is one
+  UVCurveError error;        // of that
   bool sameSurface;          // the points have their places already, on this very surface
 };
 enum_QvStatus stAssignCoEdgeUV(const CoEdgeUV& task, QvTStructArray<QvTessellatedPoint>& points,

@@ -65,11 +65,11 @@ enum_QvStatus STess3dClosedLoop::CutCoEdge(const QvCoEdge& coEdge, STmpStripe& s
     alongEdge = sense == coEdge.OrientationWithLoop();
     QV_RETURN_IF_FAILED(OutputTessellatedArraysFromUV(
         &m_seams.surface, m_how.domain, m_how.closedU, m_how.closedV, *coEdge.CurveUV(),
-        m_how.settings, m_how.intoDomain, stripe.points, GetTurnAxes(coEdge)));
+        m_how.settings, m_how.intoDomain, stripe.points, GetTurnAxes(coEdge),
+        FindUVCurveError(m_how, coEdge)));
   }
   if (!known) {
-    ReplaceStartEndVertices(coEdge, alongEdge, stripe.points);
-    DropFoldsAtEnds(m_how.settings.ChordHeight(), stripe.points);
+    FitToVertices(m_how, coEdge, alongEdge, stripe.points);
     stripe.addToEdgeMap = mayShare;
   }
 

@@ -119,12 +119,100 @@ TurnAxes GetTurnAxes(const QvCoEdge& coEdge) {
   return axes;
 }
 
-void ReplaceStartEndVertices(const QvCoEdge& coEdge, bool alongEdge,
-                             QvTStructArray<QvTessellatedPoint>& points) {
+// How far a coedge's curves may end beside its vertices, and run beside its edge.
+static double stMostBesideEdge(const CoEdgeCutting& how, const QvCoEdge& coEdge) {
+  // The curve may miss its edge by the tolerance, and the edge its vertex.
+  double most =
+      std::min(2.0 * MaxVertexTolerance(coEdge, how.tolerance), how.settings.ChordHeight());
+  // The ends of a short edge are two places, for the edges beside it too.
+  constexpr double kOfShortEdge = 0.25;
+  const QvCoEdge* const sides[] = {&coEdge, coEdge.GetPreviousInLoop(), coEdge.GetNextInLoop()};
+  for (const QvCoEdge* const side : sides) {
+    const QvPtr<QvVertex> start = side ? side->Start() : nullptr;
+    const QvPtr<QvVertex> end = side ? side->End() : nullptr;
+    if (!start || !end) continue;
+    const double length = start->Point3d().Distance(end->Point3d());
+    if (length > TessNearest()) most = std::min(most, kOfShortEdge * length);
+  }
+  return most;
+}
+
+UVCurveError FindUVCurveError(const CoEdgeCutting& how, const QvCoEdge& coEdge) {
+  const QvPtr<QvgCurve> curve = coEdge.CurveUV();
+  if (!curve || !(how.closedU || how.closedV)) return {};  // there is no seam beside which it runs
+  const double most = stMostBesideEdge(how, coEdge);
+  // Its ends tell: one that meets its vertex is exact there, and not on a seam that passes close by.
+  const auto errorAt = [&](double t, const QvPtr<QvVertex>& vertex) {
+    QvgVector3d point;
+    if (!vertex ||
+        QvFailed(curve->EvaluatePoint(t, QvgMath::TolEvalPt(), /*onExtension=*/false, point))) {
+      return most;
+    }
+    QvgVector2d uv(point.x, point.y);
+    if (QvFailed(MyClampPoint2d(uv, how.domain, how.closedU, how.closedV)) ||
+        QvFailed(how.loop.Surface()->EvaluatePoint(uv, point))) {
+      return most;
+    }
+    return std::min(most, 2.0 * point.Distance(vertex->Point3d()) + QvgMath::TolEvalPt());
+  };
+  const bool alongEdge = coEdge.OrientationWithLoop() == coEdge.OrientationUVWithLoop();
+  const QvgInterval interval = curve->GetInterval();
+  return {errorAt(interval.Min(), alongEdge ? coEdge.Start() : coEdge.End()),
+          errorAt(interval.Max(), alongEdge ? coEdge.End() : coEdge.Start()), most};
+}
+
+static void stReplaceStartEndVertices(const QvCoEdge& coEdge, bool alongEdge,
+                                      QvTStructArray<QvTessellatedPoint>& points) {
   const QvPtr<QvVertex> start = coEdge.Start(), end = coEdge.End();
   if (!start || !end || points.GetSize() == 0) return;
   points.begin()->SetPoint3d((alongEdge ? start : end)->Point3d());
   points.end()[-1].SetPoint3d((alongEdge ? end : start)->Point3d());
+}
+
+// Approximated curves end beside their vertex.  One that leaves its surface just before that, or
+// has a kink there, has one point more, which some faces could not tell from the vertex.
+static void stJoinPointsWithEnds(double tolerance, QvTStructArray<QvTessellatedPoint>& points) {
+  const unsigned int count = points.GetSize();
+  if (count < 3) return;
+  // Where the next point is hardly farther away, the curve is cut that finely.
+  constexpr double kFarther = 10.0;
+  const auto belongsTo = [&](unsigned int end, unsigned int i, unsigned int next) {
+    const QvgVector3d& vertex = points[end].Point3d();
+    const double distance = points[i].Point3d().Distance(vertex);
+    return distance <= tolerance && points[next].Point3d().Distance(vertex) > kFarther * distance;
+  };
+  unsigned int from = 1, to = count - 1;  // what stays between the ends
+  while (from < to && belongsTo(0, from, from + 1)) ++from;
+  while (from < to && belongsTo(count - 1, to - 1, to - 2)) --to;
+  unsigned int kept = 1;
+  for (unsigned int i = from; i < to; ++i) points[kept++] = points[i];
+  points[kept++] = points[count - 1];
+  points.SetSize(static_cast<int>(kept));
+}
+
+// Whether it is the line of a pole, which may run a little beside that: there it would leave a hole.
+// A rim as small has a face beyond.
+static bool stIsPole(const QvCoEdge& coEdge, double tolerance,
+                     const QvTStructArray<QvTessellatedPoint>& points) {
+  if (coEdge.Curve3d() || coEdge.GetNeigh() || points.GetSize() == 0) return false;
+  const QvgVector3d& vertex = points[0].Point3d();
+  return vertex == points.end()[-1].Point3d() &&
+         std::all_of(points.begin(), points.end(), [&](const QvTessellatedPoint& point) {
+           return point.Point3d().Distance(vertex) <= tolerance;
+         });
+}
+
+void FitToVertices(const CoEdgeCutting& how, const QvCoEdge& coEdge, bool alongEdge,
+                   QvTStructArray<QvTessellatedPoint>& points) {
+  stReplaceStartEndVertices(coEdge, alongEdge, points);
+  const double tolerance = stMostBesideEdge(how, coEdge);
+  if (stIsPole(coEdge, tolerance, points)) {
+    const QvgVector3d vertex = points[0].Point3d();
+    for (QvTessellatedPoint& point : points) point.SetPoint3d(vertex);
+    return;
+  }
+  stJoinPointsWithEnds(tolerance, points);
+  DropFoldsAtEnds(how.settings.ChordHeight(), points);
 }
 
 void DropFoldsAtEnds(double chordHeight, QvTStructArray<QvTessellatedPoint>& points) {
@@ -219,9 +307,11 @@ bool CoEdgeCutter::TakeKnownPoints() {
 enum_QvStatus CoEdgeCutter::AssignUV(const QvgCurve* curveUV, bool sameSurface) {
   if (m_known && !m_known->PayForUse()) return QvReported(kStatusSevere);
   const bool loopForward = m_how.loop.OrientationWithSurface() == QvSense::kSame;
-  const CoEdgeUV task = {m_coEdge,    *m_how.loop.Surface(), m_how.domain, m_how.closedU,
-                         m_how.closedV, m_tolerance,         m_keepOrder,  loopForward,
-                         m_guess,     m_how.seamTreatment,   curveUV,      sameSurface};
+  const CoEdgeUV task = {
+      m_coEdge,      *m_how.loop.Surface(), m_how.domain, m_how.closedU,
+      m_how.closedV, m_tolerance,           m_keepOrder,  loopForward,
+      m_guess,       m_how.seamTreatment,   curveUV,      FindUVCurveError(m_how, m_coEdge),
+      sameSurface};
   return QvFailed(stAssignCoEdgeUV(task, Points(), m_cut.seamUncertain)) ? kStatusSevere
                                                                          : kStatusOk;
 }
@@ -275,9 +365,9 @@ enum_QvStatus CoEdgeCutter::CutUVCurve() {
   m_sameAsEdge = m_coEdge.OrientationWithLoop() == m_coEdge.OrientationUVWithLoop();
   QV_RETURN_IF_FAILED(OutputTessellatedArraysFromUV(
       m_how.loop.Surface(), m_how.domain, m_how.closedU, m_how.closedV, *m_coEdge.CurveUV(),
-      m_how.settings, m_how.intoDomain, Points(), GetTurnAxes(m_coEdge)));
-  ReplaceStartEndVertices(m_coEdge, m_sameAsEdge, Points());
-  DropFoldsAtEnds(m_how.settings.ChordHeight(), Points());
+      m_how.settings, m_how.intoDomain, Points(), GetTurnAxes(m_coEdge),
+      FindUVCurveError(m_how, m_coEdge)));
+  FitToVertices(m_how, m_coEdge, m_sameAsEdge, Points());
   if (m_how.seamTreatment) FixSeamUV();
   m_cut.computed = true;
   m_cut.store = isShared;
@@ -293,8 +383,7 @@ enum_QvStatus CoEdgeCutter::Cut3dCurve() {
   QV_RETURN_IF_FAILED(
       TessellateCurve(m_coEdge.Curve3d(), &interval, m_how.settings, Points(),
                                       GetTurnAxes(m_coEdge)));
-  ReplaceStartEndVertices(m_coEdge, /*alongEdge=*/true, Points());
-  DropFoldsAtEnds(m_how.settings.ChordHeight(), Points());
+  FitToVertices(m_how, m_coEdge, /*alongEdge=*/true, Points());
   m_cut.computed = m_cut.store = true;
   return AssignUV(nullptr, /*sameSurface=*/false);
 }

@@ -56,6 +56,8 @@ enum_QvStatus GetTessellationForCoEdge(const CoEdgeCutting& how, const QvCoEdge&
                                        const QvgVector2d* guess, CoEdgePoints& cut);
 void StoreCoEdgePoints(const CoEdgeCutting& how, const QvCoEdge& coEdge, CoEdgePoints& cut,
                        const QvPtr<QvStripe>& stripe);
+/// How far the coedge's UV curve may run beside its edge, on a face that has a seam.
+UVCurveError FindUVCurveError(const CoEdgeCutting& how, const QvCoEdge& coEdge);
 /// The axes of the faces at the coedge's edge that turn about one; cylinders need none.
 TurnAxes GetTurnAxes(const QvCoEdge& coEdge);
 /// Says which edge the stripe is, and whether this face draws it.
@@ -73,10 +75,10 @@ double CoEdgeToleranceForTessellation(const QvCoEdge& coEdge, double tolerance);
 double MaxVertexTolerance(const QvCoEdge& coEdge, double tolerance);
 double MaxVertexTolerance(const QvFace& face, double tolerance);
 
-/// Moves the first and the last point to the edge's vertices, where it has both.  `alongEdge` tells
-/// that the points run from its start to its end.
-void ReplaceStartEndVertices(const QvCoEdge& coEdge, bool alongEdge,
-                             QvTStructArray<QvTessellatedPoint>& points);
+/// Lets the points of an edge that was just cut begin and end with its vertices, where it has both.
+/// `alongEdge` tells that they run from its start to its end.
+void FitToVertices(const CoEdgeCutting& how, const QvCoEdge& coEdge, bool alongEdge,
+                   QvTStructArray<QvTessellatedPoint>& points);
 /// Some edges run a little past their vertex and turn back, even more than once.  The outline would
 /// cross itself there; without the points at which it turns it does not.
 void DropFoldsAtEnds(double chordHeight, QvTStructArray<QvTessellatedPoint>& points);

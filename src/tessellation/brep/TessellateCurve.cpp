@@ -456,23 +456,32 @@ enum_QvStatus TessellateCurve(const QvgCurve* curve, const QvgInterval* interval
 enum_QvStatus OutputTessellatedArraysFromUV(const QvgSurface* surface, const QvgDomain& domain,
                                             bool closedU, bool closedV, const QvgCurve& curve,
                                             const QvGraphicParameters& settings, bool intoDomain,
-                                            stPoints& points, const TurnAxes& axes) {
+                                            stPoints& points, const TurnAxes& axes,
+                                            const UVCurveError& error) {
   if (!surface) return kStatusSevere;
   const bool clamp = intoDomain && (closedU || closedV);
+  const CurveAtSeams seams(*surface, domain, closedU, closedV, curve, error);
   const auto evaluate = [&](double t, QvTessellatedPoint& point) {
     QvgVector3d place;
     if (QvFailed(curve.EvaluatePoint(t, QvgMath::TolEvalPt(), /*onExtension=*/false, place))) {
       return kStatusSevere;
     }
     QvgVector2d uv(place.x, place.y);
+    seams.CorrectAlong(uv);
     if (clamp && QvFailed(MyClampPoint2d(uv, domain, closedU, closedV))) return kStatusSevere;
     if (QvFailed(surface->EvaluatePoint(uv, place))) return kStatusSevere;
     point.SetPoint3d(place);
     point.SetPoint2d(QvPoint2dTess(uv));
     return kStatusOk;
   };
-  return stSubdivideCurve(curve, curve.GetInterval(), surface, settings, evaluate, points,
-                          axes);
+  QV_RETURN_IF_FAILED(stSubdivideCurve(curve, curve.GetInterval(), surface, settings, evaluate,
+                                       points, axes));
+  for (QvTessellatedPoint* const end : {points.begin(), points.end() - 1}) {
+    QvgVector2d uv = end->Point2d();
+    seams.Correct(end->Param(), uv);
+    end->SetPoint2d(QvPoint2dTess(uv));
+  }
+  return kStatusOk;
 }
 
 // ---- Lines of constant u or v -------------------------------------------------------------------

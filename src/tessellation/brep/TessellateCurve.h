@@ -2,12 +2,12 @@
 
 #include <vector>
 
+#include "tessellation/brep/CurveAtSeams.h"
 #include "tessellation/data/QvTessellatedPoint.h"
 
 class QvGraphicParameters;
 class QvgCurve;
 class QvgDomain;
-class QvgInterval;
 class QvgSurface;
 
 // Curves are cut into pieces that stay within the chord height of the settings, and whose two
@@ -32,12 +32,13 @@ enum_QvStatus TessellateCurve(const QvgCurve* curve, const QvgInterval* interval
 
 /// A curve in the parameter plane of a surface, as it runs in space.  With `intoDomain` points
 /// beyond the domain come back into it, by whole periods in the directions in which the surface is
-/// closed.
+/// closed.  What lies within `error` of a seam comes onto it, as CurveAtSeams tells.
 enum_QvStatus OutputTessellatedArraysFromUV(const QvgSurface* surface, const QvgDomain& domain,
                                             bool closedU, bool closedV, const QvgCurve& curve,
                                             const QvGraphicParameters& settings, bool intoDomain,
                                             QvTStructArray<QvTessellatedPoint>& points,
-                                            const TurnAxes& axes = {});
+                                            const TurnAxes& axes = {},
+                                            const UVCurveError& error = {});
 
 /// The line of constant u or v between two places, within `domain` or the surface's own.  The
 /// parameter is the coordinate that varies.
