@@ -55,12 +55,6 @@ bool CurveAtSeams::IsAtSeam(int axis, const QvgVector2d& uv, double tolerance) c
   return points[0].Distance(points[1]) <= tolerance;
 }
 
-void CurveAtSeams::CorrectAlong(QvgVector2d& uv) const {
-  for (const int axis : {0, 1}) {
-    if (m_runsAlong[axis]) uv[axis] = SeamNear(axis, uv[axis]);
-  }
-}
-
 void CurveAtSeams::Correct(double t, QvgVector2d& uv) const {
   CorrectAlong(uv);
   const double rounding = 1e-9 * m_interval.Length();

@@ -22,7 +22,11 @@ class CurveAtSeams {
   /// Moves the curve's place at the parameter `t` onto the seams on which it should be.
   void Correct(double t, QvgVector2d& uv) const;
   /// The same, but for ends of a curve that leads away from the seam: it would turn there.
-  void CorrectAlong(QvgVector2d& uv) const;
+  void CorrectAlong(QvgVector2d& uv) const {
+    for (const int axis : {0, 1}) {
+      if (m_runsAlong[axis]) uv[axis] = SeamNear(axis, uv[axis]);
+    }
+  }
 
  private:
   double SeamNear(int axis, double value) const;

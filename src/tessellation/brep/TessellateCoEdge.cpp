@@ -173,7 +173,6 @@ static void stReplaceStartEndVertices(const QvCoEdge& coEdge, bool alongEdge,
 // has a kink there, has one point more, which some faces could not tell from the vertex.
 static void stJoinPointsWithEnds(double tolerance, QvTStructArray<QvTessellatedPoint>& points) {
   const unsigned int count = points.GetSize();
-  if (count < 3) return;
   // Where the next point is hardly farther away, the curve is cut that finely.
   constexpr double kFarther = 10.0;
   const auto belongsTo = [&](unsigned int end, unsigned int i, unsigned int next) {
@@ -194,7 +193,7 @@ static void stJoinPointsWithEnds(double tolerance, QvTStructArray<QvTessellatedP
 // A rim as small has a face beyond.
 static bool stIsPole(const QvCoEdge& coEdge, double tolerance,
                      const QvTStructArray<QvTessellatedPoint>& points) {
-  if (coEdge.Curve3d() || coEdge.GetNeigh() || points.GetSize() == 0) return false;
+  if (coEdge.Curve3d() || coEdge.GetNeigh()) return false;
   const QvgVector3d& vertex = points[0].Point3d();
   return vertex == points.end()[-1].Point3d() &&
          std::all_of(points.begin(), points.end(), [&](const QvTessellatedPoint& point) {
@@ -205,14 +204,22 @@ static bool stIsPole(const QvCoEdge& coEdge, double tolerance,
 void FitToVertices(const CoEdgeCutting& how, const QvCoEdge& coEdge, bool alongEdge,
                    QvTStructArray<QvTessellatedPoint>& points) {
   stReplaceStartEndVertices(coEdge, alongEdge, points);
-  const double tolerance = stMostBesideEdge(how, coEdge);
+  const unsigned int count = points.GetSize();
+  if (count < 3) return;
+  // Most edges have no point that could be meant.
+  const double chordHeight = how.settings.ChordHeight();
+  const auto isNear = [&](unsigned int i, unsigned int end) {
+    return points[i].Point3d().SquareDistance(points[end].Point3d()) <= chordHeight * chordHeight;
+  };
+  const double tolerance =
+      isNear(1, 0) || isNear(count - 2, count - 1) ? stMostBesideEdge(how, coEdge) : 0.0;
   if (stIsPole(coEdge, tolerance, points)) {
     const QvgVector3d vertex = points[0].Point3d();
     for (QvTessellatedPoint& point : points) point.SetPoint3d(vertex);
     return;
   }
-  stJoinPointsWithEnds(tolerance, points);
-  DropFoldsAtEnds(how.settings.ChordHeight(), points);
+  if (tolerance > 0.0) stJoinPointsWithEnds(tolerance, points);
+  DropFoldsAtEnds(chordHeight, points);
 }
 
 void DropFoldsAtEnds(double chordHeight, QvTStructArray<QvTessellatedPoint>& points) {

@@ -459,7 +459,7 @@ enum_QvStatus OutputTessellatedArraysFromUV(const QvgSurface* surface, const Qvg
                                             stPoints& points, const TurnAxes& axes,
                                             const UVCurveError& error) {
   if (!surface) return kStatusSevere;
-  const bool clamp = intoDomain && (closedU || closedV);
+  const bool hasSeam = closedU || closedV, clamp = intoDomain && hasSeam;
   const CurveAtSeams seams(*surface, domain, closedU, closedV, curve, error);
   const auto evaluate = [&](double t, QvTessellatedPoint& point) {
     QvgVector3d place;
@@ -467,7 +467,7 @@ enum_QvStatus OutputTessellatedArraysFromUV(const QvgSurface* surface, const Qvg
       return kStatusSevere;
     }
     QvgVector2d uv(place.x, place.y);
-    seams.CorrectAlong(uv);
+    if (hasSeam) seams.CorrectAlong(uv);
     if (clamp && QvFailed(MyClampPoint2d(uv, domain, closedU, closedV))) return kStatusSevere;
     if (QvFailed(surface->EvaluatePoint(uv, place))) return kStatusSevere;
     point.SetPoint3d(place);
@@ -477,6 +477,7 @@ enum_QvStatus OutputTessellatedArraysFromUV(const QvgSurface* surface, const Qvg
   QV_RETURN_IF_FAILED(stSubdivideCurve(curve, curve.GetInterval(), surface, settings, evaluate,
                                        points, axes));
   for (QvTessellatedPoint* const end : {points.begin(), points.end() - 1}) {
+    if (!hasSeam) break;
     QvgVector2d uv = end->Point2d();
     seams.Correct(end->Param(), uv);
     end->SetPoint2d(QvPoint2dTess(uv));
