@@ -295,6 +295,13 @@ class WayOpener {
     const double sideB = stCounterClockwise(m_start, m_end, b);
     const double split = sideA / (sideA - sideB);
     if (!(split >= 0.0 && split <= 1.0)) throw QvDelaunayException();
+    // Where segments have crossed before, a vertex lies beside both by rounding.  Those that come
+    // back go through it: with another one so near, the way would lead round in circles.
+    constexpr double kRounding = 1e-9;
+    if (std::min(split, 1.0 - split) < kRounding) {
+      const DlCorner end = split < 0.5 ? origin : destination;
+      return {end.Vertex(), end.Tag() + edge.frame};
+    }
     const QvgVector2d crossing = a + split * (b - a), uv = m_mesh.Wrapped(crossing);
     m_mesh.boundaryTangled = true;
 

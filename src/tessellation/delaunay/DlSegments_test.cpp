@@ -193,6 +193,21 @@ TEST(DlSegments, WhereTwoCrossBothGetAVertex) {
   EXPECT_EQ(1, twice);
 }
 
+// The vertex where they cross lies beside both, by rounding.
+TEST(DlSegments, TwoThatComeBackCrossWhereTheyDid) {
+  Random random;
+  for (int set = 0; set < 100; ++set) {
+    Face face;
+    face.Add({{0, random(0, 1)}, {1, random(0, 1)}, {random(0, 1), -1}, {random(0, 1), 2}});
+    face.mesh.lastOfOutline = 4;
+    ASSERT_EQ(kStatusOk, stDelaunay(face.mesh));
+    face.Insert({1, 2});  // there and back
+    face.Insert({3, 4});
+    ASSERT_EQ("", MeshFault(face.mesh)) << set;
+    ASSERT_EQ(5u, face.mesh.VertexCount()) << set;
+  }
+}
+
 // Two triangles that touch at a corner.
 TEST(DlSegments, LoopsThatMeetMustRunToTheVertexAndFromItInTurn) {
   for (const bool isReversed : {false, true}) {
