@@ -428,6 +428,9 @@ TEST(DelaunayMesh, HasThePointsThatTheNeighboursHave) {
   } cases[] = {
       // There u and v run alike, as on a cylinder.
       {"close together in a squeezed plane", {{0, 0}, {1, 0}, {1, 2e-5}, {1, 1}, {0, 1}}, 1000},
+      {"close together in a small face far from 0",
+       {{1.4, 1.3}, {1.401, 1.3}, {1.401, 1.3000002}, {1.401, 1.301}, {1.4, 1.301}},
+       1},
       // Two edges on one arc, each with points of its own: the outline crosses itself.
       {"a vertex hardly beyond the other side",
        {{0, 0}, {1, 0.3}, {2, 0.4}, {3, 0.3}, {4, 0}, {2.9, 0.319}, {2, 0.39999}, {1.1, 0.319}},

@@ -106,11 +106,10 @@ MeshScales stComputeParameterScales(const QvgSurface& surface, const FaceDomain&
     scales.u *= factor;
     scales.v *= factor;
   };
-  // Vertices closer than 1e-6 become one, so small domains are stretched.
-  const double farthest = std::max(u.Farthest(), v.Farthest());
-  if (farthest > QvgMath::ZeroTol() && std::floor(1.0 / farthest) > 1.0) {
-    stretch(std::floor(1.0 / farthest));
-  }
+  // Vertices closer than 1e-6 become one, and edges lead through those that lie nearly on them: so
+  // small faces are stretched, wherever they lie.  Powers of two round nothing.
+  const double size = std::max(du * scales.u, dv * scales.v);
+  if (size > 0.0 && size < 1.0) stretch(std::exp2(std::ceil(-std::log2(size))));
   if (du > 0.0 && du * scales.u < 1e-5) stretch(1e-4 / (du * scales.u));
   if (dv > 0.0 && dv * scales.v < 1e-5) stretch(1e-4 / (dv * scales.v));
   return scales;
