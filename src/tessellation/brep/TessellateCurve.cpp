@@ -11,6 +11,7 @@
 #include "geometry/nurbs/QvgBSplineSurface.h"
 #include "geometry/shape/QvgSurfaceBreaks.h"
 #include "tessellation/brep/EdgePlaces.h"
+#include "tessellation/brep/TessClosedSurface.h"
 #include "tessellation/brep/TessState.h"
 #include "tessellation/data/QvGraphicParameters.h"
 
@@ -547,7 +548,10 @@ QvgVector2d stPlaceOnSurface(const QvgSurface& surface, const QvgVector2d& uv) {
   QvgVector2d place = border;
   for (int axis = 0; axis < 2; ++axis) {
     const double rounding = 0x1p-20 * std::max(std::fabs(uv[axis]), domain.Diagonal()[axis]);
-    if (std::fabs(uv[axis] - border[axis]) <= rounding || !surface.IsClosed(axis == 0)) continue;
+    if (std::fabs(uv[axis] - border[axis]) <= rounding ||
+        !TessClosedSurface(surface, domain, axis == 0, QvgMath::TolEvalPt())) {
+      continue;
+    }
     stBringIn(domain.Min()[axis], domain.Max()[axis], /*wrap=*/true, place[axis] = uv[axis]);
   }
   return place;

@@ -10,6 +10,7 @@
 #include "geometry/analytic/QvgLine.h"
 #include "geometry/analytic/QvgPolyLine.h"
 #include "geometry/analytic/QvgSurfOfExtrusion.h"
+#include "geometry/core/QvgAngleParam1d.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
 #include "tessellation/data/QvGraphicParameters.h"
 #include "tests/support/EvenSpline.h"
@@ -359,6 +360,12 @@ TEST(TessellateCurve, BringsPlacesIntoADomain) {
   ASSERT_EQ(kStatusOk, QvgCylinder::CreateRad(QvgAxis2Placement(), 1.0, QvOut(cylinder)));
   EXPECT_NEAR(QvgMath::Pi2() - 0.5, stPlaceOnSurface(*cylinder, {-0.5, 3}).x, 1e-12);
   EXPECT_EQ(QvgMath::Pi2(), stPlaceOnSurface(*cylinder, {QvgMath::Pi2() + 1e-7, 3}).x);
+  // Also where a file has rounded the angles of a whole turn.
+  cylinder = nullptr;
+  ASSERT_EQ(kStatusOk, QvgCylinder::CreateRad(QvgAxis2Placement(), 100.0, QvOut(cylinder)));
+  const QvgInterval turn(0.9f, static_cast<float>(0.9 + QvgMath::Pi2()));
+  cylinder->GetParam()->SetParam(QvgAngleRadParam1d(turn), QvgParam1d());
+  EXPECT_NEAR(QvgMath::Pi2() + 0.5, stPlaceOnSurface(*cylinder, {0.5, 3}).x, 1e-6);
   QvgVector2d far(-1e17, 1e300);
   EXPECT_EQ(kStatusOk, MyClampPoint2d(far, domain, true, true));
   EXPECT_TRUE(domain.IsPointIn(far, false));
