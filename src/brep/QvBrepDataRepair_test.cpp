@@ -131,6 +131,13 @@ TEST(QvShell, MakesMissingVertices) {
     }
     // One edge has only its UV curves.
     edges[5]->SetCurve(nullptr);
+    // Another one has a wrong one on one side: it would move both corners for all faces there.
+    QvSArray<QvPtr<QvCoEdge>> coEdges;
+    box->GetCoEdges(coEdges);
+    const auto wrong = std::find_if(coEdges.begin(), coEdges.end(), [&](const auto& coEdge) {
+      return coEdge->Edge() == edges[11];
+    });
+    (*wrong)->SetCurveUV((*wrong)->GetNextInLoop()->CurveUV());
     EXPECT_EQ(kStatusOk, box->CalculateAllVertices());
     box->GetVertices(after);
     ASSERT_EQ(8u, after.GetSize());

@@ -232,7 +232,8 @@ enum_QvStatus QvShell::CalculateAllVertices(const QvTopoContext& context) {
     };
 
     QvgVector3d ends[2];
-    if (!QvFailed(coEdge->EvaluateEndsC3d(ends[0], ends[1]))) {
+    const bool hasEnds = !QvFailed(coEdge->EvaluateEndsC3d(ends[0], ends[1]));
+    if (hasEnds) {
       for (int end = 0; end < 2; ++end) {
         if (isMissing[end]) add(end, ends[end]);
       }
@@ -254,7 +255,11 @@ enum_QvStatus QvShell::CalculateAllVertices(const QvTopoContext& context) {
         result = kStatusSevere;
         return;
       }
-      add(end, point);
+      // One that ends far from its edge is wrong, and would move the corner for all faces there.
+      constexpr double kMostTolerances = 10.0;
+      if (!hasEnds || point.Distance(ends[end]) <= kMostTolerances * context.GetTolerance()) {
+        add(end, point);
+      }
     }
   });
   return result;
