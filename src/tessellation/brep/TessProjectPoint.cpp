@@ -130,9 +130,10 @@ double stToleranceForPoints(const QvTStructArray<QvTessellatedPoint>& points, do
 void stLeavePole(const QvgSurface& surface, double tolerance, unsigned int i,
                  unsigned int neighbour, QvTStructArray<QvTessellatedPoint>& points) {
   QvgVector2d uv = points[i].Point2d();
-  // A tolerance that reaches the neighbour would make a pole of each small rounding.
+  // A tolerance that reaches the neighbour would make a pole of each small rounding, and of a narrow
+  // end along which the edge itself runs.
   const double step = points[i].Point3d().Distance(points[neighbour].Point3d());
-  if (step > TessNearest()) tolerance = std::min(tolerance, step);
+  if (step > TessNearest()) tolerance = std::min(tolerance, step / 2.0);
   bool isAlongU = false, isPole = false;
   if (QvFailed(surface.IsSingularity(uv, tolerance, isAlongU, isPole)) || !isPole) return;
   const int axis = isAlongU ? 0 : 1;

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
+
 #include "geometry/analytic/QvgCone.h"
 #include "geometry/analytic/QvgLine.h"
 #include "geometry/analytic/QvgSphere.h"
@@ -9,18 +11,26 @@
 #include "geometry/blends/QvgOffsetSurface.h"
 #include "geometry/nurbs/QvgBSplineSurface.h"
 
-// v runs nearly the same way as u: straight back to the border, the place would be half a unit off.
-TEST(TessProjectPoint, FindsTheNearestPlaceOnTheBorder) {
+namespace {
+
+// Straight between four corners: at (0, 0), (0, 1), (1, 0) and (1, 1).
+QvPtr<QvgBSplineSurface> SurfaceBetween(const std::array<QvgVector3d, 4>& corners) {
   QvTStructArray<QvgVector3d> poles;
-  for (const QvgVector3d& pole : {QvgVector3d(0, 0, 0), QvgVector3d(10, 1, 0),
-                                  QvgVector3d(10, 0, 0), QvgVector3d(20, 1, 0)}) {
-    poles.Add(pole);
-  }
+  for (const QvgVector3d& pole : corners) poles.Add(pole);
   QvTArray<double> knots;
   for (const double knot : {0.0, 0.0, 1.0, 1.0}) knots.Add(knot);
-  QvPtr<QvgBSplineSurface> base;
-  ASSERT_EQ(kStatusOk, QvgBSplineSurface::Create(poles, nullptr, knots, knots, 1, 1, nullptr,
-                                                 nullptr, QvOut(base)));
+  QvPtr<QvgBSplineSurface> surface;
+  EXPECT_EQ(kStatusOk, QvgBSplineSurface::Create(poles, nullptr, knots, knots, 1, 1, nullptr,
+                                                 nullptr, QvOut(surface)));
+  return surface;
+}
+
+}  // namespace
+
+// v runs nearly the same way as u: straight back to the border, the place would be half a unit off.
+TEST(TessProjectPoint, FindsTheNearestPlaceOnTheBorder) {
+  const QvPtr<QvgBSplineSurface> base =
+      SurfaceBetween({QvgVector3d(0, 0, 0), {10, 1, 0}, {10, 0, 0}, {20, 1, 0}});
   QvPtr<QvgOffsetSurface> offset;
   ASSERT_EQ(kStatusOk, QvgOffsetSurface::Create(1.0, QvPtr<const QvgSurface>(base), QvOut(offset)));
 
@@ -44,6 +54,8 @@ TEST(LeavePole, ASmallRoundingHasNone) {
                                           /*insideOut=*/false, QvOut(coneInMetres)));
   const QvgVector3d toMillimetres(1000, 1000, 1000);
   coneInMetres->SetTransform(QvgTransform(QvgAxis2Placement(), &toMillimetres));
+  const QvPtr<QvgBSplineSurface> chamfer =
+      SurfaceBetween({QvgVector3d(0, 0, 0), {0, 10, 0}, {0.005, 0, 0}, {10, 10, 0}});
   const struct {
     const char* what;
     const QvgSurface* surface;
@@ -51,6 +63,7 @@ TEST(LeavePole, ASmallRoundingHasNone) {
     double u;  // that the end gets
   } cases[] = {{"round a tiny edge", rounding, {0, 1}, {0.4, 1}, 0.0},
                {"round a small rim, in metres", coneInMetres, {0, 0.0049}, {0.4, 0.0049}, 0.0},
+               {"along the narrow end of a chamfer", chamfer, {0, 0}, {1, 1e-5}, 0.0},
                {"down from a pole", ball, {0, kPi / 2}, {0.4, 1.5}, 0.4},
                {"from beside the pole", ball, {0, kPi / 2 - 1e-5}, {0.4, 1.5}, 0.4}};
   for (const auto& c : cases) {
