@@ -246,6 +246,7 @@ QvPtr<QvCoEdge> QvXKBrepDataReader::AddUse(Edge& edge, const Face& face, QvLoop&
   }
   const bool isLeft = (loop.OrientationWithSurface() == QvSense::kSame) == face.isSame;
   m_uses.push_back({coedge, &edge, isLeft});
+  ++edge.uses;
   return coedge;
 }
 
@@ -323,11 +324,27 @@ bool QvXKBrepDataReader::PopulateQvBrep() {
   return true;
 }
 
+// Whether the loop comes to the edge at its start and leaves it at its end, when its neighbours in
+// the loop tell so; else `runsAlong` stays.
+static void stFollowLoop(const QvCoEdge& coedge, bool& runsAlong) {
+  const QvPtr<QvVertex> start = coedge.Start(), end = coedge.End();
+  const QvCoEdge *const previous = coedge.GetPreviousInLoop(), *const next = coedge.GetNextInLoop();
+  if (!start || !end || !previous || !next) return;
+  const auto meet = [](const QvCoEdge& other, const QvPtr<QvVertex>& vertex) {
+    return other.Start() == vertex || other.End() == vertex;
+  };
+  const bool along = meet(*previous, start) && meet(*next, end);
+  const bool against = meet(*previous, end) && meet(*next, start);
+  if (along != against) runsAlong = along;
+}
+
 bool QvXKBrepDataReader::OrientCoEdges() {
   for (const Use& use : m_uses) {
     const Edge& edge = *use.edge;
     if (!edge.owner) return false;  // named, but never described
-    const bool runsAlong = use.coedge == edge.owner || use.isLeft != edge.isLeftOfOwner;
+    bool runsAlong = use.coedge == edge.owner || use.isLeft != edge.isLeftOfOwner;
+    // Where a body touches itself, four faces meet, and one more of them runs as the first one does.
+    if (edge.uses > 2 && use.coedge != edge.owner) stFollowLoop(*use.coedge, runsAlong);
     use.coedge->SetOrientationWithLoop(runsAlong ? QvSense::kSame : QvSense::kOpposite);
   }
   return true;

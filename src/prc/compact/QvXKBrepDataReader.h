@@ -48,6 +48,7 @@ class QvXKBrepDataReader {
     QvCoEdge* first = nullptr;         // that used it
     QvCoEdge* owner = nullptr;         // whose record describes it: it runs along the edge
     bool isLeftOfOwner = false;        // see Use
+    unsigned int uses = 0;
     std::unique_ptr<QvXKCurve> curve;  // null for a side that an iso face makes, and for a point
   };
   // Two faces that lie side by side run along their common edge in opposite directions, as long as

@@ -305,6 +305,50 @@ TEST(CompactBodies, PutFacesBackInOrder) {
   EXPECT_EQ(8u + 2u, vertices.GetSize());
 }
 
+// Where a body touches itself, more than two faces share an edge.  Then not all others run against the
+// first one, and each loop tells for itself.
+TEST(CompactBodies, GoRoundFacesThatShareAnEdge) {
+  CompactBits bits;
+  bits.Frame(0, 0);
+  bits.Shell(4);
+  const auto line = [&](unsigned from) {
+    bits.Bit(true);
+    bits.Curve(kLine);
+    bits.Refer(from);
+  };
+  // Triangles over the edge from 0 to 1, each with a corner of its own.
+  for (unsigned i = 0; i < 4; ++i) {
+    const unsigned corner = i + 2, from = i % 2, to = 1 - from;
+    bits.Face(kAnaPlane);
+    bits.UpNormal();
+    bits.Bits(7, 3);
+    if (i == 0) {
+      bits.Bit(true);
+      bits.Curve(kLine);
+      bits.NewVertex({0, 0, 0});
+      bits.NewVertex({1, 0, 0});
+    } else {
+      bits.Refer(0);
+    }
+    line(to);
+    bits.NewVertex({0.5, 1.0 + i, 0});
+    line(corner);
+    bits.Refer(from);
+    bits.EndOfFace();
+  }
+  bits.Bits(0, 4);  // no iso faces
+  bits.Bits(0, 4);  // no names
+
+  const ReadBody read(bits);
+  ASSERT_TRUE(read.isRead && read.body);
+  for (int i = 0; i < 4; ++i) {
+    SCOPED_TRACE(i);
+    const auto& sides = read.body->GetFace(i)->Loops()[0]->CoEdges();
+    ASSERT_EQ(3u, sides.GetSize());
+    EXPECT_EQ(i % 2 == 0 ? QvSense::kSame : QvSense::kOpposite, sides[0]->OrientationWithLoop());
+  }
+}
+
 // A patch between four corners, whose sides are its own borders.
 TEST(CompactBodies, MakeTheSidesOfSplines) {
   CompactBits bits;
