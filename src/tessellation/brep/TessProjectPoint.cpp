@@ -42,6 +42,22 @@ static void stGoAlongBorder(const QvgSurface& surface, const QvgVector3d& point,
   }
 }
 
+// Beyond its end an arc goes on, and begins again after a turn: there a point beside its start would
+// have its place.
+static void stReturnToArc(const QvgSurface& surface, const QvgVector2d& inside, QvgVector2d& uv) {
+  const QvgDomain domain = surface.GetDomain();
+  for (const int axis : {0, 1}) {
+    const QvgParam1d* const mapping =
+        axis == 0 ? surface.GetParam()->GetUParam(false) : surface.GetParam()->GetVParam(false);
+    double period = 0.0;
+    if (!mapping || !mapping->IsPeriodic() || QvFailed(mapping->GetPeriod(period)) ||
+        !(period > 0.0) || domain.Range(axis).ClosestPoint(uv[axis]) == uv[axis]) {
+      continue;
+    }
+    uv[axis] = inside[axis] + std::remainder(uv[axis] - inside[axis], period);
+  }
+}
+
 // `distance` is that of the first place.
 static enum_QvStatus stProjectPointOnSurfaceUV(const QvgSurface& surface, const QvgVector3d& point,
                                                const QvgVector2d* guess, double tolerance,
@@ -58,7 +74,11 @@ static enum_QvStatus stProjectPointOnSurfaceUV(const QvgSurface& surface, const 
   if (!project(false)) return kStatusSevere;
   // The bounds of an endless plane are numbers too, and a part in the coordinates of a whole plant
   // lies beyond them.
-  if (feet[0].distance > tolerance && surface.IsInfinite() && !project(true)) return kStatusSevere;
+  if (feet[0].distance > tolerance && surface.IsInfinite()) {
+    const QvgVector2d inside = feet[0].uv;
+    if (!project(true)) return kStatusSevere;
+    for (QvgProjPtOnSurf& foot : feet) stReturnToArc(surface, inside, foot.uv);
+  }
   unsigned int nearest = 0;
   for (unsigned int i = 0; i < feet.GetSize(); ++i) {
     if (feet[i].distance > 10.0 * tolerance) stGoAlongBorder(surface, point, feet[i]);

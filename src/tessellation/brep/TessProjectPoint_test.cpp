@@ -4,9 +4,11 @@
 
 #include <array>
 
+#include "geometry/analytic/QvgCircle.h"
 #include "geometry/analytic/QvgCone.h"
 #include "geometry/analytic/QvgLine.h"
 #include "geometry/analytic/QvgSphere.h"
+#include "geometry/analytic/QvgSurfOfExtrusion.h"
 #include "geometry/analytic/QvgSurfOfRevolution.h"
 #include "geometry/blends/QvgOffsetSurface.h"
 #include "geometry/nurbs/QvgBSplineSurface.h"
@@ -39,6 +41,31 @@ TEST(TessProjectPoint, FindsTheNearestPlaceOnTheBorder) {
                                         /*seamCrossing=*/true, places));
   EXPECT_EQ(0.0, places[0].x);
   EXPECT_NEAR(45.5 / 101, places[0].y, 1e-6);
+}
+
+TEST(TessProjectPoint, GoesOnBesideTheEndsOfEndlessSurfaces) {
+  constexpr double kRight = QvgMath::Pi() / 2.0;
+  QvPtr<QvgCircle> arc;
+  ASSERT_EQ(kStatusOk, QvgCircle::CreateRad(QvgAxis2Placement(), 10.0, QvOut(arc)));
+  ASSERT_EQ(kStatusOk, arc->SetInterval({0.0, kRight}));
+  QvPtr<QvgSurfOfExtrusion> wall;
+  ASSERT_EQ(kStatusOk, QvgSurfOfExtrusion::Create(QvCstPtr<QvgCurve>(arc), {0, 0, 1}, QvOut(wall)));
+  const struct {
+    const char* what;
+    double angle, height;
+    QvgVector2d place;
+  } cases[] = {{"beyond the bounds that stand for endless", 1.0, 20000.0, {1.0, 20000.0}},
+               {"beside the start of the arc", -1e-3, 5.0, {-1e-3, 5.0}},
+               {"beside its end", kRight + 1e-3, 5.0, {kRight + 1e-3, 5.0}}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    const QvgVector3d point(10.0 * std::cos(c.angle), 10.0 * std::sin(c.angle), c.height);
+    QvTStructArray<QvgVector2d> places;
+    ASSERT_EQ(kStatusOk,
+              TessProjectPoint(*wall, point, 1e-4, nullptr, /*seamCrossing=*/false, places));
+    EXPECT_NEAR(c.place.x, places[0].x, 1e-6);
+    EXPECT_NEAR(c.place.y, places[0].y, 1e-6);
+  }
 }
 
 TEST(LeavePole, ASmallRoundingHasNone) {
