@@ -39,7 +39,7 @@ double CurveAtSeams::SeamNear(int axis, double value) const {
 }
 
 bool CurveAtSeams::IsAtSeam(int axis, const QvgVector2d& uv, double tolerance) const {
-  constexpr double kMostOfTurn = 0.05;
+  constexpr double kMostOfTurn = 0.05;  // round a thin pin the tolerance reaches much farther
   QvgVector2d places[] = {uv, uv};
   places[1][axis] = SeamNear(axis, uv[axis]);
   const double beside = std::fabs(uv[axis] - places[1][axis]);

@@ -21,7 +21,8 @@ class CurveAtSeams {
                const QvgCurve& curve, const UVCurveError& error);
   /// Moves the curve's place at the parameter `t` onto the seams on which it should be.
   void Correct(double t, QvgVector2d& uv) const;
-  /// The same, but for ends of a curve that leads away from the seam: it would turn there.
+  /// The same for a curve that lies along a seam as a whole; others stay.  While a curve is cut, an
+  /// end that was moved alone would look like a fold.
   void CorrectAlong(QvgVector2d& uv) const {
     for (const int axis : {0, 1}) {
       if (m_runsAlong[axis]) uv[axis] = SeamNear(axis, uv[axis]);
