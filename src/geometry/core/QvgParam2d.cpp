@@ -103,12 +103,16 @@ QvgVector2d QvgParam2d::ConvAnalyticParamToParam(const QvgVector2d& p, bool anal
   return {convert(m_u, 0), convert(m_v, 1)};
 }
 
+double QvgParam2d::Turn(int axis) const {
+  const stParam& param = axis == 0 ? m_u : m_v;
+  double turn = 0.0;
+  return param && !QvFailed(param->GetPeriod(turn)) ? turn : 0.0;
+}
+
 // 0 where the domain has one turn at most, which may be rounded: then the mapping has all of it.
 double QvgParam2d::PeriodOfSeveralTurns(int axis) const {
-  const stParam& param = axis == 0 ? m_u : m_v;
-  double period = 0.0;
-  if (!param || !param->IsPeriodic() || QvFailed(param->GetPeriod(period))) return 0.0;
-  return m_domain.Range(axis).Length() > 1.001 * period ? period : 0.0;
+  const double turn = Turn(axis);
+  return m_domain.Range(axis).Length() > 1.001 * turn ? turn : 0.0;
 }
 
 QvgVector2d QvgParam2d::InNearestTurn(const QvgVector2d& p, const QvgVector2d& reference) const {

@@ -45,6 +45,9 @@ class QvgParam2d {
   }
   bool IsSwapUV() const { return m_isSwapUV; }
   const QvgDomain& GetNaturalUVDomain() const { return m_domain; }
+  /// How long a turn is in the user's u (`axis` 0) or v (1): the surface may have a part of it, or
+  /// several.  0 where the direction does not repeat.
+  double Turn(int axis) const;
   /// Whether the domain goes round more than once in the user's u (`axis` 0) or v (1), as that of a
   /// thread does.
   bool HasSeveralTurns(int axis) const { return PeriodOfSeveralTurns(axis) > 0.0; }

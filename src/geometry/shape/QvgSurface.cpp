@@ -260,14 +260,11 @@ static bool stEndsMeet(const QvgSurface& surface, bool inU, const double* tolera
   constexpr double kOneDegree = QvgMath::Pi() / 180.0;
   const QvgDomain domain = surface.GetDomain();
   const QvgParam2d& param = *surface.GetParam();
-  const QvgParam1d* mapping = inU ? param.GetUParam(false) : param.GetVParam(false);
-  double period = -1.0;
-  if (mapping && mapping->IsPeriodic() && !QvFailed(mapping->GetPeriod(period)) &&
-      QvgMath::IsEqual(period, domain.Diagonal()[inU ? 0 : 1])) {
-    return true;
-  }
+  const int axis = inU ? 0 : 1;
+  const double turn = param.Turn(axis);
+  if (turn > 0.0 && QvgMath::IsEqual(turn, domain.Diagonal()[axis])) return true;
   // Threads of whole turns pass their start again, and don't go round.
-  if (param.HasSeveralTurns(inU ? 0 : 1)) return false;
+  if (param.HasSeveralTurns(axis)) return false;
 
   const double tol = tolerance ? *tolerance : QvgMath::TolEvalPt();
   int tested = 0, collapsed = 0;
@@ -334,18 +331,13 @@ static QvgDomain stUnion(const QvTStructArray<QvgDomain>& pieces) {
   return whole;
 }
 
-// A periodic direction has no interval longer than its period P.  When `whole`, the union of the
-// present range and the wanted one, is longer, it becomes one period around the wanted one.
-static enum_QvStatus stFitIntoPeriod(const QvgParam1d* mapping, const QvgInterval& wanted,
-                                     QvgInterval& whole) {
-  double period = 0.0;
-  if (!mapping || !mapping->IsPeriodic() || QvFailed(mapping->GetPeriod(period)) ||
-      whole.Length() <= period) {
-    return kStatusOk;
-  }
-  if (wanted.Length() > (1.0 + QvgMath::ZeroTol()) * period) return kStatusSevere;
+// A direction that repeats has no interval longer than its turn.  When `whole`, the union of the
+// present range and the wanted one, is longer, it becomes one turn around the wanted one.
+static enum_QvStatus stFitIntoTurn(double turn, const QvgInterval& wanted, QvgInterval& whole) {
+  if (turn == 0.0 || whole.Length() <= turn) return kStatusOk;
+  if (wanted.Length() > (1.0 + QvgMath::ZeroTol()) * turn) return kStatusSevere;
   whole = wanted;
-  whole.Enlarge(std::max(0.0, (period - wanted.Length()) / 2.0));
+  whole.Enlarge(std::max(0.0, (turn - wanted.Length()) / 2.0));
   return kStatusOk;
 }
 
@@ -359,8 +351,8 @@ enum_QvStatus QvgSurface::ExtendTo(const QvgDomain& domain, const EQvgExtendType
   if (QvFailed(ConvDomainToAnalyticDomain(whole, pieces, /*followSwap=*/true, nullptr,
                                           /*keepWhole=*/true))) {
     QvgInterval u = whole.Range(0), v = whole.Range(1);
-    if (QvFailed(stFitIntoPeriod(m_param.GetUParam(false), domain.Range(0), u)) ||
-        QvFailed(stFitIntoPeriod(m_param.GetVParam(false), domain.Range(1), v))) {
+    if (QvFailed(stFitIntoTurn(m_param.Turn(0), domain.Range(0), u)) ||
+        QvFailed(stFitIntoTurn(m_param.Turn(1), domain.Range(1), v))) {
       return kStatusSevere;
     }
     whole.Init({u.Min(), v.Min()}, {u.Max(), v.Max()});

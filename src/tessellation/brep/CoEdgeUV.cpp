@@ -238,12 +238,10 @@ bool CoEdgePlacer::ClampIntoDomain(QvgVector2d& uv) const {
   return true;
 }
 
-// A whole turn of the surface's parameters, of which it may have a part only; 0 without one.
+// That of the surface's parameters, or all of a surface that closes without repeating; 0 without one.
 double CoEdgePlacer::Turn(int axis) const {
-  const QvgParam2d& param = *m_task.surface.GetParam();
-  const QvgParam1d* mapping = axis == 0 ? param.GetUParam(false) : param.GetVParam(false);
-  double turn = 0.0;
-  if (mapping && mapping->IsPeriodic() && !QvFailed(mapping->GetPeriod(turn))) return turn;
+  const double turn = m_task.surface.GetParam()->Turn(axis);
+  if (turn > 0.0) return turn;
   const bool isClosed = axis == 0 ? m_task.closedU : m_task.closedV;
   return isClosed ? m_task.surface.GetDomain().Range(axis).Length() : 0.0;
 }

@@ -67,11 +67,7 @@ static double stParameterRatio(double du, double dv, unsigned int innerU, unsign
 
 // The same for a ball, where only the units may differ: one may be degrees, the other radians.
 static double stRatioOfPeriods(const QvgSurface& sphere) {
-  const QvgParam1d* const u = sphere.GetParam()->GetUParam(false);
-  const QvgParam1d* const v = sphere.GetParam()->GetVParam(false);
-  double periodU = 0.0, periodV = 0.0;
-  if (!u || !v || QvFailed(u->GetPeriod(periodU)) || QvFailed(v->GetPeriod(periodV))) return 1.0;
-  const double ratio = std::fabs(periodV / periodU);
+  const double ratio = sphere.GetParam()->Turn(1) / sphere.GetParam()->Turn(0);
   return ratio > 0.0 && std::isfinite(ratio) ? ratio : 1.0;
 }
 

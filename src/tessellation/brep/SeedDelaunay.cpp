@@ -160,9 +160,8 @@ static void stAddInner(const QvArrayOfStripes& rows, QvSolidFaceTessData& record
 
 // The parameters of one whole turn.
 static enum_QvStatus stGetPeriod(const QvgSurface& surface, int axis, double& period) {
-  const QvgParam2d& param = *surface.GetParam();
-  const QvgParam1d* const mapping = axis == U ? param.GetUParam(false) : param.GetVParam(false);
-  return mapping ? mapping->GetPeriod(period) : QvReported(kStatusSevere);
+  period = surface.GetParam()->Turn(axis);
+  return period > 0.0 ? kStatusOk : QvReported(kStatusSevere);
 }
 
 // Into how many pieces of at most `angle` a range of parameters turns.

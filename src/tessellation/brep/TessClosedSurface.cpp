@@ -5,12 +5,9 @@
 
 // Whether it is a whole turn.  Files round angles: the ends of a cone without bounds are then far
 // apart where they are compared, since that is a long way from the part.
-static bool stIsWholeTurn(const QvgSurface& surface, bool alongU, double length) {
-  const QvgParam2d& param = *surface.GetParam();
-  const QvgParam1d* const mapping = alongU ? param.GetUParam(false) : param.GetVParam(false);
-  double period = 0.0;
-  return mapping && mapping->IsPeriodic() && !QvFailed(mapping->GetPeriod(period)) &&
-         std::fabs(period - length) <= QvgMath::ZeroTolSqrt() * length;
+static bool stIsWholeTurn(const QvgSurface& surface, int axis, double length) {
+  const double turn = surface.GetParam()->Turn(axis);
+  return turn > 0.0 && std::fabs(turn - length) <= QvgMath::ZeroTolSqrt() * length;
 }
 
 bool TessClosedSurface(const QvgSurface& surface, const QvgDomain& domain, bool alongU,
@@ -19,7 +16,7 @@ bool TessClosedSurface(const QvgSurface& surface, const QvgDomain& domain, bool 
   const QvgInterval covered = domain.Range(axis), whole = surface.GetDomain().Range(axis);
   return std::fabs(covered.Min() - whole.Min()) <= QvgMath::ZeroTol() &&
          std::fabs(covered.Max() - whole.Max()) <= QvgMath::ZeroTol() &&
-         (stIsWholeTurn(surface, alongU, whole.Length()) || surface.IsClosed(alongU, &tolerance));
+         (stIsWholeTurn(surface, axis, whole.Length()) || surface.IsClosed(alongU, &tolerance));
 }
 
 QvgDomain TessDomainOf(const QvFace& face, const bool closed[2]) {

@@ -47,14 +47,9 @@ static void stGoAlongBorder(const QvgSurface& surface, const QvgVector3d& point,
 static void stReturnToArc(const QvgSurface& surface, const QvgVector2d& inside, QvgVector2d& uv) {
   const QvgDomain domain = surface.GetDomain();
   for (const int axis : {0, 1}) {
-    const QvgParam1d* const mapping =
-        axis == 0 ? surface.GetParam()->GetUParam(false) : surface.GetParam()->GetVParam(false);
-    double period = 0.0;
-    if (!mapping || !mapping->IsPeriodic() || QvFailed(mapping->GetPeriod(period)) ||
-        !(period > 0.0) || domain.Range(axis).ClosestPoint(uv[axis]) == uv[axis]) {
-      continue;
-    }
-    uv[axis] = inside[axis] + std::remainder(uv[axis] - inside[axis], period);
+    const double turn = surface.GetParam()->Turn(axis);
+    if (turn == 0.0 || domain.Range(axis).ClosestPoint(uv[axis]) == uv[axis]) continue;
+    uv[axis] = inside[axis] + std::remainder(uv[axis] - inside[axis], turn);
   }
 }
 
