@@ -18,9 +18,10 @@ TEST(ExactBodies, AreShownAsTheyAre) {
   }
 }
 
-// Other systems approximate the curves of the parameter plane.
+// Other systems approximate the curves of the parameter plane, and some state no tolerance.
 TEST(ExactBodies, ShowHoweverRoughlyTheirEdgesAreDrawn) {
-  for (const char* const name : {"rough/hollow", "rough/round", "rough/rounded-box"}) {
+  for (const char* const name :
+       {"rough/hollow", "rough/ring-untold", "rough/round", "rough/rounded-box"}) {
     SCOPED_TRACE(name);
     const BodyTruths truths(name);
     EXPECT_EQ("", SceneFault(truths, ImportedScene(truths.File())));

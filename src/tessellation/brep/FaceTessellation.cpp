@@ -455,9 +455,9 @@ void CompleteEdges(QvBrepData& body) {
 TessState PrecisionOf(QvBrepData& body, const QvGraphicParameters& settings) {
   QvTopoContext& context = *body.TopoContext();
   const double unseen = ToleranceOrUsual(0.0, settings);
-  // Many files state no tolerance: then no point would ever lie on a seam.  This one suits parts in
-  // metres, too.
-  if (!(context.GetTolerance() > 0.0)) context.SetTolerance(std::min(1e-8, unseen));
+  // Many files state no tolerance: then no point would ever lie on a seam, and curves that other
+  // systems have approximated would miss their vertices.
+  context.SetTolerance(ToleranceOrUsual(context.GetTolerance(), settings));
   const double thickness = ToleranceOrUsual(context.GetSmallestFaceThicknessNoUnit(), settings);
   double granularity = context.GetGranularityNoUnit();
   if (!(granularity > 0.0)) granularity = thickness / 100.0;  // as files have it that tell only one
