@@ -609,6 +609,11 @@ TEST(ClosedFaces, PartsOfSurfacesMayBeginAnywhere) {
   ASSERT_EQ(kStatusOk, QvgSphere::CreateRad(QvgAxis2Placement(), 5.0, QvOut(ball)));
   QvPtr<QvgTorus> ring;
   ASSERT_EQ(kStatusOk, QvgTorus::CreateRad(QvgAxis2Placement(), 5.0, 1.0, QvOut(ring)));
+  // It needs vertices between its rows of points, one of which lies on the seam: in single precision
+  // that is a hair before its surface.
+  QvPtr<QvgTorus> fat;
+  ASSERT_EQ(kStatusOk, QvgTorus::CreateRad(QvgAxis2Placement(), 1.0, 3.0, QvOut(fat)));
+  fat->GetParam()->SetParam(QvgAngleRadParam1d(), QvgAngleRadParam1d({-0.1, 2.0 * kPi - 0.1}));
   QvPtr<QvgCylinder> pipe;
   ASSERT_EQ(kStatusOk, QvgCylinder::CreateRad(QvgAxis2Placement(), 5.0, QvOut(pipe)));
   const struct {
@@ -628,6 +633,8 @@ TEST(ClosedFaces, PartsOfSurfacesMayBeginAnywhere) {
        10.5 + 3.5 * (std::sin(0.4) + std::sin(0.2))},
       {"a patch over one seam, up to the other", *ring, {5, 2.0 * kPi - 2}, {2, 2},
        20.0 + 2.0 * std::sin(2)},
+      {"a patch over the seam of a wide tube", *fat, {1, -0.7}, {2, 1.2},
+       7.2 + 18.0 * (std::sin(0.5) + std::sin(0.7))},
   };
   for (const auto& c : cases) {
     const struct {

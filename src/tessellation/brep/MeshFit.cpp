@@ -11,9 +11,9 @@
 bool MeshFit::IsEdgeOff(DlOrientedTriangle edge, DlOrientedTriangle beyond, Place& place) const {
   const DlCorner a = m_mesh.Origin(edge), b = m_mesh.Destination(edge);
   const QvgVector3d straight = (Corner(a) + Corner(b)) * 0.5;
-  const QvgVector2d middle = m_mesh.Wrapped((m_mesh.Point(a) + m_mesh.Point(b)) * 0.5);
+  const QvgVector2d middle = (m_mesh.Point(a) + m_mesh.Point(b)) * 0.5;
   QvgVector3d offset;
-  if (!m_face.FindOffset(middle, straight, offset) || !IsLong(offset)) return false;
+  if (!m_face.FindOffset(m_mesh.Wrapped(middle), straight, offset) || !IsLong(offset)) return false;
   place = {middle, straight + offset};
   // The edge that leads to a pole or a tip is one along the surface's line there.
   const QvgVector2d onLine = m_mesh.Wrapped((PlaceTowards(a, b) + PlaceTowards(b, a)) * 0.5);
@@ -243,7 +243,10 @@ QvgVector2d MeshFit::PlaceOnEdge(DlOrientedTriangle edge, const QvgVector3d& poi
   return StoredPlace(straight, {a, b});
 }
 
-unsigned int MeshFit::AddVertex(const Place& place) const {
+unsigned int MeshFit::AddVertex(const Place& place, DlOrientedTriangle t, bool isOnEdge) const {
   theTessellatedPoints.Spend(1);
-  return m_mesh.AddVertex(place.uv, place.point, m_face.record.PoolOfPoints()->Add(place.point));
+  const DlCorner a = m_mesh.Origin(t), b = m_mesh.Destination(t);
+  const QvgVector2d uv =
+      isOnEdge ? StoredPlace(place.uv, {a, b}) : StoredPlace(place.uv, {a, b, m_mesh.Apex(t)});
+  return m_mesh.AddVertex(uv, place.point, m_face.record.PoolOfPoints()->Add(place.point));
 }

@@ -7,7 +7,9 @@
 ///
 ///     const MeshFit fit(face, limit);
 ///     MeshFit::Place place;
-///     if (fit.IsEdgeOff(edge, mesh.Opposite(edge), place)) fit.AddVertex(place);
+///     if (fit.IsEdgeOff(edge, mesh.Opposite(edge), place)) {
+///       fit.AddVertex(place, edge, /*isOnEdge=*/true);
+///     }
 class MeshFit {
  public:
   /// A point of the surface.
@@ -64,8 +66,9 @@ class MeshFit {
   /// over.
   QvgVector2d PlaceOnEdge(DlOrientedTriangle edge, const QvgVector3d& point) const;
 
-  /// A new vertex, whose point joins the pool.  It is in no triangle yet.
-  unsigned int AddVertex(const Place& place) const;
+  /// A new vertex for the inside of a triangle, or for the edge along which that is seen.  Its point
+  /// joins the pool.  It is in no triangle yet.
+  unsigned int AddVertex(const Place& place, DlOrientedTriangle t, bool isOnEdge) const;
 
  private:
   bool IsOff(const QvgVector3d& offset, DlOrientedTriangle t) const;

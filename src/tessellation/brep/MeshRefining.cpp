@@ -173,7 +173,7 @@ class Refinement {
       const double height = std::fabs(offset.dot(normal));
       if (!(height > highest)) return;
       highest = height;
-      place = {m_mesh.Wrapped(uv), origin + offset};
+      place = {uv, origin + offset};
       found = true;
     });
     return found;
@@ -191,7 +191,7 @@ class Refinement {
   }
 
   void Insert(const MeshFit::Place& place, DlOrientedTriangle t, bool isOnEdge) {
-    const unsigned int vertex = m_fit.AddVertex(place);
+    const unsigned int vertex = m_fit.AddVertex(place, t, isOnEdge);
     if (vertex >= m_roundOf.size()) m_roundOf.resize(vertex + 1);
     m_roundOf[vertex] = m_round + 1;
     const DlOrientedSubseg none;

@@ -281,11 +281,7 @@ bool FaceRefinement::IsAtCorner(const QvgVector3d& point, DlOrientedTriangle t) 
 
 void FaceRefinement::InsertSteinerVertex(const MeshFit::Place& place, DlOrientedTriangle t,
                                          bool isOnEdge) {
-  const DlCorner a = m_mesh.Origin(t), b = m_mesh.Destination(t);
-  const unsigned int vertex =
-      m_fit.AddVertex({isOnEdge ? m_fit.StoredPlace(place.uv, {a, b})
-                                : m_fit.StoredPlace(place.uv, {a, b, m_mesh.Apex(t)}),
-                       place.point});
+  const unsigned int vertex = m_fit.AddVertex(place, t, isOnEdge);
   ++m_added;
   if (isOnEdge) {
     const DlOrientedSubseg none;
