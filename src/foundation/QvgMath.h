@@ -9,6 +9,8 @@
 class QvgMath {
  public:
   static constexpr double Infinite() { return 12345.0; }
+  /// For bounds that come out of a calculation: from here on they stand for none.
+  static constexpr double NearlyInfinite() { return Infinite() - Infinite() / 10000.0; }
 
   static constexpr double ZeroTol() { return 1e-12; }
   static constexpr double ZeroTolSq() { return 1e-24; }    // for squared lengths

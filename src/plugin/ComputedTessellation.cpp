@@ -95,7 +95,8 @@ bool IsEndless(const QvRepresentationItem& item) {
   const auto* direction = QvCast<QvDirection>(&item);
   if (!direction || !direction->GetCurveValue()) return false;
   const QvgInterval interval = direction->GetTrimInterval();
-  return interval.Min() == -QvgMath::Infinite() && interval.Max() == QvgMath::Infinite();
+  constexpr double kNearlyInfinite = QvgMath::NearlyInfinite();
+  return interval.Min() <= -kNearlyInfinite && interval.Max() >= kNearlyInfinite;
 }
 
 }  // namespace

@@ -546,6 +546,30 @@ TEST(SceneMeshes, InfiniteItemsFitTheScene) {
   EXPECT_FLOAT_EQ(12345.01f, ImportedScene(other.Write()).Meshes()[0]->vertices[2].x);
 }
 
+TEST(SceneMeshes, ExactAxesWithoutEndFitTheScene) {
+  const struct {
+    double start, end, length;
+  } cases[] = {{-12345, 12345, 4.2 * 120},
+               {-12345, 12345.00000001, 4.2 * 120},
+               {-12344.99999999, 12345, 4.2 * 120},
+               {-100, 12345, 12445}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(testing::Message() << c.start << " to " << c.end);
+    PrcModel model;
+    PrcPart& part = model.AddPart();
+    part.AddMesh({{0, 0, 0}, {80, 80, 40}, {80, 0, 0}}, {{0, 1, 2}});  // 120 from corner to corner
+    PrcExact::Context context;
+    context.bodies = {PrcExact::SingleWire(PrcExact::WireEdge(PrcExact::Line({c.start, c.end})))};
+    PrcExact::Store(model.File(), {context});
+    part.items.Add<PrcDirection>().place = PrcBodyPlace();
+    model.AddOccurrence("", part);
+    ImportedScene scene(model.Write());
+    ASSERT_EQ(2u, scene.Meshes().size());
+    const Mesh& axis = *scene.Meshes()[1];
+    EXPECT_NEAR(c.length, (POINT3D(axis.vertices[1]) - axis.vertices[0]).Length(), 0.01);
+  }
+}
+
 TEST(SceneMeshes, CornersOfInfinitePlanesComeInAnyOrder) {
   const double h = 12345;
   const std::vector<PrcPoint> corners = {{-h, -h, 9}, {h, -h, 9}, {h, h, 9}, {-h, h, 9}};

@@ -311,7 +311,7 @@ bool QvgSurface::IsInfinite() const {
   // The analytic bounds come out of a calculation, and a scale may have moved them.  Those of a
   // spline are its knots, which may be as large as they like.
   const bool isSpline = IsKindOf(kTypeGeomBSplineSurface);
-  constexpr double kNearlyInfinite = kInfinite - kInfinite / 10000.0;
+  constexpr double kNearlyInfinite = QvgMath::NearlyInfinite();
   for (int i = 0; i < 2; ++i) {
     if (std::fabs(min[i] + kInfinite) < QvgMath::ZeroTol() ||
         std::fabs(max[i] - kInfinite) < QvgMath::ZeroTol() ||
