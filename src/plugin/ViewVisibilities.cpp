@@ -269,7 +269,8 @@ class ViewedOccurence {
       e3_NODE* occurence = target ? Find(*target) : &m_node;
       if (!occurence) occurence = gReadNodeRef(*target);  // not below: one beside, for example
       e3_NODE* node = occurence ? m_nodes.Find(*occurence, *link->Reference()) : nullptr;
-      if (!node) continue;
+      // What holds for a prototype, or for the root of another file, says nothing of its instance.
+      if (!node || stEntityOf(*node) != link->Reference()) continue;
       QvSArray<QvPtr<QvStepEntityReference>> reference;
       reference.Add(link);
       const QvEntityReferenceIndex index(reference);

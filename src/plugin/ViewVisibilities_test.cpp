@@ -379,11 +379,14 @@ TEST(ViewVisibilities, AnInstanceHasTheViewsOfItsPrototypeOrOtherFile) {
         AddLink(AddView(original.views, "open"), original.markups,
                 static_cast<const PrcEntity&>(*part.items.All()[0]), /*shown=*/false);
     link.occurrence = original;
+    AddLink(AddView(original.views, "whole"), original.markups, original, /*shown=*/true);
     PrcOccurrence& instance = model.AddFile().AddOccurrence("instance");
     (isExternal ? instance.external : instance.prototype) = original;
+    instance.graphics.behaviour = 0;  // which its items don't take over
     model.roots = {{instance}};
     ImportedScene scene(model.Write());
-    EXPECT_EQ(std::vector<std::string>{"box@0 "}, ShownNamesOfViews(scene)) << isExternal;
+    const std::vector<std::string> expected = {"box@0 ", "lid@0 box@0 "};
+    EXPECT_EQ(expected, ShownNamesOfViews(scene)) << isExternal;
   }
 }
 
