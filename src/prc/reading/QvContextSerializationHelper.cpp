@@ -34,7 +34,7 @@ int QvContextSerializationHelper::ReplaceLastNeedBodyPtr(const QvPRCAllBase* old
 bool QvContextSerializationHelper::HaveAllTessellation() const {
   for (const NeedBodyMapIndex& request : m_requests) {
     const auto* item = QvCast<QvRepresentationItem>(request.entity.Value());
-    // A plane is never drawn.
+    // Datum planes alone are not worth reading all shapes.  They show where others need these.
     if (item && !item->BaseTessData() && !item->IsKindOf(kTypePlane)) return false;
   }
   return true;
