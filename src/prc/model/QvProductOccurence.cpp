@@ -266,6 +266,20 @@ const QvPtr<QvPartDefinition>& QvProductOccurence::Part() const {
   }
 }
 
+// Whether a place moves nothing, but for what rounding left where a writer has cancelled places.  In
+// single precision that is a few ten-millionths of how far they reach: `own` is such a place, and
+// parts reach that far, too.
+static bool stMovesNothing(const QvTransformation3d& place, const QvTransformation3d* own) {
+  constexpr double kRounding = 1e-6, kSizeOfParts = 100;
+  QvMatrix matrix, ownMatrix;
+  place.GetMatrix(matrix);
+  if (own) own->GetMatrix(ownMatrix);
+  const double reach = std::max(kSizeOfParts, ownMatrix.GetTranslation().length());
+  if (matrix.GetTranslation().length() > kRounding * reach) return false;
+  matrix.SetTranslation(0, 0, 0);
+  return matrix.IsEqualTo(QvMatrix(), kRounding);
+}
+
 // The place of an occurrence that is its external data's, its own or its prototype's.  The root of
 // another file may say that it stands at its own origin: that moves nobody, and is no answer.
 // Beside other sons it stands at its place itself.
@@ -280,9 +294,8 @@ static const QvPtr<QvTransformation3d>* stLocation(
     if (hasNewSons) isShell = from->ProductOccurences().GetSize() == 0;
     const QvProductOccurence* external = isShell && hasNewExternal ? from->External() : nullptr;
     if (external) {
-      constexpr double kTolerance = 1e-12;
       const auto* location = stLocation(*external, asked);
-      if (location && !(*location)->IsIdentity(kTolerance, kTolerance, kTolerance)) return location;
+      if (location && !stMovesNothing(**location, from->LocationData())) return location;
     }
     if (from->LocationData()) return &from->LocationData();
     hasNewSons = from->ProductOccurencesData().GetSize() > 0;

@@ -162,7 +162,8 @@ class RandomTree : public PlainTree {
       written.sons.push_back(m_links[plain.sons.back()]);
     }
     if (Chance(10)) plain.place = Chance(50) ? 0 : 1 + i;
-    if (plain.place >= 0) written.placement = PrcPlacement::At({1.0 * plain.place, 0, 0});
+    constexpr double kRounding = 1e-5;  // as single precision leaves it
+    if (plain.place >= 0) written.placement = PrcPlacement::At({plain.place + kRounding, 0, 0});
     written.unit = i;
     plain.attributes = SomeAttributes();
     written.attributes = Written(plain.attributes);
