@@ -10,10 +10,17 @@
 
 namespace {
 
-// A shell reads them: folders may have spaces in their names.  What follows a quote belongs to the
-// same word.
-const std::string kPlugIns = " --plugin '" + BuildFolder() + "tests/'";
-const std::string kPicture = " '" + SourceFolder() + "tests/import/data/picture.png'";
+// For a shell: folders may have spaces and apostrophes in their names.  What follows the last quote
+// belongs to the same word.
+std::string Quoted(std::string name) {
+  for (std::size_t i = 0; (i = name.find('\'', i)) != std::string::npos; i += 4) {
+    name.replace(i, 1, "'\\''");
+  }
+  return "'" + name + "'";
+}
+
+const std::string kPlugIns = " --plugin " + Quoted(BuildFolder() + "tests/");
+const std::string kPicture = " " + Quoted(SourceFolder() + "tests/import/data/picture.png");
 
 struct Result {
   std::string printed;
@@ -24,7 +31,7 @@ struct Result {
 // that is for the host to find, not for the sanitizer.
 Result RunHost(const std::string& arguments) {
   const std::string command =
-      "ASAN_OPTIONS=detect_leaks=0 '" + BuildFolder() + "headless'" + arguments;
+      "ASAN_OPTIONS=detect_leaks=0 " + Quoted(BuildFolder() + "headless") + arguments;
   std::FILE* pipe = popen(command.c_str(), "r");
   Result result;
   char piece[4096];
@@ -114,7 +121,7 @@ TEST(Headless, RefusesWithOneLine) {
 }
 
 TEST(Headless, TellsByItsExitCodeWhetherAFileCouldBeOpened) {
-  const std::string samples = " '" + SourceFolder() + "samples/'";
+  const std::string samples = " " + Quoted(SourceFolder() + "samples/");
   EXPECT_EQ(0, RunHost(samples + "pyramid.prc").exitCode);
   EXPECT_EQ(1, RunHost(samples + "README.md 2>/dev/null").exitCode);
 }
