@@ -32,9 +32,9 @@ const char kUsage[] =
     "it\n"
     "               from there.  A number from 1 names a view too\n"
     "\n"
-    "Triangles seen from behind are blue, corners with a wrong normal dark.  Notes are drawn as "
-    "they\n"
-    "are; what keeps its size on the screen is as large as its lengths say.\n";
+    "Triangles seen from behind are blue where their mesh shows from one side alone, corners with\n"
+    "a wrong normal dark.  Notes are drawn as they are; what keeps its size on the screen is as\n"
+    "large as its lengths say.  Single points and textures are not drawn.\n";
 
 using Vector = std::array<double, 3>;
 
@@ -186,14 +186,15 @@ class Painter {
     m_canvas.Line(See(Transform(from, place)), See(Transform(to, place)), color, /*lift=*/1);
   }
 
-  // Lit from over the viewer's right shoulder.  A triangle seen from behind turns blue, and a
-  // corner whose normal points to the other side than the triangle stays dark.
-  Color Shade(const Color& color, const Vector& normal, bool isBack) const {
+  // Lit from over the viewer's right shoulder.  The back of a triangle is blue, unless its mesh
+  // shows from both sides.  A corner whose normal points to the other side than the triangle stays
+  // dark.
+  Color Shade(const Color& color, const Vector& normal, bool isBack, bool isDoubleSided) const {
     Vector light;
     for (int i = 0; i < 3; ++i) light[i] = m_back[i] + 0.3 * m_right[i] + 0.5 * m_up[i];
     const double towards = Dot(normal, Unit(light)) * (isBack ? -1 : 1);
     const float lit = static_cast<float>(0.25 + 0.75 * std::max(0.0, towards));
-    return (isBack ? color * 0.3f + Color{0.2f, 0.3f, 0.7f} : color) * lit;
+    return (isBack && !isDoubleSided ? color * 0.3f + Color{0.2f, 0.3f, 0.7f} : color) * lit;
   }
 
   void DrawMesh(const Mesh& mesh, const plain::MATRIX3D& place) {
@@ -212,6 +213,7 @@ class Painter {
     const int* ends = mesh.faces[face].points;
     const Vector flat = Normal(points[ends[0]], points[ends[1]], points[ends[2]]);
     const bool isBack = Dot(flat, m_back) < 0;
+    const bool isDoubleSided = mesh.parameters.Word(kParamDoubleSided) != 0;
     e3_MATERIAL* material = mesh.faceMaterials ? mesh.faceMaterials[face] : nullptr;
     if (!material) material = mesh.material;
     Color looks = {0.8f, 0.8f, 0.8f};
@@ -235,7 +237,7 @@ class Painter {
       const Color color =
           mesh.faceColors ? ColorOf(mesh.colors[mesh.faceColors[face].points[i]]) : looks;
       corners[i] = {See(points[ends[i]]),
-                    m_style & kOfNote ? color : Shade(color, normal, isBack)};
+                    m_style & kOfNote ? color : Shade(color, normal, isBack, isDoubleSided)};
     }
     m_canvas.Triangle(corners, alpha);
     for (int i = 0; m_options.edges && i < 3; ++i) {
