@@ -1,6 +1,8 @@
 #include "tessellation/brep/CurveAtSeams.h"
 
+#include <algorithm>
 #include <cmath>
+#include <initializer_list>
 
 #include "geometry/shape/QvgCurve.h"
 #include "geometry/shape/QvgSurface.h"
@@ -14,18 +16,31 @@ CurveAtSeams::CurveAtSeams(const QvgSurface& surface, const QvgDomain& domain, b
       m_interval(curve.GetInterval()) {
   for (const int axis : {0, 1}) {
     if (!m_closed[axis]) continue;
-    const auto isAtSeam = [&](double part, double tolerance) {
-      QvgVector3d place;
-      return tolerance > 0.0 &&
-             !QvFailed(curve.EvaluatePoint(m_interval.Min() + part * m_interval.Length(),
-                                           QvgMath::TolEvalPt(), /*onExtension=*/false, place)) &&
-             IsAtSeam(axis, {place.x, place.y}, tolerance);
-    };
-    m_starts[axis] = isAtSeam(0.0, error.atStart);
-    m_ends[axis] = isAtSeam(1.0, error.atEnd);
-    m_runsAlong[axis] = m_starts[axis] && m_ends[axis] && isAtSeam(0.5, error.between) &&
-                        isAtSeam(0.2137, error.between) && isAtSeam(0.6419, error.between);
+    m_starts[axis] = IsAtSeam(axis, curve, m_interval.Min(), error.atStart);
+    m_ends[axis] = IsAtSeam(axis, curve, m_interval.Max(), error.atEnd);
+    m_runsAlong[axis] = m_starts[axis] && m_ends[axis] && RunsAlong(axis, curve, error.between);
   }
+}
+
+// Between two knots a curve is a polynomial, seldom of more than the fourth degree: five places
+// tell all of it.  A few places of the whole curve would miss a short bulge.
+bool CurveAtSeams::RunsAlong(int axis, const QvgCurve& curve, double tolerance) const {
+  const auto isAtSeam = [&](const QvgInterval& piece, std::initializer_list<double> parts) {
+    return std::all_of(parts.begin(), parts.end(), [&](double part) {
+      return IsAtSeam(axis, curve, piece.ParameterAt(part), tolerance);
+    });
+  };
+  if (!isAtSeam(m_interval, {0.5, 0.2137, 0.6419})) return false;  // most lie elsewhere
+  QvTArray<double> ends;
+  curve.GetBreaks(m_interval, /*kinksOnly=*/false, ends);
+  if (ends.GetSize() == 0) return true;
+  ends.Add(m_interval.Max());
+  double start = m_interval.Min();
+  for (const double end : ends) {
+    if (!isAtSeam({start, end}, {0.2137, 0.5, 0.6419, 1.0})) return false;
+    start = end;
+  }
+  return true;
 }
 
 // The seam nearest to it, of any turn.  Exactly: rounding would carry it beyond the bound, and back
@@ -36,6 +51,13 @@ double CurveAtSeams::SeamNear(int axis, double value) const {
   return turns == 0.0   ? range.Min()
          : turns == 1.0 ? range.Max()
                         : range.Min() + turns * range.Length();
+}
+
+bool CurveAtSeams::IsAtSeam(int axis, const QvgCurve& curve, double t, double tolerance) const {
+  QvgVector3d place;
+  return tolerance > 0.0 &&
+         !QvFailed(curve.EvaluatePoint(t, QvgMath::TolEvalPt(), /*onExtension=*/false, place)) &&
+         IsAtSeam(axis, {place.x, place.y}, tolerance);
 }
 
 bool CurveAtSeams::IsAtSeam(int axis, const QvgVector2d& uv, double tolerance) const {

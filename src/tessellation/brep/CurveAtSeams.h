@@ -32,6 +32,8 @@ class CurveAtSeams {
  private:
   double SeamNear(int axis, double value) const;
   bool IsAtSeam(int axis, const QvgVector2d& uv, double tolerance) const;
+  bool IsAtSeam(int axis, const QvgCurve& curve, double t, double tolerance) const;
+  bool RunsAlong(int axis, const QvgCurve& curve, double tolerance) const;
 
   const QvgSurface& m_surface;
   const QvgDomain& m_domain;

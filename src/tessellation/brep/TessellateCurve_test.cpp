@@ -288,6 +288,36 @@ TEST(TessellateCurve, FollowsCurvesOfTheParameterPlane) {
   EXPECT_EQ(33u, points.GetSize());
 }
 
+// What wavers about a seam lies on it as a whole.  What leaves it does not, however short that is.
+TEST(TessellateCurve, LeavesASeamWhereTheCurveDoes) {
+  QvPtr<QvgCylinder> cylinder;
+  ASSERT_EQ(kStatusOk, QvgCylinder::CreateRad({}, 2, QvOut(cylinder)));
+  const QvgDomain domain({0, 0}, {QvgMath::Pi2(), 10});
+  ASSERT_EQ(kStatusOk, cylinder->TrimOrExtend(domain));
+  const struct {
+    const char* what;
+    double away;  // the angle between the poles 11 and 14 of 41
+    int degree;
+  } cases[] = {{"a spline that wavers", 0.0, 3}, {"a bulge", 0.5, 3}, {"a tab", -0.5, 1}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    std::vector<QvgVector3d> poles;
+    for (int i = 0; i <= 40; ++i) {
+      const double wave = i % 40 == 0 ? 0.0 : i % 2 == 0 ? 0.003 : -0.003;
+      poles.push_back({11 <= i && i <= 14 && c.away != 0.0 ? c.away : wave, i / 4.0, 0});
+    }
+    Points points;
+    ASSERT_EQ(kStatusOk, OutputTessellatedArraysFromUV(
+                             cylinder, domain, true, false, *EvenSpline(poles, c.degree),
+                             Settings(0.01), /*intoDomain=*/true, points, {}, {1e-6, 1e-6, 0.01}));
+    double most = 0;
+    for (const QvTessellatedPoint& point : points) {
+      most = std::max(most, std::fabs(point.Point3d().y));
+    }
+    EXPECT_NEAR(std::fabs(2 * std::sin(c.away)), most, 0.05 * std::fabs(c.away));
+  }
+}
+
 TEST(TessellateCurve, EndsWhateverTheCurve) {
   const double nan = std::nan(""), turn = QvgMath::Pi2();
   const auto circle = [](double radius) {
