@@ -324,30 +324,28 @@ bool QvXKBrepDataReader::PopulateQvBrep() {
   return true;
 }
 
-// Whether the loop comes to the edge at its start and leaves it at its end, when its neighbours in
-// the loop tell so; else `runsAlong` stays.
-static void stFollowLoop(const QvCoEdge& coedge, bool& runsAlong) {
-  const QvPtr<QvVertex> start = coedge.Start(), end = coedge.End();
-  const QvCoEdge *const previous = coedge.GetPreviousInLoop(), *const next = coedge.GetNextInLoop();
-  if (!start || !end || !previous || !next) return;
-  const auto meet = [](const QvCoEdge& other, const QvPtr<QvVertex>& vertex) {
-    return other.Start() == vertex || other.End() == vertex;
-  };
-  const bool along = meet(*previous, start) && meet(*next, end);
-  const bool against = meet(*previous, end) && meet(*next, start);
-  if (along != against) runsAlong = along;
-}
-
 bool QvXKBrepDataReader::OrientCoEdges() {
   for (const Use& use : m_uses) {
     const Edge& edge = *use.edge;
     if (!edge.owner) return false;  // named, but never described
-    bool runsAlong = use.coedge == edge.owner || use.isLeft != edge.isLeftOfOwner;
-    // Where a body touches itself, four faces meet, and one more of them runs as the first one does.
-    if (edge.uses > 2 && use.coedge != edge.owner) stFollowLoop(*use.coedge, runsAlong);
+    const bool runsAlong = use.coedge == edge.owner || use.isLeft != edge.isLeftOfOwner;
     use.coedge->SetOrientationWithLoop(runsAlong ? QvSense::kSame : QvSense::kOpposite);
   }
   return true;
+}
+
+// Where a body touches itself, four faces meet, and one more of them runs as the first one does.
+// Which one, its loop tells: it has to lead on from edge to edge.
+void QvXKBrepDataReader::FollowLoops() {
+  for (const Use& use : m_uses) {
+    const QvPtr<QvVertex> start = use.coedge->Start();
+    if (use.edge->uses > 2 && use.coedge != use.edge->owner && start != use.coedge->End()) {
+      use.coedge->SetOrientationWithLoop(QvSense::kUnknown);
+    }
+  }
+  for (const Face& face : m_faces) {
+    for (const QvPtr<QvLoop>& loop : face.face->Loops()) loop->CalculateCoEdgesOrientations();
+  }
 }
 
 bool QvXKBrepDataReader::CreateCurves() {
@@ -459,6 +457,7 @@ bool QvXKBrepDataReader::CreateFaces() {
     if (QvFailed(create(face))) return false;
     face.kind->MarkAsIso(*face.face);
   }
+  FollowLoops();  // all edges have their ends now
   for (const Face& face : m_faces) {
     if (face.kind->IsIsoFace()) continue;
     create(face);

@@ -86,6 +86,7 @@ class QvXKBrepDataReader {
   QvPtr<QvCoEdge> AddUse(Edge& edge, const Face& face, QvLoop& loop);
 
   bool OrientCoEdges();
+  void FollowLoops();
   bool CreateCurves();
   bool CreateFaces();
 

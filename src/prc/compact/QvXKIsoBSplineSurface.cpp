@@ -29,6 +29,23 @@ static void stEndsOfBorder(const QvgDomain& domain, int border, QvgVector3d& sta
   end = {border == 0 ? min.x : max.x, border == 1 ? min.y : max.y, 0.0};
 }
 
+// A side that another face has made may lead back where a body touches itself: see
+// QvXKBrepDataReader::FollowLoops.  The border begins where the loop does.
+void QvXKIsoBSplineSurface::LeadOn(QvCoEdge& side, int index) const {
+  const QvPtr<QvVertex> start = side.Start(), end = side.End();
+  const QvgSurface& surface = *side.GetOwningLoop()->Surface();
+  const int border = BorderOf(index);
+  QvgVector3d low, high, corner;
+  stEndsOfBorder(surface.GetDomain(), border, low, high);
+  const QvgVector3d& first = RunsBack(border) ? high : low;
+  if (!start || !end || start->Point3d().Distance(end->Point3d()) <= side.GetTolerance() ||
+      QvFailed(surface.EvaluatePoint({first.x, first.y}, corner))) {
+    return;
+  }
+  const bool isAlong = corner.Distance(start->Point3d()) <= corner.Distance(end->Point3d());
+  side.SetOrientationWithLoop(isAlong ? QvSense::kSame : QvSense::kOpposite);
+}
+
 enum_QvStatus QvXKIsoBSplineSurface::CreateQvFace(QvFace& face) {
   QV_RETURN_IF_FAILED(m_surface.CreateQvFace(face));
   const QvSArray<QvPtr<QvCoEdge>>& coedges = face.Loops()[0]->CoEdges();
@@ -36,6 +53,7 @@ enum_QvStatus QvXKIsoBSplineSurface::CreateQvFace(QvFace& face) {
   for (int i = 0; i < 4; ++i) corners[i] = m_sides[i].corner;
   for (int i = 0; i < 4; ++i) {
     if (m_sides[i].kind != Side::kShared) continue;
+    LeadOn(*coedges[i], i);
     const bool runsAlong = coedges[i]->OrientationWithLoop() == QvSense::kSame;
     corners[i] = runsAlong ? coedges[i]->Start() : coedges[i]->End();
     corners[(i + 1) % 4] = runsAlong ? coedges[i]->End() : coedges[i]->Start();
@@ -49,7 +67,7 @@ enum_QvStatus QvXKIsoBSplineSurface::CreateQvFace(QvFace& face) {
     if (!start || !end) return QvReported(kStatusNullPointer);
     const QvgVector3d from = start->Point3d(), to = end->Point3d();
 
-    const int border = (m_firstBorder + (m_isRising ? i : 4 - i)) % 4;
+    const int border = BorderOf(i);
     const bool isAlongV = border % 2 == 0;
     QvgVector3d uvStart, uvEnd, first, last;
     stEndsOfBorder(surface.GetDomain(), border, uvStart, uvEnd);
@@ -58,8 +76,8 @@ enum_QvStatus QvXKIsoBSplineSurface::CreateQvFace(QvFace& face) {
                                           /*isU=*/isAlongV, QvOut(curve)));
     QV_RETURN_IF_FAILED(curve->GetEnds(first, last));
     // A border that is closed ends where it begins; then the order of the sides tells.
-    const bool isReversed = start == end ? (border == 0 || border == 3) == m_isRising
-                                         : first.Distance(from) > first.Distance(to);
+    const bool isReversed =
+        start == end ? RunsBack(border) : first.Distance(from) > first.Distance(to);
     if (isReversed) {
       QV_RETURN_IF_FAILED(curve->Reverse());
       std::swap(uvStart, uvEnd);

@@ -42,6 +42,11 @@ class QvXKIsoBSplineSurface : public QvXKIsoKind<QvXKBSplineFace, kTypeXKIsoBSpl
   }
 
  private:
+  int BorderOf(int side) const { return (m_firstBorder + (m_isRising ? side : 4 - side)) % 4; }
+  /// Whether the loop runs against the border's parameter.
+  bool RunsBack(int border) const { return (border == 0 || border == 3) == m_isRising; }
+  void LeadOn(QvCoEdge& side, int index) const;
+
   QvXKBSplineSurface m_surface;
   Side m_sides[4];
   // The borders have numbers: u at its minimum, v at its minimum, u at its maximum, v at its

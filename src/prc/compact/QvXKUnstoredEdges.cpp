@@ -37,6 +37,11 @@ void LetSidesMeet(QvCoEdge& first, QvCoEdge& second) {
   Turn(second);  // as it was
 }
 
+// A side that another face has made may lead back, too: see QvXKBrepDataReader::FollowLoops.
+void LeadOn(QvCoEdge& side, const QvPtr<QvVertex>& vertex, bool isEnd) {
+  if (side.Start() != side.End() && (isEnd ? First(side) : Last(side)) == vertex) Turn(side);
+}
+
 // A stored side from `start` to `end`, and where the opposite one begins and ends beside it.
 struct Pair {
   const QvCoEdge& stored;
@@ -193,6 +198,8 @@ enum_QvStatus QvXKCreateUnstoredEdges(QvFace& face, const bool (&isNew)[2],
                                       const QvPtr<QvVertex>& corner) {
   const QvSArray<QvPtr<QvCoEdge>>& sides = face.Loops()[0]->CoEdges();
   LetSidesMeet(*sides[0], *sides[1]);
+  if (!isNew[0]) LeadOn(*sides[2], Last(*sides[1]), /*isEnd=*/false);
+  if (!isNew[1]) LeadOn(*sides[3], First(*sides[0]), /*isEnd=*/true);
   const QvPtr<QvVertex> t = !isNew[1] ? First(*sides[3]) : !isNew[0] ? Last(*sides[2]) : corner;
   const QvPtr<QvVertex> corners[4] = {First(*sides[0]), Last(*sides[0]), Last(*sides[1]), t};
   QvgVector3d points[4];
