@@ -1,7 +1,6 @@
 #include "tessellation/brep/DelaunayMesh.h"
 
-#include <map>
-#include <utility>
+#include <memory>
 
 #include "foundation/QvBudget.h"
 #include "tessellation/brep/FaceMesh.h"
@@ -48,24 +47,19 @@ enum_QvStatus DelaunayMesh(const QvgSurface& surface, QvSolidFaceTessData& recor
                            QvTArray<unsigned int>* regions) {
   return stWithScales(surface, record, [&](const FaceDomain& domain, const MeshScales& scales) {
     constexpr int kMostRounds = 4;
-    std::map<unsigned int, QvgVector2d> betterPlaces, lastPlaces;
+    std::unique_ptr<FaceMesh> last;  // the better places that it has found may give no mesh
     for (int round = 1;; ++round) {
-      FaceMesh face = {surface, record, domain, scales, {}, {}, {}, {}, divideByStripes, {},
-                       betterPlaces};
-      if (round == 1 || round > kMostRounds) {
-        if (!stFillOutline(face)) return kStatusOk;
-      } else if (!stFillOutlineAgain(face)) {
-        betterPlaces = lastPlaces;  // those had given a mesh, and do so once more
-        round = kMostRounds;
-        continue;
-      }
+      std::unique_ptr<FaceMesh> face(new FaceMesh{surface, record, domain, scales, {}, {}, {}, {},
+                                                  divideByStripes, {}, {}});
+      if (last) face->betterPlaces = last->betterPlaces;
+      if (!last && !stFillOutline(*face)) return kStatusOk;
+      if (last && !stFillOutlineAgain(*face)) return stFinishFace(*last, places, regions);
       // Another mesh costs as much as if its points were new.
-      if (round >= kMostRounds || !stFindBetterPlaces(face) ||
-          !theTessellatedPoints.Take(face.mesh.VertexCount())) {
-        return stFinishFace(face, places, regions);
+      if (round == kMostRounds || !stFindBetterPlaces(*face) ||
+          !theTessellatedPoints.Take(face->mesh.VertexCount())) {
+        return stFinishFace(*face, places, regions);
       }
-      lastPlaces = std::move(betterPlaces);
-      betterPlaces = std::move(face.betterPlaces);
+      last = std::move(face);
     }
   });
 }

@@ -73,7 +73,7 @@ void stAddVertices(FaceMesh& face);
 // MeshKnots.cpp: where edges overshoot their vertex, the outline no longer crosses itself.
 void stUntieOutline(FaceMesh& face);
 /// Where a face is narrower than chords are precise, its outline crosses itself far from any joint.
-/// Once that has shown, this finds places for a mesh in which it does not; false for none.
+/// Once that has shown, this finds places for another mesh, in which it does not; false for none.
 bool stFindBetterPlaces(FaceMesh& face);
 
 // MeshCarving.cpp: its loops become segments, and all triangles outside them are infected.

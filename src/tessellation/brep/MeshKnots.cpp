@@ -193,7 +193,7 @@ bool stFindBetterPlaces(FaceMesh& face) {
   constexpr std::size_t kMostCrossings = 200;
   DlMeshState& mesh = face.mesh;
   if (mesh.crossings.size() > kMostCrossings) return false;
-  bool any = false;
+  std::map<unsigned int, QvgVector2d> ownPlaces;  // of the vertices that come back
   for (const DlCrossing& crossing : mesh.crossings) {
     const QvgVector2d near = mesh.Point(crossing.ends[0][0]);
     const auto pieceOf = [&](const unsigned int (&ends)[2]) -> Piece {
@@ -208,10 +208,12 @@ bool stFindBetterPlaces(FaceMesh& face) {
     }
     // It would leave its other place outside, and the mesh folded between them.
     if (stHasTwoPlaces(face, piece.from)) continue;
+    const QvgVector2d own = mesh.Point(piece.from);
     if (MoveBack(mesh, piece.from, other, piece.end, kChordHeights * face.record.ChordHeight())) {
       face.betterPlaces[piece.from] = mesh.Point(piece.from);
-      any = true;
+      ownPlaces.insert({piece.from, own});
     }
   }
-  return any;
+  for (const auto& [vertex, place] : ownPlaces) mesh.Vertex(vertex).uv = place;
+  return !ownPlaces.empty();
 }
