@@ -420,6 +420,79 @@ TEST(SceneMeshes, SegmentsOfWiresHaveTheirOwnColorsOrThatOfTheStyle) {
   }
 }
 
+namespace {
+
+// Each corner gets a point and a normal of its own.  These may differ from others by rounding.
+void SeparateCorners(PrcTriangles& mesh, double rounding) {
+  for (std::size_t i = 0; i < mesh.triangleIndices.size(); ++i) {
+    std::vector<double>& values = i % 2 == 0 ? mesh.normals : mesh.coordinates;
+    unsigned& index = mesh.triangleIndices[i];
+    const unsigned added = values.size();
+    for (int k = 0; k < 3; ++k) values.push_back(values[index + k] * (1 + i % 7 * rounding));
+    index = added;
+  }
+}
+
+// The host is to make them.  Faces begin where they would with normals.
+void DropNormals(PrcTriangles& mesh) {
+  std::vector<unsigned> points;
+  for (std::size_t i = 1; i < mesh.triangleIndices.size(); i += 2) {
+    points.push_back(mesh.triangleIndices[i]);
+  }
+  mesh.triangleIndices = points;
+  mesh.normals = {};
+  mesh.recalculateNormals = true;
+}
+
+// A cylinder or a cone with 16 sides, in single precision.  Its round face ends beside the points
+// with which it begins, and which the flat ones use, too.
+PrcTriangles RoundBody(bool isCone) {
+  PrcShape shape;
+  std::vector<PrcPoint> out;
+  for (int i = 0; i <= 16; ++i) {
+    const float angle = i * 0.3926991f, x = std::cos(angle), y = std::sin(angle);
+    shape.AddPoint(5 * x, 5 * y, 0);
+    shape.AddPoint(isCone ? 0 : 5 * x, isCone ? 0 : 5 * y, 5);
+    out.push_back({x, y, isCone ? 1.0 : 0.0});
+  }
+  const PrcPoint down = {0, 0, -1}, up = {0, 0, 1};
+  for (unsigned i = 0; i < 16; ++i) {
+    const unsigned a = 2 * i, b = a + 2;
+    shape.AddTriangle(0, {a, b, a + 1}, {out[i], out[i + 1], out[i]});
+    if (!isCone) shape.AddTriangle(0, {b, b + 1, a + 1}, {out[i + 1], out[i + 1], out[i]});
+    if (i == 0 || i == 15) continue;
+    shape.AddTriangle(1, {0, b, a}, {down, down, down});
+    if (!isCone) shape.AddTriangle(2, {1, a + 1, b + 1}, {up, up, up});
+  }
+  return shape.Plain();
+}
+
+}  // namespace
+
+TEST(SceneMeshes, RoundFacesHaveNoLinesWithinTheirOutline) {
+  for (const bool isCone : {false, true}) {
+    PrcModel model;
+    PrcPart& part = model.AddPart();
+    part.AddMesh(RoundBody(isCone));
+    for (const bool hasNormals : {true, false}) {
+      PrcTriangles mesh = RoundBody(isCone);
+      SeparateCorners(mesh, /*rounding=*/5e-8);
+      if (!hasNormals) DropNormals(mesh);
+      part.AddMesh(mesh);
+    }
+    model.AddOccurrence("", part);
+    ImportedScene scene(model.Write());
+    ASSERT_EQ(3u, scene.Meshes().size());
+    for (const Mesh* shown : scene.Meshes()) {
+      const auto hasLength = [&](const e3_LINE& line) {
+        return POINT3D(shown->vertices[line.points[0]]) != shown->vertices[line.points[1]];
+      };
+      EXPECT_EQ(isCone ? 2 * 16 : 4 * 16,
+                std::count_if(shown->lines, shown->lines + shown->lineCount, hasLength));
+    }
+  }
+}
+
 TEST(SceneMeshes, FacesAreOutlinedWhereTheyMeetOrHaveWires) {
   PrcModel model;
   PrcPart& part = model.AddPart();
@@ -432,12 +505,7 @@ TEST(SceneMeshes, FacesAreOutlinedWhereTheyMeetOrHaveWires) {
   PrcShape box = PrcBox(1, 1, 1);
   for (unsigned i = 0; i < 12; ++i) box.faces[i] = i / 10;  // five sides with sharp edges, and one
   PrcTriangles apart = box.Plain();
-  for (std::size_t i = 1; i < apart.triangleIndices.size(); i += 2) {  // each corner has a point
-    unsigned& index = apart.triangleIndices[i];
-    const unsigned added = apart.coordinates.size();
-    for (int k = 0; k < 3; ++k) apart.coordinates.push_back(apart.coordinates[index + k]);
-    index = added;
-  }
+  SeparateCorners(apart, /*rounding=*/0);
   part.AddMesh(apart);
   model.AddOccurrence("", part);
   ImportedScene scene(model.Write());

@@ -1,83 +1,20 @@
 #include "plugin/TriangleMesh.h"
 
-#include <algorithm>
 #include <cstring>
 #include <new>
-#include <numeric>
 #include <unordered_map>
 #include <vector>
 
 #include "plugin/FaceLooks.h"
 #include "plugin/MeshAssembly.h"
+#include "plugin/MissingWires.h"
 #include "prc/graphics/QvGraphics.h"
 #include "tessellation/data/Qv3DTessData.h"
 #include "tessellation/data/Qv3DTessDataColorAndTextureMap.h"
-#include "tessellation/data/QvArrayOfEdgeTri.h"
-#include "tessellation/data/QvPoolOfPoints.h"
 #include "tessellation/data/QvTessDataIteratorTriangleNormal.h"
 #include "tessellation/data/QvTessDataIteratorWire.h"
 
 namespace {
-
-// Files may have the points anew for each strip.  For each point this is the first one in its place
-// with the same normal; where normals differ, the face has a sharp edge.
-QvTArray<int> FindFirsts(const Qv3DTessData& tessellation) {
-  QvNormalizedPoolOfPoints pool;
-  pool.Coord() = tessellation.Coords();
-  pool.Normals().SetSize(static_cast<int>(pool.Coord().GetSize()));
-  for (const QvFaceTessData& face : tessellation.FaceTessData()) {
-    QvTessDataIteratorTriangleNormal triangles(face, tessellation);
-    for (int corners[6]; !QvFailed(triangles.GetNext(corners));) {
-      for (int i = 0; i < 6; i += 2) {
-        std::copy_n(tessellation.GetNormals() + corners[i + 1], 3, pool.GetNormalAt(corners[i]));
-      }
-    }
-  }
-  QvTArray<int> firsts, normals;
-  pool.GetCoincidentPoints(/*tolerance=*/0, firsts);
-  pool.GetCoincidentNormals(/*tolerance=*/0, normals);
-  QvTStructArray<QvgVector3d> both;
-  both.Allocate(firsts.GetSize());
-  for (unsigned int i = 0; i < firsts.GetSize(); ++i) {
-    both.Add({double(firsts.begin()[i]), double(normals.begin()[i]), 0});
-  }
-  std::iota(firsts.begin(), firsts.end(), 0);
-  HashVertex(/*tolerance=*/0, both, firsts.begin());
-  return firsts;
-}
-
-// Whether two points of the outline lie in one place.
-bool HasPointsTwice(const Qv3DTessData& tessellation, const QvTStructArray<EdgeTri>& outline) {
-  std::vector<int> points;
-  for (const EdgeTri& edge : outline) points.insert(points.end(), {edge.low, edge.high});
-  std::sort(points.begin(), points.end());
-  points.erase(std::unique(points.begin(), points.end()), points.end());
-  QvPoolOfPoints pool;
-  for (const int point : points) {
-    const float* const place = tessellation.GetCoords() + point;
-    pool.Add(place[0], place[1], place[2]);
-  }
-  QvTArray<int> firsts;
-  return !pool.GetCoincidentPoints(/*tolerance=*/0, firsts);
-}
-
-void AddMissingWires(Qv3DTessData& tessellation) {
-  const int faces = static_cast<int>(tessellation.FaceTessData().GetSize());
-  if (faces < 2) return;
-  QvTArray<int> firsts;
-  for (int i = 0; i < faces; ++i) {
-    QvFaceTessData& face = tessellation.FaceTessData()[i];
-    if (face.GetSizeWire().GetSize() > 0) continue;
-    QvArrayOfEdgeTri edges;
-    face.PreComputeStripes(tessellation, i, edges);
-    if (!tessellation.MustRecalculateNormals() && HasPointsTwice(tessellation, edges.Edges())) {
-      if (firsts.GetSize() == 0) firsts = FindFirsts(tessellation);
-      edges = QvArrayOfEdgeTri();
-      face.PreComputeStripes(tessellation, i, edges, &firsts);
-    }
-    face.ComputeStripes(tessellation, i, edges);
-  }
-}
 
 // Calls `visit` with the points of each wire that is drawn.
 template <class Visit>

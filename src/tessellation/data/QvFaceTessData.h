@@ -124,8 +124,8 @@ class QvFaceTessData {
 
   /// Gives a face without wires its outline.  First the edges at its border are added to the
   /// table; they are free unless another face of the same table has them too.  Files may have a
-  /// point anew for each strip: `firsts` gives, for the number of each point, that of the first one
-  /// in its place (QvPoolOfPoints::GetCoincidentPoints).
+  /// point anew for each strip: `firsts` gives, for the number of each point, that of the one that
+  /// stands for all its copies.
   enum_QvStatus PreComputeStripes(const Qv3DTessData& tessellation, int face,
                                   QvArrayOfEdgeTri& edges,
                                   const QvTArray<int>* firsts = nullptr) const;
