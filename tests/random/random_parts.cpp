@@ -221,15 +221,14 @@ int main(int count, char** arguments) {
       options.telling &= ~RandomPart::kForeign;
     } else if (argument == "--coarse") {
       options.telling &= ~RandomPart::kFine;
+    } else if (argument[0] == '-') {
+      return std::fputs(kUsage, stderr), 1;
     } else {
       numbers.push_back(std::strtoul(argument.c_str(), nullptr, 10));
     }
   }
   if (numbers.size() == 1) return TellAbout(numbers[0], options.telling, options.file);
-  if (numbers.size() != 2) {
-    std::fputs(kUsage, stderr);
-    return 1;
-  }
+  if (numbers.size() != 2) return std::fputs(kUsage, stderr), 1;
   options.first = numbers[0];
   options.count = numbers[1];
   return PrintTable(Runs(options).All());
