@@ -61,7 +61,8 @@ TEST_P(RealBodies, AreClosedWhereTheirFilesSaySo) {
       shell->CheckIfClosed();
       EXPECT_EQ(isClosed, shell->IsClosed());
     }
-    EXPECT_TRUE(read.bodies[i]->IsManifold());
+    // Four faces share an edge where a body touches itself.
+    EXPECT_EQ(truths.name != "compact-touching", read.bodies[i]->IsManifold());
     QvSArray<QvPtr<QvCoEdge>> coEdges;
     read.bodies[i]->GetCoEdges(coEdges);
     for (const QvPtr<QvCoEdge>& coEdge : coEdges) {
