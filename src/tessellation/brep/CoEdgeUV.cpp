@@ -140,7 +140,8 @@ class CoEdgePlacer {
   enum_QvStatus EvaluateAtScaledParam(unsigned int i, QvgVector2d& uv) const;
   bool ClampIntoDomain(QvgVector2d& uv) const;
   double Turn(int axis) const;
-  void ReturnToCurve(const QvgVector2d& onCurve, QvgVector2d& uv) const;
+  QvgVector2d InTurnOf(const QvgVector2d& near, QvgVector2d uv) const;
+  enum_QvStatus FindPlacesByCurve(unsigned int i, QvgVector2d& onCurve, stPlaces& places) const;
   bool IsOnSeam(int axis, const stPlaces& places, const QvgVector3d& point) const;
   void LeavePoles() {
     if (Last() == 0) return;
@@ -246,18 +247,37 @@ double CoEdgePlacer::Turn(int axis) const {
   return isClosed ? m_task.surface.GetDomain().Range(axis).Length() : 0.0;
 }
 
-// A vertex may lie beside its curve, beyond the seam along which that runs, or before the surface
-// begins: there it is found nearly a whole turn away.  Back there it keeps to the domain, but what
-// lies clearly outside is no such vertex, and stays where it was found.
-void CoEdgePlacer::ReturnToCurve(const QvgVector2d& onCurve, QvgVector2d& uv) const {
-  constexpr double kBeside = 0.01;  // of a turn
-  for (int axis = 0; axis < 2; ++axis) {
-    const double turn = Turn(axis), way = uv[axis] - onCurve[axis];
-    if (turn == 0.0 || std::fabs(way) <= 0.75 * turn) continue;
-    const double back = uv[axis] - std::copysign(turn, way);
-    const double inside = Range(axis).ClosestPoint(back);
-    if (std::fabs(back - inside) <= kBeside * turn) uv[axis] = inside;
+// A point may lie beyond the seam along which its curve runs, or before the surface begins: there it
+// is found nearly a whole turn away.  It belongs to the turn in which the outline is.
+QvgVector2d CoEdgePlacer::InTurnOf(const QvgVector2d& near, QvgVector2d uv) const {
+  for (const int axis : {0, 1}) {
+    const double turn = Turn(axis), way = uv[axis] - near[axis];
+    // Across a pole it is half a turn to the next point.
+    if (turn > 0.0 && std::fabs(way) > 0.75 * turn) uv[axis] -= std::round(way / turn) * turn;
   }
+  return m_task.surface.GetParam()->InNearestTurn(uv, near);
+}
+
+// The places of a point whose edge has a UV curve.  That may run beside the edge, and at another
+// speed: it tells where to search, and in which turn.
+enum_QvStatus CoEdgePlacer::FindPlacesByCurve(unsigned int i, QvgVector2d& onCurve,
+                                              stPlaces& places) const {
+  QV_RETURN_IF_FAILED(EvaluateAtScaledParam(i, onCurve));
+  const bool isInside = ClampIntoDomain(onCurve);
+  const QvgVector3d& point = m_points[i].Point3d();
+  const double beside = DistanceAt(onCurve, point);
+  // The nearest place may be on the far side of a surface that closes no better than its edge.
+  if (beside > std::max(TessCurrentGranularity(), m_task.coEdge.GetTolerance())) {
+    QV_RETURN_IF_FAILED(FindPlaces(i, &onCurve, places));
+    // Along a thread the curve may be more than half a turn ahead of its edge, or behind it.
+    const QvgVector2d near = i > 0 ? m_points[i - 1].Point2d() : onCurve;
+    for (QvgVector2d& uv : places) uv = InTurnOf(near, uv);
+    // Where the curve leaves the domain, so may the edge, and nothing is found there.
+    if (isInside || DistanceAt(places[0], point) < beside) return kStatusOk;
+  }
+  places.ReSet();
+  places.Add(onCurve);
+  return kStatusOk;
 }
 
 enum_QvStatus CoEdgePlacer::Follow() {
@@ -265,31 +285,13 @@ enum_QvStatus CoEdgePlacer::Follow() {
   QvgVector2d previous, step;
   const QvgVector2d* guess = m_task.guess;
   for (unsigned int i = 0; i <= Last(); ++i) {
-    const QvgVector3d& point = m_points[i].Point3d();
     QvgVector2d onCurve;
-    places.ReSet();
     if (m_task.curveUV) {
-      QV_RETURN_IF_FAILED(EvaluateAtScaledParam(i, onCurve));
-      // Where the curve leaves the domain, nothing could be projected: it is taken as it is.
-      const bool isInside = ClampIntoDomain(onCurve);
-      // The nearest place may be on the far side of a surface that closes no better than its edge.
-      const double precision = std::max(TessCurrentGranularity(), m_task.coEdge.GetTolerance());
-      if (!isInside || DistanceAt(onCurve, point) <= precision) {
-        places.Add(onCurve);
-      } else if (i == 0) {
-        firstPlaces.Add(onCurve);
-      }
+      QV_RETURN_IF_FAILED(FindPlacesByCurve(i, onCurve, places));
+      if (i == 0) firstPlaces.Add(onCurve);
       guess = &onCurve;
-    }
-    if (places.GetSize() == 0) {
+    } else {
       QV_RETURN_IF_FAILED(FindPlaces(i, guess, places));
-      if (m_task.curveUV) {
-        for (QvgVector2d& uv : places) {
-          ReturnToCurve(onCurve, uv);
-          // Along a thread the curve may be more than half a turn ahead of its edge, or behind it.
-          if (i > 0) uv = m_task.surface.GetParam()->InNearestTurn(uv, previous);
-        }
-      }
     }
     if (i == 0 && places.GetSize() > 1) firstPlaces.Append(places);
 
