@@ -614,6 +614,9 @@ TEST(ClosedFaces, PartsOfSurfacesMayBeginAnywhere) {
   QvPtr<QvgTorus> fat;
   ASSERT_EQ(kStatusOk, QvgTorus::CreateRad(QvgAxis2Placement(), 1.0, 3.0, QvOut(fat)));
   fat->GetParam()->SetParam(QvgAngleRadParam1d(), QvgAngleRadParam1d({-0.1, 2.0 * kPi - 0.1}));
+  // It meets its axis half way round the tube.
+  QvPtr<QvgTorus> bud;
+  ASSERT_EQ(kStatusOk, QvgTorus::CreateRad(QvgAxis2Placement(), 1.0, 2.0, QvOut(bud)));
   QvPtr<QvgCylinder> pipe;
   ASSERT_EQ(kStatusOk, QvgCylinder::CreateRad(QvgAxis2Placement(), 5.0, QvOut(pipe)));
   const struct {
@@ -635,6 +638,8 @@ TEST(ClosedFaces, PartsOfSurfacesMayBeginAnywhere) {
        20.0 + 2.0 * std::sin(2)},
       {"a patch over the seam of a wide tube", *fat, {1, -0.7}, {2, 1.2},
        7.2 + 18.0 * (std::sin(0.5) + std::sin(0.7))},
+      {"half a tip", *bud, {kQuarter, kPi}, {kPi, kPi / 3.0},
+       2.0 * kPi * (std::sqrt(3) - kPi / 3.0)},
   };
   for (const auto& c : cases) {
     const struct {

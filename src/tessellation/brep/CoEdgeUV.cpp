@@ -570,6 +570,7 @@ enum_QvStatus CoEdgePlacer::FollowBothSeams() {
     }
   }
   SetPlace(0, uv);
+  LeavePoles();
   return kStatusOk;
 }
 
