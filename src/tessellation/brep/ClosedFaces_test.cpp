@@ -774,6 +774,50 @@ TEST(ClosedFaces, GroovesWithUVCurvesBeginAnywhere) {
   }
 }
 
+// An elbow is cut open by an edge that its loop runs along twice.  Each UV curve misses the ends of
+// that edge in its own way, and yet the loop comes back to the same corners.
+TEST(ClosedFaces, ElbowsAreCutOpenAnywhere) {
+  constexpr double kTolerance = 1e-3;
+  const double area = 5.0 * kPi * kPi;
+  QvPtr<QvgTorus> ring;
+  ASSERT_EQ(kStatusOk, QvgTorus::CreateRad(QvgAxis2Placement(), 5.0, 1.0, QvOut(ring)));
+  Random random;
+  for (const double cut : {0.0, 1.0, 5.0}) {
+    for (int i = 0; i < 40; ++i) {
+      const int first = i % 4;
+      const bool isBackwards = i % 8 > 3;
+      SCOPED_TRACE(testing::Message() << "cut at " << cut << ", first side " << first
+                                      << (isBackwards ? ", backwards" : ""));
+      const QvPtr<QvBrepData> body = MakePatch(*ring, {{0, cut}, {kPi / 2.0, cut + 2.0 * kPi}},
+                                               /*hasSeams=*/true, /*hasUVCurves=*/true);
+      body->TopoContext()->SetOuterLoopFirstLoop(true);
+      body->TopoContext()->SetTolerance(kTolerance);
+      const QvPtr<QvLoop> sides = body->GetFace(0)->Loops()[0];
+      const QvPtr<QvCoEdge> seam = sides->CoEdges()[0];
+      for (const int rim : {1, 3}) {
+        const QvPtr<QvVertex> corner = rim == 1 ? seam->End() : seam->Start();
+        sides->CoEdges()[rim]->SetStart(corner);
+        sides->CoEdges()[rim]->SetEnd(corner);
+      }
+      const QvPtr<QvLoop> loop = new QvLoop(isBackwards ? QvSense::kOpposite : QvSense::kSame);
+      for (int k = 0; k < 4; ++k) {
+        const QvPtr<QvCoEdge> side = sides->CoEdges()[(first + (isBackwards ? 4 - k : k)) % 4];
+        const QvgVector3d beside(random(-0.1, 0.1) * kTolerance, random(-0.6, 0.6) * kTolerance, 0);
+        side->CurveUV()->Transform({beside, {0, 0, 1}, {1, 0, 0}}, nullptr);
+        if (isBackwards) {
+          side->SetOrientationWithLoop(Opposite(side->OrientationWithLoop()));
+          side->SetOrientationUVWithLoop(Opposite(side->OrientationUVWithLoop()));
+        }
+        loop->AddCoEdge(side);
+      }
+      body->GetFace(0)->SetLoopAt(0, loop);
+      const MeshedBody mesh(*body, MeshSettings(0.02));
+      EXPECT_EQ(0, mesh.failures);
+      EXPECT_NEAR(area, mesh.Area(), 0.02 * area);
+    }
+  }
+}
+
 // The vertices of a rounding may lie beside its UV curves, before the surface begins or behind its
 // end.  There the face ends that is cut before it.
 TEST(ClosedFaces, SmallRoundingsBeginAtSeams) {

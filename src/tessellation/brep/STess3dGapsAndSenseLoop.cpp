@@ -1,8 +1,12 @@
 #include "tessellation/brep/STess3dGapsAndSenseLoop.h"
 
+#include <algorithm>
+#include <vector>
+
 #include "brep/QvLoop.h"
 #include "foundation/QvBudget.h"
 #include "geometry/shape/QvgSurface.h"
+#include "tessellation/brep/StripeJoiner.h"
 #include "tessellation/brep/TessProjectPoint.h"
 #include "tessellation/brep/TessState.h"
 #include "tessellation/data/QvEdgeTessellationMap.h"
@@ -26,12 +30,14 @@ enum_QvStatus STess3dGapsAndSenseLoop::GetTessellation(QvArrayOfStripes& stripes
   if (!(size.x > 0.0 && size.y > 0.0)) return QvReported(kStatusSevere);
   const double chordHeight = m_how.settings.ChordHeight();
   const QvSArray<QvPtr<QvCoEdge>> coEdges = CoEdgesToCut(m_how);
+  FindCorners(coEdges);
   CoEdgePoints cut;
   for (unsigned int i = 0; i < coEdges.GetSize(); ++i) {
     const bool isFirst = m_lastIndex < 0, isLast = i + 1 == coEdges.GetSize();
     QV_RETURN_IF_FAILED(
         GetTessellationForCoEdge(m_how, *coEdges[i], isFirst ? nullptr : &m_end, cut));
     if (cut.points.GetSize() == 0) continue;
+    if (!m_corners.empty()) JoinCorners(*coEdges[i], cut.points);
     const QvgVector2d second = cut.points[cut.points.GetSize() > 1 ? 1 : 0].Point2dTess();
     if (isFirst) {
       m_previous = cut.points[0].Point2dTess();
@@ -54,6 +60,49 @@ enum_QvStatus STess3dGapsAndSenseLoop::GetTessellation(QvArrayOfStripes& stripes
     uniqueStripes.AddStripe(unique);
   }
   return stripes.Size() != 0 ? kStatusOk : QvReported(kStatusSevere);
+}
+
+// ---- Corners ------------------------------------------------------------------------------------
+
+// A loop comes back to both ends of an edge that it runs along twice, as where a ring is cut open.
+void STess3dGapsAndSenseLoop::FindCorners(const QvSArray<QvPtr<QvCoEdge>>& coEdges) {
+  std::vector<const QvEdge*> edges;
+  for (const QvPtr<QvCoEdge>& coEdge : coEdges) {
+    if (coEdge->Edge()) edges.push_back(coEdge->Edge());
+  }
+  std::sort(edges.begin(), edges.end());
+  for (std::size_t i = 1; i < edges.size(); ++i) {
+    if (edges[i] != edges[i - 1]) continue;
+    for (const QvPtr<QvVertex>& vertex : {edges[i]->Start(), edges[i]->End()}) {
+      if (vertex) m_corners[vertex];
+    }
+  }
+}
+
+// Each UV curve misses the corner in its own way, and with several places for it the outline would
+// cross itself.  So the loop comes back to where it was; but a point on a seam stays there.
+void STess3dGapsAndSenseLoop::JoinCorners(const QvCoEdge& coEdge, Points& points) {
+  const double tolerance = MaxVertexTolerance(coEdge, m_how.tolerance);
+  const auto join = [&](const QvPtr<QvVertex>& vertex, QvTessellatedPoint& point) {
+    const auto corner = m_corners.find(vertex);
+    if (corner == m_corners.end()) return;
+    const QvgVector2d uv = point.Point2dTess();
+    if (corner->second) {
+      QvgVector2d known = *corner->second;
+      for (int axis = 0; axis < 2; ++axis) {
+        if (!m_closed[axis]) continue;
+        const double min = m_bounds.Min()[axis], max = m_bounds.Max()[axis];
+        const bool isOnSeam = uv[axis] == min || uv[axis] == max;
+        const double step = isOnSeam ? 0.0 : std::remainder(known[axis] - uv[axis], max - min);
+        known[axis] = std::clamp(uv[axis] + step, min, max);
+      }
+      if (IsSamePlace(m_surface, uv, known, tolerance)) point.SetPoint2d(known);
+    }
+    corner->second = point.Point2dTess();
+  };
+  const bool alongEdge = coEdge.OrientationWithLoop() != QvSense::kOpposite;
+  join(alongEdge ? coEdge.Start() : coEdge.End(), points[0]);
+  join(alongEdge ? coEdge.End() : coEdge.Start(), points.end()[-1]);
 }
 
 // ---- Points on seams ----------------------------------------------------------------------------

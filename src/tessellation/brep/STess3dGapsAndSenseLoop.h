@@ -1,5 +1,8 @@
 #pragma once
 
+#include <map>
+#include <optional>
+
 #include "tessellation/brep/SeamPoints.h"
 #include "tessellation/brep/TessellateCoEdge.h"
 
@@ -23,6 +26,9 @@ class STess3dGapsAndSenseLoop {
 
  private:
   using Points = QvTStructArray<QvTessellatedPoint>;
+
+  void FindCorners(const QvSArray<QvPtr<QvCoEdge>>& coEdges);
+  void JoinCorners(const QvCoEdge& coEdge, Points& points);
 
   bool PayForPassage(unsigned int steps);
   enum_QvStatus FirstPassFindSeamPointsToAdd(Points& points, unsigned int index,
@@ -52,6 +58,8 @@ class STess3dGapsAndSenseLoop {
   QvgDomain m_bounds;       // the domain's, as floats: points on a seam lie exactly there
   double m_tolerance;       // a point this near to the seam moves onto it
   double m_tolUV;           // how far apart two searches may find one place
+  // The vertices to which the loop comes back, and where it was there the last time.
+  std::map<const QvVertex*, std::optional<QvgVector2d>> m_corners;
   QvgVector2d m_previous;   // the place of the point before the present one
   QvTessellatedPoint m_first;
   QvgVector2d m_second;     // the place of the loop's second point

@@ -7,23 +7,25 @@
 #include "tessellation/brep/TessState.h"
 #include "tessellation/brep/TessellateCurve.h"
 
-bool StripeJoiner::IsSamePlace(const QvPoint2dTess& a, const QvPoint2dTess& b,
-                               double vertexTolerance) const {
-  if (std::fabs(static_cast<double>(a.u) - b.u) <= m_tolerance &&
-      std::fabs(static_cast<double>(a.v) - b.v) <= m_tolerance) {
-    return true;
-  }
-  // Two places on a seam are one point as well, but not the middle between them; and round a pole
-  // all are one.
-  const QvgVector2d from(a), to(b);
-  QvgVector3d start, middle, end;
+bool IsSamePlace(const QvgSurface& surface, const QvgVector2d& a, const QvgVector2d& b,
+                 double vertexTolerance) {
+  // The middle between two places that are turns apart may be the same point again.  This part of
+  // the way is no whole number of turns, nor close to one, unless there are more than ten.
+  constexpr double kBetween = 0.382;
+  QvgVector3d start, between, end;
   bool isAlongU = false, isPole = false;
-  return !QvFailed(m_surface.EvaluatePoint(from, start)) &&
-         !QvFailed(m_surface.EvaluatePoint(to, end)) &&
+  return !QvFailed(surface.EvaluatePoint(a, start)) && !QvFailed(surface.EvaluatePoint(b, end)) &&
          start.Distance(end) <= 2.0 * vertexTolerance &&
-         !QvFailed(m_surface.EvaluatePoint((from + to) * 0.5, middle)) &&
-         start.Distance(middle) <= 2.0 * vertexTolerance &&
-         !QvFailed(m_surface.IsSingularity(from, vertexTolerance, isAlongU, isPole)) && !isPole;
+         !QvFailed(surface.EvaluatePoint(a + kBetween * (b - a), between)) &&
+         start.Distance(between) <= 2.0 * vertexTolerance &&
+         !QvFailed(surface.IsSingularity(a, vertexTolerance, isAlongU, isPole)) && !isPole;
+}
+
+bool StripeJoiner::AreJoined(const QvPoint2dTess& a, const QvPoint2dTess& b,
+                             double vertexTolerance) const {
+  return (std::fabs(static_cast<double>(a.u) - b.u) <= m_tolerance &&
+          std::fabs(static_cast<double>(a.v) - b.v) <= m_tolerance) ||
+         IsSamePlace(m_surface, a, b, vertexTolerance);
 }
 
 enum_QvStatus stCloseGap(const QvgSurface& surface, const QvGraphicParameters& settings,
@@ -60,7 +62,7 @@ enum_QvStatus StripeJoiner::Add(QvTStructArray<QvTessellatedPoint>& points, bool
     AddNew(first, *stripe);
     m_start = {first.IndexInPool(), first.Point2dTess()};
   } else {
-    if (IsSamePlace(first.Point2dTess(), m_previous.uv, vertexTolerance)) {
+    if (AreJoined(first.Point2dTess(), m_previous.uv, vertexTolerance)) {
       first.SetPoint2d(m_previous.uv);
     } else {
       QV_RETURN_IF_FAILED(
@@ -80,7 +82,7 @@ enum_QvStatus StripeJoiner::Add(QvTStructArray<QvTessellatedPoint>& points, bool
         point.Repeats(points[i - 1], known, TessNearest(), /*isVertex=*/i == end);
     known = point.IndexInPool();
     if (i == end && isLast) {
-      if (IsSamePlace(point.Point2dTess(), m_start.uv, vertexTolerance)) {
+      if (AreJoined(point.Point2dTess(), m_start.uv, vertexTolerance)) {
         point.SetPoint2d(m_start.uv);
       } else {
         QV_RETURN_IF_FAILED(

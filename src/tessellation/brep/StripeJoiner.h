@@ -6,6 +6,11 @@
 class QvGraphicParameters;
 class QvgSurface;
 
+/// Whether two places near each other are one point, to within what curves may miss a vertex by.
+/// Two on a seam are one in space as well, and round a pole all are; they count as several.
+bool IsSamePlace(const QvgSurface& surface, const QvgVector2d& a, const QvgVector2d& b,
+                 double vertexTolerance);
+
 /// Gives a stripe the points between two places on its surface, as closure points before its first
 /// point or behind its last one.
 enum_QvStatus stCloseGap(const QvgSurface& surface, const QvGraphicParameters& settings,
@@ -41,7 +46,7 @@ class StripeJoiner {
     int index = -1;
     QvPoint2dTess uv;
   };
-  bool IsSamePlace(const QvPoint2dTess& a, const QvPoint2dTess& b, double vertexTolerance) const;
+  bool AreJoined(const QvPoint2dTess& a, const QvPoint2dTess& b, double vertexTolerance) const;
   void AddNew(QvTessellatedPoint& point, QvStripe& stripe);
 
   const QvgSurface& m_surface;
