@@ -368,7 +368,7 @@ enum_QvStatus QvgCompositeCurve::AnalyticPointSolve(bool closestOnly, const QvgV
   }
 
   // The caller pays for a search in a few pieces; a chain may have thousands.
-  constexpr int kFreePieces = 10, kLooksForStep = 16;
+  constexpr int kFreePieces = 10, kLooksForStep = 100;
   if (count > kFreePieces && !theSearchEffort.Spend(count / kLooksForStep)) return kStatusSevere;
   const std::vector<Outline>& outlines = Outlines();
   const auto hasNoFoot = [&](const Outline& outline) {

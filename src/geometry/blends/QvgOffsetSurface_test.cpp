@@ -4,12 +4,15 @@
 #include <Geom_OffsetSurface.hxx>
 #include <gtest/gtest.h>
 
+#include "foundation/QvBudget.h"
 #include "foundation/QvScopedValue.h"
 #include "geometry/analytic/QvgCircle.h"
+#include "geometry/analytic/QvgCompositeCurve.h"
 #include "geometry/analytic/QvgCone.h"
 #include "geometry/analytic/QvgCylinder.h"
 #include "geometry/analytic/QvgPlane.h"
 #include "geometry/analytic/QvgSphere.h"
+#include "geometry/analytic/QvgSurfOfExtrusion.h"
 #include "geometry/analytic/QvgTorus.h"
 #include "geometry/nurbs/QvgApproxParameters.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
@@ -319,6 +322,39 @@ TEST(QvgOffsetSurface, ChangesAlone) {
 }
 
 // For points whose foot the basis does not give well enough.
+// A corrugated sheet: every arc has a foot, and each search pays for them once.
+TEST(QvgOffsetSurface, FindsPlacesOnThousandsOfArcs) {
+  constexpr int kArcs = 2000;
+  std::vector<QvPtr<QvgCurve>> arcs;
+  QvTArray<QvgCurve*> curves;
+  QvTArray<bool> senses;
+  for (int i = 0; i < kArcs; ++i) {
+    const bool isUp = i % 2 == 0;
+    const QvgInterval half(isUp ? 0 : QvgMath::Pi(), isUp ? QvgMath::Pi() : QvgMath::Pi2());
+    arcs.push_back(QvPtr<QvgCurve>(
+        new QvgCircle({2.0 * i + 1, 0, 0}, {1, 0, 0}, {0, 1, 0}, half, /*radius=*/1, 3)));
+    curves.Add(arcs.back());
+    senses.Add(!isUp);
+  }
+  QvPtr<QvgCompositeCurve> wave;
+  ASSERT_EQ(kStatusOk, QvgCompositeCurve::Create(curves, false, &senses, 3, QvOut(wave)));
+  QvPtr<QvgSurfOfExtrusion> sheet;
+  ASSERT_EQ(kStatusOk,
+            QvgSurfOfExtrusion::Create(QvCstPtr<QvgCurve>(wave), {0, 0, 5}, QvOut(sheet)));
+  const QvPtr<QvgOffsetSurface> surface = Offset(0.25, SurfacePtr(sheet));
+
+  const QvScopedValue effort(theSearchEffort.left, 10 * 2 * kArcs);
+  for (int i = 0; i < 10; ++i) {
+    SCOPED_TRACE(i);
+    const QvgVector2d place(i * kArcs / 10 + 0.3, 0.5);
+    QvTStructArray<QvgProjPtOnSurf> feet;
+    ASSERT_EQ(kStatusOk, surface->ProjectPoint(PointOf(*surface, place), /*nearestOnly=*/true,
+                                               nullptr, kTol, /*onExtension=*/false, feet));
+    ASSERT_EQ(1u, feet.GetSize());
+    EXPECT_LT(place.Distance(feet[0].uv), 1e-6);
+  }
+}
+
 TEST(QvgOffsetSurface, ImprovesFeetOnItselfWhenAsked) {
   const QvPtr<QvgOffsetSurface> offset = Offset(0.3, SurfacePtr(WavySpline(true).Value()));
   const QvScopedValue adjust(theOffsetSurfaceLocalAdjust, true);

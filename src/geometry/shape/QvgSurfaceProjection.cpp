@@ -62,16 +62,20 @@ static enum_QvStatus stClampToDomainByDistance(const QvgSurface& surface, const 
   return kStatusOk;
 }
 
-// Keeps the results ordered by u and then v.
-static void stInsertOrdered(const QvgProjPtOnSurf& added, double tol,
-                            QvTStructArray<QvgProjPtOnSurf>& results) {
-  unsigned int place = 0;
-  for (const QvgProjPtOnSurf& result : results) {
-    const double behind = result.uv.x - added.uv.x;
-    if (behind > tol || (std::fabs(behind) < tol && result.uv.y > added.uv.y)) break;
-    ++place;
+// By u, and by v where that is the same within `tol`.
+static void stSortByPlace(double tol, QvTStructArray<QvgProjPtOnSurf>& results) {
+  const auto sortBy = [](int axis, QvgProjPtOnSurf* start, QvgProjPtOnSurf* end) {
+    if (end - start < 2) return;  // most have one foot, and need no room to sort it
+    std::stable_sort(start, end, [axis](const QvgProjPtOnSurf& a, const QvgProjPtOnSurf& b) {
+      return a.uv[axis] < b.uv[axis];
+    });
+  };
+  sortBy(0, results.begin(), results.end());
+  for (QvgProjPtOnSurf *start = results.begin(), *next = start; start != results.end();
+       start = next) {
+    while (next != results.end() && !(next->uv.x - start->uv.x > tol)) ++next;
+    sortBy(1, start, next);
   }
-  results.InsertAt(place, added);
 }
 
 // Searches from several places may lead to one, and find it a little off each time.  What a seam or
@@ -125,18 +129,14 @@ enum_QvStatus QvgSurface::ProjectPoint(const QvgVector3d& point, bool nearestOnl
     }
     results.Add(result);
   }
-  QV_RETURN_IF_FAILED(QvgSortSolutions(results));
   if (!nearestOnly) {
-    QvTStructArray<QvgProjPtOnSurf> ordered;
-    for (const QvgProjPtOnSurf& result : results) {
-      // What follows a chain of arcs may have thousands.
-      const unsigned int steps = ordered.GetSize() / 10;
-      if (steps > 0 && !theSearchEffort.Spend(steps)) return kStatusSevere;
-      stInsertOrdered(result, tol, ordered);
-    }
-    results = std::move(ordered);
+    // What follows a chain of arcs may have thousands.
+    const unsigned int steps = results.GetSize() / 10;
+    if (steps > 0 && !theSearchEffort.Spend(steps)) return kStatusSevere;
+    stSortByPlace(tol, results);
     return kStatusOk;
   }
+  QV_RETURN_IF_FAILED(QvgSortSolutions(results));
 
   int kept = 0;
   for (QvgProjPtOnSurf& result : results) {
