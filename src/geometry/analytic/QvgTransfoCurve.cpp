@@ -20,6 +20,12 @@ enum_QvStatus QvgTransfoCurve::Create(const QvPtr<const QvgCurve>& base, QvgMath
   return kStatusOk;
 }
 
+enum_QvStatus QvgTransfoCurve::GetData(QvPtr<const QvgCurve>& base, QvgMathFunction3d*& map) const {
+  base = m_base;
+  map = m_map;
+  return kStatusOk;
+}
+
 enum_QvStatus QvgTransfoCurve::GetSubGeometry(QvTArray<const QvgGeometry*>& parts) const {
   if (m_base) parts.Add(m_base.Value());
   return kStatusOk;

@@ -41,6 +41,11 @@ class QvgTransfoCurve : public QvgShapeKind<QvgTransfoCurve, QvgCurve, kTypeGeom
   enum_QvStatus MakeAnalyticNurb(const QvgInterval& interval, const QvgApproxParameters& settings,
                                  double& error, QvgBSplineCurve*& out) const override;
 
+  // ---- For callers; no import needs it ---------------------------------------------------------
+
+  /// The other curve, and the map, which stays this one's own.  Both may be null.
+  enum_QvStatus GetData(QvPtr<const QvgCurve>& base, QvgMathFunction3d*& map) const;
+
  private:
   QvPtr<const QvgCurve> m_base;
   QvPtrHas<QvgMathFunction3d> m_map;
