@@ -93,6 +93,7 @@ class BodyBox {
  private:
   // Whether a loop that is small for its surface runs clockwise, with the face to its left.
   static bool IsHole(const QvLoop& loop, const QvgSurface& surface) {
+    if (loop.IsSingleVertexLoop()) return true;  // it takes nothing away
     constexpr int kSamples = 8;
     std::vector<QvgVector3d> points;
     QvgVector3d middle;

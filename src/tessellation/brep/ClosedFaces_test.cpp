@@ -481,19 +481,28 @@ TEST(ClosedFaces, PipesFullOfHolesHaveFewTriangles) {
   }
 }
 
-// The chord height follows from the box of the edges, which may be those of a dimple alone.  A lens
-// is as small as they are, though.
-TEST(ClosedFaces, TheBoxHoldsABallWithADimple) {
+// The chord height follows from the box of the edges, which may be those of a dimple alone, or a
+// single point.  A lens is as small as they are, though.
+TEST(ClosedFaces, TheBoxHoldsWholeBalls) {
   QvPtr<QvgSphere> sphere;
   ASSERT_EQ(kStatusOk, QvgSphere::CreateRad(QvgAxis2Placement(), 5.0, QvOut(sphere)));
-  for (const bool isBall : {true, false}) {
-    RingedBody body;
-    const int dimple = body.AddOutline(*sphere, {3, 0.2}, {0.02, 0.02});
-    body.AddFace(sphere, {{dimple, true}});
-    if (isBall) body.AddFace(sphere, {{dimple, false}});
+  const struct {
+    const char* what;
+    bool hasLens, hasBall, hasCurve;
+    double size;
+  } cases[] = {{"a ball with a dimple", true, true, true, 10.0 * std::sqrt(3.0)},
+               {"a lens", true, false, true, 0.28},
+               {"a ball with a vertex", false, true, false, 10.0 * std::sqrt(3.0)}};
+  for (const auto& c : cases) {
+    RingedBody ringed;
+    const int dimple = ringed.AddOutline(*sphere, {3, 0.2}, {0.02, 0.02});
+    if (c.hasLens) ringed.AddFace(sphere, {{dimple, true}});
+    if (c.hasBall) ringed.AddFace(sphere, {{dimple, false}});
+    const QvPtr<QvBrepData> body = ringed.Make();
+    if (!c.hasCurve) body->GetFace(0)->Loops()[0]->CoEdges()[0]->Edge()->SetCurve(nullptr);
     QvgBoundingBox box;
-    body.Make()->CalculateBoundingBox(box, /*edgesSuffice=*/true);
-    EXPECT_NEAR(isBall ? 10.0 * std::sqrt(3.0) : 0.28, box.Diagonal().length(), 0.1);
+    body->CalculateBoundingBox(box, /*edgesSuffice=*/true);
+    EXPECT_NEAR(c.size, box.Diagonal().length(), 0.1) << c.what;
   }
 }
 
