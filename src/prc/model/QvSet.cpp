@@ -21,8 +21,7 @@ enum_QvStatus QvSet::PopulateProductTessellation(bool force, QvProductTessellati
   QvReadGraphicParameters parameters = tessellation.ReadGraphicParameters();
   QvgBoundingBox box;
   if (!QvFailed(GetOrCalculateBoundingBox(box, /*edgesSuffice=*/true))) {
-    parameters.SetBox(box);
-    parameters.SetChordHeight(box.Diagonal().length() / parameters.ChordHeightRatio());
+    parameters.SetBoxAndChordHeight(box);
   }
   const QvScopedValue current(tessellation.ReadGraphicParameters(), parameters);
   for (const QvPtr<QvRepresentationItem>& item : m_items) tessellation.PopulateItem(*item, force);

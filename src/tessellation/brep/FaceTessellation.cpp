@@ -311,9 +311,6 @@ class BodyTessellation {
 
   // False for a body without faces.
   bool CutBoundaries(int& failures) {
-    if (!m_given.GetEdgeTessellationMap()) {
-      m_given.SetEdgeTessellationMap(new QvEdgeTessellationMap);
-    }
     m_out.ReSet();
     m_out.TessData().SetSize(m_faces.GetSize());
     m_out.SetPoolOfPoints(new QvNormalizedPoolOfPoints);
@@ -485,7 +482,25 @@ QvGraphicParameters Coarsened(const QvGraphicParameters& given) {
   return settings;
 }
 
-int TessellateFaces(QvBrepData& body, const QvGraphicParameters& settings, QvArrayOfTessData& out) {
+// With a chord height or an angle of 0 no piece would be fine enough.
+static QvGraphicParameters stWithPrecision(const QvGraphicParameters& given,
+                                           const QvBrepData& body) {
+  const QvGraphicParameters usual;
+  QvGraphicParameters settings = given;
+  if (!(given.AngleToleranceDeg() > 0.0)) settings.SetAngleToleranceDeg(usual.AngleToleranceDeg());
+  if (!(given.ChordHeightRatio() > 0.0)) settings.SetChordHeightRatio(usual.ChordHeightRatio());
+  if (!(given.ChordHeight() > 0.0)) {
+    QvgBoundingBox box;
+    body.CalculateBoundingBox(box, /*edgesSuffice=*/true);
+    settings.SetBoxAndChordHeight(box);
+  }
+  return settings;
+}
+
+int TessellateFaces(QvBrepData& body, const QvGraphicParameters& given, QvArrayOfTessData& out) {
+  // The bodies that come later get it, too.
+  if (!given.GetEdgeTessellationMap()) given.SetEdgeTessellationMap(new QvEdgeTessellationMap);
+  const QvGraphicParameters settings = stWithPrecision(given, body);
   const QvScopedValue state(theTessState, PrecisionOf(body, settings));
   if (settings.TessMode() & QvGraphicParameters::kTessBoundary) CompleteEdges(body);
   return BodyTessellation(body, settings, out).Run();

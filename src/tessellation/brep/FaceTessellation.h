@@ -25,8 +25,8 @@ QvGraphicParameters Coarsened(const QvGraphicParameters& settings);
 /// without gaps.  The body learns what the cutting finds out: how its loops run, and which are the
 /// outer ones.
 ///
-/// The settings must have a chord height, in the units of the body: it does not follow from their
-/// ratio here, and with 0 real parts take minutes and gigabytes.
+/// The settings' chord height is in the units of the body; without one it follows from the body's
+/// box.
 ///
 /// Without kTessBoundary among the settings' passes, `out` keeps the outlines that an earlier run
 /// has cut, and only what lies inside them is made anew, for another chord height:

@@ -298,6 +298,30 @@ TEST(TessellateFaces, SearchesEndWithTheEffortOfTheImport) {
   EXPECT_GT(MeshedBody(*box, MeshSettings(0.01)).failures, 0);
 }
 
+// A body is cut all the same, and not without end.
+TEST(TessellateFaces, ACallerMayLeaveOutHowFinely) {
+  const BodyTruths truths("rounded-bracket");
+  const double chordHeight = truths.bodies[0].box.Diagonal().length() / 600.0;
+  const struct {
+    const char* what;
+    double ratio, angle, chordHeight;
+  } cases[] = {
+      {"the chord height", 600.0, 40.0, 0.0},
+      {"the ratio, too", 0.0, 40.0, 0.0},
+      {"the angle", 600.0, 0.0, chordHeight},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    QvGraphicParameters settings = MeshSettings(c.chordHeight);
+    settings.SetChordHeightRatio(c.ratio);
+    settings.SetAngleToleranceDeg(c.angle);
+    const QvScopedValue points(theTessellatedPoints.left, 10000);
+    const MeshedBody mesh(*ReadBodies(truths.File()).bodies[0], settings);
+    EXPECT_EQ(0, mesh.failures);
+    EXPECT_EQ("", MeshFault(truths.bodies[0], mesh.triangles, chordHeight));
+  }
+}
+
 // As many seeds as the chord height asks for, whatever unit the radii are stored in.
 TEST(TessellateFaces, SeedsFollowTheRadii) {
   for (const double unit : {1.0, 1000.0, 0.001}) {

@@ -31,9 +31,7 @@ static enum_QvStatus stFindChordHeight(QvRepresentationItem& item, QvGraphicPara
   if (!settings.BoxMustBeCalculated()) return kStatusOk;
   QvgBoundingBox box;
   QV_RETURN_IF_FAILED(item.GetOrCalculateBoundingBox(box, /*edgesSuffice=*/true));
-  const double size = box.IsValid() ? box.Diagonal().length() : 1.0;
-  settings.SetBox(box);
-  settings.SetChordHeight(size / settings.ChordHeightRatio());
+  settings.SetBoxAndChordHeight(box);
   return kStatusOk;
 }
 

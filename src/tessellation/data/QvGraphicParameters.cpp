@@ -17,6 +17,12 @@ QvGraphicParameters::QvGraphicParameters(const QvGraphicParameters& other) = def
 QvGraphicParameters& QvGraphicParameters::operator=(const QvGraphicParameters& other) = default;
 QvGraphicParameters::~QvGraphicParameters() = default;
 
+void QvGraphicParameters::SetBoxAndChordHeight(const QvgBoundingBox& box) {
+  const double size = box.IsValid() ? box.Diagonal().length() : 0.0;
+  m_box = box;
+  m_chordHeight = (size > 0.0 ? size : 1.0) / m_chordHeightRatio;
+}
+
 bool QvGraphicParameters::IsChordValid() const {
   return BoxMustBeCalculated() ? m_chordHeightRatio > 0.0 : m_chordHeight >= 0.0;
 }

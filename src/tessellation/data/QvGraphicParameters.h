@@ -49,6 +49,8 @@ class QvGraphicParameters : public QvMemoryManageableObject {
   /// The box that the chord height follows from.
   const QvgBoundingBox& Box() const { return m_box; }
   void SetBox(const QvgBoundingBox& box) { m_box = box; }
+  /// What has no size counts as 1 large.
+  void SetBoxAndChordHeight(const QvgBoundingBox& box);
 
   /// The largest turn between two pieces of a curve, in degrees.
   double AngleToleranceDeg() const { return m_angleToleranceDeg; }

@@ -30,8 +30,6 @@ class QvFaceTess;
 /// Half of all real parts leave it open how their loops run, or on which side their faces are seen.
 /// They are refused until a coarse mesh has told:
 ///
-///     body.CalculateBoundingBox(box, /*edgesSuffice=*/true);
-///     coarse.SetChordHeight(box.Diagonal().length() / 600.0);   // without one it takes minutes
 ///     TessellateFaces(body, coarse, records);   // finds out how the loops run
 ///     FaceSenses senses(body, records);         // and which way the faces look
 ///     ... DelaunayMesh(surface, record) ...     // for each
