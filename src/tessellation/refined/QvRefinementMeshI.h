@@ -59,8 +59,8 @@ class QvRefinementMeshI {
   enum_QvStatus ComputeDelaunayMesh(const QvPtr<QvArrayOfTessData>& array);
 
   /// The points of an edge in the finished mesh, and their places on both faces.  Null for one that
-  /// is a single point, and for the seam of a whole ball or ring where the mesh has it elsewhere.
-  /// It lives as long as this object, up to the next ReSet.
+  /// is a single point, and for the seam of a ball or ring, whole or with holes, where the mesh has
+  /// it elsewhere.  It lives as long as this object, up to the next ReSet.
   const QvEdgeTess* GetEdgeTess(const QvEdge* edge) const;
 
  private:
