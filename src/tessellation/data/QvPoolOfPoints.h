@@ -69,7 +69,7 @@ class QvPoolOfPoints : public QvKind<QvPoolOfPoints, QvMemoryManageableObject, k
   /// The box of the points, moved by `matrix` when there is one.
   void EvaluateBox(QvgBoundingBox& box, const QvMatrix* matrix) const;
 
-  // ---- Merging -------------------------------------------------------------------------------
+  // ---- Merging: for callers; no import needs it ------------------------------------------------
   //
   // Points are one when they fall into the same cell of a grid as fine as the tolerance: so two
   // that are very close, on either side of a cell's border, stay apart.  With a tolerance of 0 or
