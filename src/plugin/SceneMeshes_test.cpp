@@ -620,7 +620,7 @@ TEST(SceneMeshes, ExactAxesWithoutEndFitTheScene) {
   } cases[] = {{-12345, 12345, 4.2 * 120},
                {-12345, 12345.00000001, 4.2 * 120},
                {-12344.99999999, 12345, 4.2 * 120},
-               {-100, 12345, 12445}};
+               {-12000, 12000, 24000}};  // long, but with ends
   for (const auto& c : cases) {
     SCOPED_TRACE(testing::Message() << c.start << " to " << c.end);
     PrcModel model;
