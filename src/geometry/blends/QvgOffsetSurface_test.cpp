@@ -321,7 +321,6 @@ TEST(QvgOffsetSurface, ChangesAlone) {
   EXPECT_NEAR(10, PointOf(*outer, {20, 30}).Distance(kPlace.GetLocation()), kTol);
 }
 
-// For points whose foot the basis does not give well enough.
 // A corrugated sheet: every arc has a foot, and each search pays for them once.
 TEST(QvgOffsetSurface, FindsPlacesOnThousandsOfArcs) {
   constexpr int kArcs = 2000;
@@ -355,6 +354,7 @@ TEST(QvgOffsetSurface, FindsPlacesOnThousandsOfArcs) {
   }
 }
 
+// For points whose foot the basis does not give well enough.
 TEST(QvgOffsetSurface, ImprovesFeetOnItselfWhenAsked) {
   const QvPtr<QvgOffsetSurface> offset = Offset(0.3, SurfacePtr(WavySpline(true).Value()));
   const QvScopedValue adjust(theOffsetSurfaceLocalAdjust, true);
