@@ -673,6 +673,20 @@ TEST(ClosedFaces, PartsOfSurfacesMayBeginAnywhere) {
   }
 }
 
+// The bounds of an endless surface are numbers, too.
+TEST(ClosedFaces, LongPipesReachBeyondEndlessBounds) {
+  QvPtr<QvgCylinder> pipe;
+  ASSERT_EQ(kStatusOk, QvgCylinder::CreateRad(QvgAxis2Placement(), 50.0, QvOut(pipe)));
+  const QvgDomain parts[] = {{{0, -15000}, {2.0 * kPi, 15000}}, {{1, 14000}, {1 + kPi, 15000}}};
+  for (const QvgDomain& part : parts) {
+    const QvPtr<QvBrepData> body = MakePatch(*pipe, part, /*hasSeams=*/true, /*hasUVCurves=*/true);
+    body->GetFace(0)->SetUVDomain(QvgDomain());
+    const MeshedBody mesh(*body, MeshSettings(0.5));
+    const double area = 50.0 * part.Diagonal().x * part.Diagonal().y;
+    EXPECT_NEAR(area, mesh.Area(), 0.02 * area) << "from " << part.Min().y;
+  }
+}
+
 // Where senses are open and no outer loop is named, the part that a face tells says on which side
 // of its loops it lies.
 TEST(ClosedFaces, ToldPartsMayBeStoredTheOtherWayRound) {

@@ -530,6 +530,10 @@ enum_QvStatus CurveTesselateIsoUVArrays(const QvgSurface& surface, const QvgDoma
 // single steps; one that is farther away takes all but the last steps at once.
 static void stBringIn(double min, double max, bool wrap, double& x) {
   if (!wrap) {
+    // The bounds of an endless surface are numbers, too, and long parts lie beyond them.
+    constexpr double kNearlyInfinite = QvgMath::NearlyInfinite();
+    if (min <= -kNearlyInfinite) min = std::min(min, x);
+    if (max >= kNearlyInfinite) max = std::max(max, x);
     x = QvgInterval(min, max).ClosestPoint(x);
     return;
   }

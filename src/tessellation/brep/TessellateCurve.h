@@ -51,6 +51,6 @@ enum_QvStatus CurveTesselateIsoUVArrays(const QvgSurface& surface, const QvgDoma
 /// back, else at the border.  What rounding alone has carried out comes back to the border, too.
 QvgVector2d stPlaceOnSurface(const QvgSurface& surface, const QvgVector2d& uv);
 
-/// Brings a place into a domain: by whole periods where it wraps, else to the nearer bound.  -1,
-/// with `uv` untouched, for an empty domain and for what is no number.
+/// Brings a place into a domain: by whole periods where it wraps, else to the nearer bound, unless
+/// that stands for none.  -1, with `uv` untouched, for an empty domain and for what is no number.
 enum_QvStatus MyClampPoint2d(QvgVector2d& uv, const QvgDomain& domain, bool wrapU, bool wrapV);
