@@ -26,6 +26,9 @@ constexpr unsigned long long kRecordBytesForByte = 100;
 /// What the reader of a list counts for each record in it, and for the list itself.
 constexpr unsigned int kBytesOfRecord = 200;
 constexpr unsigned int kBytesOfList = 32;
+/// The same for each number that a shape keeps by the million: the shape has a copy of what was
+/// read.
+constexpr unsigned int kBytesOfNumber = 2 * sizeof(double);
 
 /// How many entries of metadata an import writes; nodes that come later get none.  A file of 30 kB
 /// may have ten thousand attributes on a part that shows in a million places.  Each takes some 200

@@ -158,6 +158,16 @@ QvgCurve* QvContextSerialData::GetPtrFromIdReferenceCurve(unsigned int number) c
   return stGet(m_curves, number);
 }
 
+unsigned long long QvContextSerialData::BytesOfTopology(unsigned int number) const {
+  return number > 0 && number <= m_bytesOfItems.size() ? m_bytesOfItems[number - 1] : 0;
+}
+
+void QvContextSerialData::SetBytesOfTopology(unsigned int number, unsigned long long bytes) {
+  if (bytes == 0) return;
+  if (number > m_bytesOfItems.size()) m_bytesOfItems.resize(number);
+  m_bytesOfItems[number - 1] = bytes;
+}
+
 QvContextSerialData::ShapeSize QvContextSerialData::SizeOf(const QvgGeometry* shape) const {
   const auto found = m_sizes.find(shape);
   return found == m_sizes.end() ? ShapeSize() : found->second;
@@ -171,6 +181,7 @@ void QvContextSerialData::SetSizeOf(const QvgGeometry* shape, const ShapeSize& s
 
 void QvContextSerialData::ForgetNumbers() {
   m_items = {};
+  m_bytesOfItems = {};
   m_surfaces = {};
   m_curves = {};
   m_sizes = {};

@@ -60,6 +60,11 @@ class QvContextSerialData {
   QvgSurface* GetPtrFromIdReferenceSurface(unsigned int number) const;
   QvgCurve* GetPtrFromIdReferenceCurve(unsigned int number) const;
 
+  /// What the record of a topological item took of theRecordBytes, with all that stands in it: who
+  /// names it by its number pays that again.  0 for one that costs nothing more.
+  unsigned long long BytesOfTopology(unsigned int number) const;
+  void SetBytesOfTopology(unsigned int number, unsigned long long bytes);
+
   /// What a curve or surface costs whoever uses it.  Shapes may be made of shapes, and name them by
   /// number as often as they like: forty records can make 10^12 pieces.
   struct ShapeSize {
@@ -76,6 +81,7 @@ class QvContextSerialData {
   QvPtr<QvTopoContext> m_context;
   std::vector<QvPtr<QvBody>> m_bodies;
   std::vector<QvPtr<QvTopoItem>> m_items;
+  std::vector<unsigned long long> m_bytesOfItems;  // up to the last one that costs something
   std::vector<QvPtr<QvgSurface>> m_surfaces;
   std::vector<QvPtr<QvgCurve>> m_curves;
   std::unordered_map<const QvgGeometry*, ShapeSize> m_sizes;  // of those that are made of others

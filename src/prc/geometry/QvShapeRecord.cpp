@@ -87,7 +87,7 @@ bool QvShapeRecord::IsTooLarge(const QvContextSerialData::ShapeSize& size) {
 
 int QvReadKnots(QvDeserialization& reader, unsigned long long count, QvTArray<double>& knots,
                 QvTArray<unsigned int>& multiplicities) {
-  for (unsigned long long i = 0; i < count; ++i) {
+  return reader.ReadEach(count, kBytesOfNumber, [&] {
     double knot = 0.0;
     if (!reader.Read(knot)) return 0;
     const unsigned int last = knots.GetSize();
@@ -97,13 +97,13 @@ int QvReadKnots(QvDeserialization& reader, unsigned long long count, QvTArray<do
       knots.Add(knot);
       multiplicities.Add(1);
     }
-  }
-  return 1;
+    return 1;
+  });
 }
 
 int QvReadPointsAndWeights(QvDeserialization& reader, unsigned long long count, bool is3d,
                            QvTStructArray<QvgVector3d>& points, QvTArray<double>* weights) {
-  for (unsigned long long i = 0; i < count; ++i) {
+  return reader.ReadEach(count, 3 * kBytesOfNumber, [&] {
     QvgVector3d point;
     if (!reader.Read(point.x, point.y) || (is3d && !reader.Read(point.z))) return 0;
     if (weights) {
@@ -113,6 +113,6 @@ int QvReadPointsAndWeights(QvDeserialization& reader, unsigned long long count, 
       point /= weight;  // stored as they are multiplied by it
     }
     points.Add(point);
-  }
-  return 1;
+    return 1;
+  });
 }

@@ -260,13 +260,15 @@ int ReadBlendProeNeu(SurfaceRecord& record, SurfacePtr& surface) {
 
 // `count` times the same field.
 template <class List>
-int ReadFields(SurfaceRecord& record, long long count, List& list) {
-  while (count-- > 0) {
-    std::decay_t<decltype(list[0])> field{};
+int ReadFields(SurfaceRecord& record, unsigned long long count, List& list) {
+  using Field = std::decay_t<decltype(list[0])>;
+  constexpr unsigned int numbers = (sizeof(Field) + sizeof(double) - 1) / sizeof(double);
+  return record.Reader().ReadEach(count, numbers * kBytesOfNumber, [&] {
+    Field field{};
     if (!record.Read(field)) return 0;
     list.Add(field);
-  }
-  return 1;
+    return 1;
+  });
 }
 
 int ReadSampledFillet(SurfaceRecord& record, SurfacePtr& surface) {
@@ -276,11 +278,11 @@ int ReadSampledFillet(SurfaceRecord& record, SurfacePtr& surface) {
   QvgFilletSamples samples;
   if (!ReadFields(record, places, samples.knots) ||
       !ReadFields(record, places, samples.multiplicities) ||
-      !ReadFields(record, 3LL * places, samples.positions) ||
+      !ReadFields(record, 3ULL * places, samples.positions) ||
       !ReadFields(record, places, samples.angles) ||
-      !ReadFields(record, 3LL * places, samples.tangents) ||
+      !ReadFields(record, 3ULL * places, samples.tangents) ||
       !ReadFields(record, places, samples.angleDerivatives) ||
-      !ReadFields(record, 3LL * places, samples.secondDerivatives) ||
+      !ReadFields(record, 3ULL * places, samples.secondDerivatives) ||
       !ReadFields(record, places, samples.angleSecondDerivatives) ||
       !record.Read(samples.railParameter, samples.vRange[0], samples.vRange[1])) {
     return 0;

@@ -161,11 +161,13 @@ static int stReadFace(QvDeserialization& reader, QvFace& face) {
   unsigned int count = 0;
   int outerLoop = 0;
   if (!reader.Read(count, outerLoop)) return 0;
-  for (unsigned int i = 0; i < count; ++i) {
+  const auto readLoop = [&] {
     QvPtr<QvLoop> loop;
     if (!stReadNeeded(reader, loop)) return 0;
     face.AddLoop(loop);
-  }
+    return 1;
+  };
+  if (!reader.ReadEach(count, kBytesOfRecord, readLoop)) return 0;
   const bool isKnown = outerLoop >= 0 && static_cast<unsigned int>(outerLoop) < count;
   face.SetOuterLoopIndex(isKnown ? outerLoop : -1);
   // One beyond the last stands for the boundary of the surface.  A surface that has none, or could
@@ -318,7 +320,10 @@ int QvDeserialization::DeserializePtrTopology(QvPtr<QvTopoItem>& item) {
   if (code == 0) return 1;
   QvContextSerialData* const context = CurrentContext();
   if (isReference) {
-    if (context) item = context->GetPtrFromIdReferenceTopology(code);
+    if (!context) return 1;
+    // Whoever walks through the body meets all of it again.
+    if (!theRecordBytes.Take(context->BytesOfTopology(code))) return Fail();
+    item = context->GetPtrFromIdReferenceTopology(code);
     return 1;
   }
 
@@ -328,8 +333,13 @@ int QvDeserialization::DeserializePtrTopology(QvPtr<QvTopoItem>& item) {
   if (!row && !CheckSchemaForNewData(code)) return 0;
   const unsigned int number = context ? context->AddPtrToIdReferenceTopology(nullptr, 0) : 0;
   if (!row) return 1;
+  const unsigned long long before = theRecordBytes.left;
   if (!row->read(*this, item)) return 0;
-  if (context) context->AddPtrToIdReferenceTopology(item, number);
+  if (!context) return 1;
+  context->AddPtrToIdReferenceTopology(item, number);
+  // Many faces and bodies meet at an edge or a vertex.
+  const bool isShared = QvCast<QvWireEdge>(item.Value()) || QvCast<QvVertex>(item.Value());
+  if (!isShared) context->SetBytesOfTopology(number, before - theRecordBytes.left);
   return 1;
 }
 

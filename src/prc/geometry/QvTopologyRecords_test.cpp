@@ -6,6 +6,9 @@
 #include "brep/QvCoEdge.h"
 #include "brep/QvFace.h"
 #include "brep/QvLoop.h"
+#include "foundation/QvBudget.h"
+#include "foundation/QvLimits.h"
+#include "foundation/QvScopedValue.h"
 #include "prc/model/QvBrepModel.h"
 #include "prc/model/QvPartDefinition.h"
 #include "tests/support/MeshedBody.h"
@@ -90,5 +93,48 @@ TEST(TopologyRecords, PartsInTwoPlacesHarmNobody) {
         for (const auto& loop : body->GetFace(i)->Loops()) EXPECT_GT(loop->CoEdges().GetSize(), 0u);
       }
     }
+  }
+}
+
+// Lists of a million equal entries take a kilobyte in a file, and naming one again takes some bits.
+TEST(TopologyRecords, WhatIsReadPaysAndAgainForEachUse) {
+  using namespace PrcExact;
+  constexpr unsigned kMany = 1000, kUses = 50, kNumber = sizeof(double);
+  const std::vector<PrcPoint> points(kMany);
+  const auto sheetOf = [](const Ptr& surface, const std::vector<Ptr>& loops) {
+    return Sheet({Face(surface, loops)});
+  };
+  const Ptr plane = Plane({{0, 0}, {2, 1}}), edge = Edge(Polyline(points), {}, {});
+  const std::vector<std::pair<Ptr, int>> faces(kMany, {Face(plane, {}), 1});
+  std::vector<Neighbours> coedges;
+  for (unsigned i = 0; i < kMany; ++i) coedges.push_back(CoEdge(edge));
+  SampledFillet fillet;
+  fillet.sections.resize(kMany);
+  const struct {
+    const char* what;
+    Ptr body;
+    unsigned long long least, most;  // bytes
+  } cases[] = {
+      {"points", SingleWire(WireEdge(Polyline(points))), 3 * kNumber * kMany, 100 * kMany},
+      {"poles and knots",
+       sheetOf(SplineSurface(1, 1, 2, points, std::vector<double>(kMany), {0, 0, 1, 1}), {}),
+       4 * kNumber * kMany, 100 * kMany},
+      {"sections of a fillet", sheetOf(fillet.Make(), {}), 30 * kNumber * kMany, 1000 * kMany},
+      {"loops", sheetOf(plane, std::vector<Ptr>(kMany, Loop({}))), kBytesOfRecord * kMany,
+       2 * kBytesOfRecord * kMany},
+      {"a loop, again and again", sheetOf(plane, std::vector<Ptr>(kUses, Loop(coedges))),
+       kUses * kBytesOfRecord * kMany, 2 * kUses * kBytesOfRecord * kMany},
+      {"a shell, again and again", Brep({Connex(std::vector<Ptr>(kUses, Shell(faces, false)))}),
+       kUses * kBytesOfRecord * kMany, 2 * kUses * kBytesOfRecord * kMany},
+      {"an edge that many share", sheetOf(plane, {Loop(coedges)}), kBytesOfRecord * kMany,
+       2 * kBytesOfRecord * kMany},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    constexpr unsigned long long kAll = 1ULL << 40;
+    const QvScopedValue bytes(theRecordBytes.left, kAll);
+    EXPECT_TRUE(ModelReader(FileOf({c.body})).isRead);
+    EXPECT_LE(c.least, kAll - theRecordBytes.left);
+    EXPECT_GE(c.most, kAll - theRecordBytes.left);
   }
 }

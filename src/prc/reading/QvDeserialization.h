@@ -115,8 +115,11 @@ class QvDeserialization : public QvgDeserialization {
   /// `announced` receives the count before the first call.
   template <class ReadOne>
   int ReadList(ReadOne readOne, unsigned int* announced = nullptr);
-  /// The same for entries that start with their type code.  `readOne` reads those of `type`; the
-  /// schema steps over others, which are then missing in the list.
+  /// The same for a count that is known already.  Each entry takes so many bytes in memory.
+  template <class ReadOne>
+  int ReadEach(unsigned long long count, unsigned int bytes, ReadOne readOne);
+  /// The same as ReadList for entries that start with their type code.  `readOne` reads those of
+  /// `type`; the schema steps over others, which are then missing in the list.
   template <class ReadOne>
   int ReadTypedList(unsigned int type, ReadOne readOne);
   /// One such entry.
@@ -211,9 +214,14 @@ int QvDeserialization::ReadList(ReadOne readOne, unsigned int* announced) {
   unsigned int count = 0;
   if (!get_unsigned_integer(&count)) return Fail();
   if (announced) *announced = count;
+  return ReadEach(count, kBytesOfRecord, readOne);
+}
+
+template <class ReadOne>
+int QvDeserialization::ReadEach(unsigned long long count, unsigned int bytes, ReadOne readOne) {
   // The count is a claim: each element takes at least a bit, so a false one ends with the data.
-  for (unsigned int i = 0; i < count; ++i) {
-    if (!theRecordBytes.Take(kBytesOfRecord) || !readOne()) return Fail();
+  for (unsigned long long i = 0; i < count; ++i) {
+    if (!theRecordBytes.Take(bytes) || !readOne()) return Fail();
   }
   return 1;
 }
