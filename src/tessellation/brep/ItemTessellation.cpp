@@ -79,9 +79,29 @@ static void stKeepBoxOfMesh(QvBrepModel& item, bool isForSettings, QvGraphicPara
   if (isForSettings) settings.SetBox({box.Min() * scale, box.Max() * scale});
 }
 
+// Each walk through the body costs something, even where nothing gets a point: thousands of items may
+// show hundreds of thousands of empty shells or loops.
+static void stPayForRecords(const QvBrepData& body) {
+  constexpr unsigned int kEvaluationsForRecord = 2;
+  const auto pay = [](std::uint64_t records) {
+    theEvaluations.Spend(kEvaluationsForRecord * records);
+  };
+  for (const QvPtr<QvConnex>& connex : body.Connexes()) {
+    pay(1 + connex->Shells().GetSize());
+    for (const QvPtr<QvShell>& shell : connex->Shells()) {
+      pay(shell->Faces().GetSize());
+      for (const QvPtr<QvFace>& face : shell->Faces()) {
+        pay(face->Loops().GetSize());
+        for (const QvPtr<QvLoop>& loop : face->Loops()) pay(loop->CoEdges().GetSize());
+      }
+    }
+  }
+}
+
 // What `given` gets is in the model's units, as who receives it expects.
 static enum_QvStatus stTessellateBody(QvBrepModel& item, QvGraphicParameters& given) {
   if (!item.BrepData() || !item.BrepData()->TopoContext()) return kStatusNullPointer;
+  if (theEvaluations.left > 0) stPayForRecords(*item.BrepData());
   // None of its faces would have a point, and thousands of items may show this body.
   if (theTessellatedPoints.left == 0 || theEvaluations.left == 0) {
     stReportFailures(/*failures=*/1, /*faces=*/1, given);
@@ -105,9 +125,13 @@ static enum_QvStatus stTessellateBody(QvBrepModel& item, QvGraphicParameters& gi
   body.GetFaces(faces);
   for (unsigned int i = 0; i < faces.GetSize(); ++i) {
     const QvCutting cutting(QvCoarsening::kTriangles, faces[i]->Surface());
-    if (!records[i]) continue;
-    records[i]->SetChordHeight(Coarsened(settings).ChordHeight());
-    if (QvFailed(stMeshFace(*faces[i]->Surface(), *records[i]))) ++failures;
+    if (records[i]) {
+      records[i]->SetChordHeight(Coarsened(settings).ChordHeight());
+      if (QvFailed(stMeshFace(*faces[i]->Surface(), *records[i]))) ++failures;
+    }
+    // Others pay with their points.
+    constexpr unsigned int kEvaluationsInVain = 100;
+    if (!records[i] || !records[i]->HasTriangles()) theEvaluations.Spend(kEvaluationsInVain);
   }
   stReportFailures(failures, records.GetNumberOfTessData(), given);
   senses.TurnOutwards();

@@ -203,6 +203,40 @@ TEST_F(ItemTessellation, ManyBodiesShareWhatPointsThereAre) {
   }
 }
 
+// Thousands of items may show one body, which gets no triangle from any of them.
+TEST_F(ItemTessellation, ItemsThatShowNothingEndInTime) {
+  constexpr unsigned int kMany = 1000;
+  const struct {
+    const char* what;
+    int mostUses;
+    void (*fill)(QvBrepData& body);
+  } cases[] = {
+      {"empty shells", 10, [](QvBrepData& body) { body.Connexes()[0]->AddShell(new QvShell); }},
+      {"empty loops", 10, [](QvBrepData& body) { body.GetFace(0)->AddLoop(new QvLoop); }},
+      {"faces without a surface", 1,
+       [](QvBrepData& body) {
+         body.Connexes()[0]->Shells()[0]->AddFace(new QvFace, QvSense::kSame);
+       }},
+      {"flat faces", 1,
+       [](QvBrepData& body) {
+         const QvPtr<QvFace> face = new QvFace;
+         const QvPtr<QvgPlane> point = new QvgPlane({0, 0, 0}, {1, 0, 0}, {0, 1, 0});
+         point->Trim({{0, 0}, {0, 0}});
+         face->SetSurface(point);
+         body.Connexes()[0]->Shells()[0]->AddFace(face, QvSense::kSame);
+       }},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    const QvPtr<QvBrepData> body = MakeStrip(1);
+    for (unsigned int i = 0; i < kMany; ++i) c.fill(*body);
+    const QvScopedValue evaluations(theEvaluations.left, 20 * kMany);
+    int uses = 0;
+    while (uses <= c.mostUses && !QvFailed(TessellateItem(*Model(body), ImportSettings()))) ++uses;
+    EXPECT_LE(uses, c.mostUses);
+  }
+}
+
 // Some contexts state a smallest length as large as the part.
 TEST_F(ItemTessellation, NoContextMakesAPartCoarse) {
   const QvPtr<QvBrepData> body = MakeBox();

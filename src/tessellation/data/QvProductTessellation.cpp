@@ -54,7 +54,8 @@ static QvSArray<QvPtr<QvTopoContext>> stContextsOf(const QvRepresentationItem& i
   return contexts;
 }
 
-// Each face and curve that is going to be cut.  Thousands of items may show one body.
+// Each face and curve that is going to be cut.  Thousands of items may show one body, so what holds
+// faces counts as well: it may hold none.
 static void stAnnounceShapes(const QvRepresentationItem& item) {
   if (const auto* const set = QvCast<QvSet>(&item)) {
     for (const auto& member : set->RepresentationItems()) stAnnounceShapes(*member);
@@ -64,7 +65,9 @@ static void stAnnounceShapes(const QvRepresentationItem& item) {
   const auto* const model = QvCast<QvBrepModel>(&item);
   if (!model || !model->BrepData()) return;
   for (const QvPtr<QvConnex>& connex : model->BrepData()->Connexes()) {
+    if (!theCoarsening.Announce(connex)) return;
     for (const QvPtr<QvShell>& shell : connex->Shells()) {
+      if (!theCoarsening.Announce(shell)) return;
       for (const QvPtr<QvFace>& face : shell->Faces()) {
         if (!theCoarsening.Announce(face->Surface())) return;
       }
