@@ -294,6 +294,7 @@ enum_QvStatus QvgCompositeCurve::AnalyticGetBreaks(const QvgInterval& interval, 
   QV_RETURN_IF_FAILED(PlaceAt(interval.Max(), /*onExtension=*/false, to));
   for (int i = from.index; i <= to.index; ++i) {
     if (!m_curves[i]) return QvReported(kStatusNullPointer);
+    if (!theEvaluations.Spend(1)) return kStatusSevere;
     const QvgInterval all = m_curves[i]->GetInterval();
     QvTArray<double> ofPiece;
     // One that runs more than a turn has none to tell.

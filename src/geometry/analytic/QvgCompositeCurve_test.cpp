@@ -7,6 +7,7 @@
 #include "geometry/analytic/QvgCircle.h"
 #include "geometry/analytic/QvgHelix.h"
 #include "geometry/analytic/QvgLine.h"
+#include "geometry/analytic/QvgPolyLine.h"
 #include "geometry/analytic/QvgTransfoCurve.h"
 #include "geometry/core/QvgBoundingBox.h"
 #include "geometry/nurbs/QvgApproxParameters.h"
@@ -215,6 +216,33 @@ TEST(QvgCompositeCurve, SearchesInThousandsOfPiecesPayForThem) {
     chain->ProjectPoint(chain->GetInterval(), {500.4, 2, 0}, /*closestOnly=*/false, nullptr, 1e-9,
                         /*onExtension=*/false, feet);
     EXPECT_EQ(isRound ? 0u : 1u, feet.GetSize());
+  }
+}
+
+// A few bytes name a curve of thousands of points as often.
+TEST(QvgCompositeCurve, BoxesAndBreaksPayForThePointsOfEachPiece) {
+  constexpr unsigned int kCount = 1000;
+  QvTStructArray<QvgVector3d> points;
+  for (unsigned int i = 0; i < kCount; ++i) points.Add(QvgVector3d(i, i % 2, 0));
+  QvPtr<QvgPolyLine> polyline;
+  QvPtr<QvgBSplineCurve> spline;
+  double error = 0.0;
+  ASSERT_EQ(kStatusOk, QvgPolyLine::Create(points, 3, QvOut(polyline)));
+  ASSERT_EQ(kStatusOk, polyline->MakeQvNurb(nullptr, QvgApproxParameters(), error, QvOut(spline)));
+  for (QvgCurve* const piece : {static_cast<QvgCurve*>(polyline), static_cast<QvgCurve*>(spline)}) {
+    SCOPED_TRACE(piece->GetType());
+    QvTArray<QvgCurve*> curves;
+    for (unsigned int i = 0; i < kCount; ++i) curves.Add(piece);
+    QvPtr<QvgCompositeCurve> chain;
+    ASSERT_EQ(kStatusOk, QvgCompositeCurve::Create(curves, false, nullptr, 3, QvOut(chain)));
+    const QvScopedValue evaluations(theEvaluations.left, 10 * kCount);
+    QvgBoundingBox box;
+    EXPECT_TRUE(QvFailed(chain->GetAABox(chain->GetInterval(), box)));
+    for (const bool kinksOnly : {false, true}) {
+      theEvaluations.left = 10 * kCount;
+      QvTArray<double> breaks;
+      EXPECT_TRUE(QvFailed(chain->GetBreaks(chain->GetInterval(), kinksOnly, breaks)));
+    }
   }
 }
 

@@ -2,6 +2,7 @@
 
 #include <cfloat>
 
+#include "foundation/QvBudget.h"
 #include "geometry/core/QvgOrientedBox.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
 
@@ -120,6 +121,10 @@ enum_QvStatus QvgPolyLine::AnalyticBoundingBox(const QvgInterval& interval,
     box.Set(point);
   }
   const Inner inner(interval, Last());
+  // Thousands of curves may be made of one polyline.
+  constexpr int kPointsForEvaluation = 50;
+  const int count = std::max(0, inner.end - inner.first);
+  if (!theEvaluations.Spend(count / kPointsForEvaluation)) return kStatusSevere;
   for (int i = inner.first; i < inner.end; ++i) box.Set(m_points[i]);
   return kStatusOk;
 }

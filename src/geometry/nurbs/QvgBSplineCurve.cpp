@@ -466,13 +466,23 @@ static bool stIsKink(const double* pole) {
   return !(in.dot(out) > 0.0 && (in * out).length() <= kStraight * in.length() * out.length());
 }
 
+// For a look at each pole or knot: thousands of curves may be made of one spline.
+static bool stPayForLooks(std::ptrdiff_t count) {
+  constexpr int kLooksForEvaluation = 20;
+  return theEvaluations.Spend(count / kLooksForEvaluation);
+}
+
 enum_QvStatus QvgBSplineCurve::AnalyticGetBreaks(const QvgInterval& interval, bool kinksOnly,
                                                  QvTArray<double>& breaks) const {
   const Numbers curve = GetNumbers();
-  const double* const last = curve.knots + curve.KnotCount();
-  const double* knot = std::lower_bound(curve.knots, last, interval.Min());
-  while (knot != last && *knot <= interval.Max()) {
-    const double* const next = std::upper_bound(knot, last, *knot);
+  const double* knot =
+      std::lower_bound(curve.knots, curve.knots + curve.KnotCount(), interval.Min());
+  const double* const last =
+      std::upper_bound(knot, curve.knots + curve.KnotCount(), interval.Max());
+  if (!stPayForLooks(last - knot)) return kStatusSevere;
+  while (knot != last) {
+    const double* next = knot + 1;
+    while (next != last && *next == *knot) ++next;
     const std::ptrdiff_t pole = knot - curve.knots - 1;
     // Where the knot counts often enough, the curve runs through that pole.
     const bool isEnd = pole <= 0 || pole + 1 >= curve.size;
@@ -530,10 +540,13 @@ enum_QvStatus QvgBSplineCurve::CollectBoxPoints(const QvgInterval& range,
 
   const double from = whole.ClosestPoint(range.Min()), to = whole.ClosestPoint(range.Max());
   if (std::fabs(from - to) < QvgMath::ZeroTol()) return addPoint(from);
+  if (!stPayForLooks(GetNumbers().size)) return kStatusSevere;
   if (std::fabs(whole.Min() - range.Min()) <= QvgMath::ZeroTol() &&
       std::fabs(whole.Max() - range.Max()) <= QvgMath::ZeroTol()) {
     return GetCtrlPt(points);
   }
+  constexpr int kLooksForCut = 10;  // the copy is as long as the whole at first
+  if (!stPayForLooks(kLooksForCut * std::ptrdiff_t{GetNumbers().size})) return kStatusSevere;
   Handle(Geom_BSplineCurve) part;
   QV_RETURN_IF_FAILED(CutCopy({from, to}, part));
   return QvgGuarded([&] {

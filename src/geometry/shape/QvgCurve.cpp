@@ -273,6 +273,9 @@ enum_QvStatus QvgCurve::GetBreaks(const QvgInterval& interval, bool kinksOnly,
   for (const QvgInterval& piece : pieces) {
     QV_RETURN_IF_FAILED(AnalyticGetBreaks(piece, kinksOnly, analytic));
   }
+  // Chains may name one curve thousands of times, and tell the breaks of each.
+  constexpr unsigned int kBreaksForEvaluation = 4;
+  if (!theEvaluations.Spend(analytic.GetSize() / kBreaksForEvaluation)) return kStatusSevere;
 
   double period = 0.0;
   const bool repeats = !QvFailed(m_param->GetPeriod(period));
