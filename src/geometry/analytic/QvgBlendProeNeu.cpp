@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <vector>
 
 #include "geometry/analytic/QvgEllipse.h"
 #include "geometry/core/QvgAngleParam1d.h"
@@ -245,11 +246,14 @@ static enum_QvStatus stFindCentres(const QvgCurve& centre, const QvgVector3d& ap
                                           /*onExtension=*/false, nearest));
   QV_RETURN_IF_FAILED(centre.ProjectPoint(all, apoint, /*closestOnly=*/false, nullptr, tol,
                                           /*onExtension=*/false, feet));
+  // A zigzag may have thousands of both.
+  const double same = 1e-9 * all.Length();
+  std::vector<double> known;
+  for (const QvgProjPtOnCrv& foot : feet) known.push_back(foot.parameter);
+  std::sort(known.begin(), known.end());
   for (const QvgProjPtOnCrv& foot : nearest) {
-    const bool isKnown = std::any_of(feet.begin(), feet.end(), [&](const QvgProjPtOnCrv& other) {
-      return std::fabs(other.parameter - foot.parameter) < 1e-9 * all.Length();
-    });
-    if (!isKnown) feet.Add(foot);
+    const auto next = std::upper_bound(known.begin(), known.end(), foot.parameter - same);
+    if (next == known.end() || !(*next < foot.parameter + same)) feet.Add(foot);
   }
   return kStatusOk;
 }

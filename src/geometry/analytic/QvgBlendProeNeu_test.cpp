@@ -6,6 +6,7 @@
 
 #include "geometry/analytic/QvgCircle.h"
 #include "geometry/analytic/QvgLine.h"
+#include "geometry/analytic/QvgPolyLine.h"
 #include "geometry/core/QvgOcc.h"
 #include "geometry/core/QvgOrientedBox.h"
 #include "geometry/shape/QvgDerivatives.h"
@@ -67,6 +68,22 @@ TEST(QvgBlendProeNeu, FeetStandUprightWhereTheRadiusChanges) {
   ASSERT_EQ(kStatusOk, cone.ProjectPoint({5, 6, 0}, true, nullptr, 1e-9, false, feet));
   ASSERT_GT(feet.GetSize(), 0u);
   EXPECT_NEAR(std::sqrt(0.5), feet[0].distance, 1e-9);
+}
+
+// A hundred bytes of a file make a way with a hundred thousand corners, all equally near.
+TEST(QvgBlendProeNeu, FindsEachOfManyFeetOnce) {
+  constexpr int kCount = 100001;
+  QvTStructArray<QvgVector3d> points, besides;
+  for (int i = 0; i < kCount; ++i) {
+    points.Add(QvgVector3d(i % 2, 0, 0));
+    besides.Add(QvgVector3d(i % 2, 1, 0));
+  }
+  const QvgBlendProeNeu pipe(new QvgPolyLine(3, besides), new QvgPolyLine(3, points), nullptr);
+  QvTStructArray<QvgProjPtOnSurf> feet;
+  ASSERT_EQ(kStatusOk, pipe.ProjectPoint({0, 3, 0}, true, nullptr, 1e-9, false, feet));
+  ASSERT_GT(feet.GetSize(), 0u);
+  EXPECT_NEAR(2, feet[0].distance, 1e-9);
+  EXPECT_LE(feet.GetSize(), unsigned{kCount});
 }
 
 TEST(QvgBlendProeNeu, AnswersForWhatItCannotDo) {
