@@ -263,6 +263,32 @@ void WriteCompact() {
          kZ});
 }
 
+// A large record that some bits name again and again: each would keep a viewer busy for minutes if
+// every use were free.
+void WriteRepetitions() {
+  using namespace PrcExact;
+  const auto write = [](const std::string& name, const Ptr& body) {
+    WriteFile("import_fuzz/again-" + name, FileOf({body}));
+  };
+  constexpr unsigned kMany = 20000;
+  std::vector<PrcPoint> zigzag(kMany);
+  for (unsigned i = 0; i < kMany; ++i) zigzag[i] = {1.0 * (i % 2), 0, 0};
+  const Ptr plane = Plane({{0, 0}, {4, 3}});
+  const std::vector<std::pair<Ptr, bool>> pieces(kMany, {Polyline(zigzag), true});
+  const Ptr chain = Composite(pieces, false, {0, kMany});
+  write("chain", Sheet({Face(Extrusion(chain, kZ, {{0, 0}, {kMany, 3}}), {})}));
+
+  std::vector<Neighbours> coedges;
+  std::vector<std::pair<Ptr, int>> faces;
+  const Ptr edge = Edge(Line(), {}, {});
+  for (unsigned i = 0; i < kMany; ++i) {
+    coedges.push_back(CoEdge(edge));
+    faces.emplace_back(Face({}, {}), 1);
+  }
+  write("loop", Sheet({Face(plane, std::vector<Ptr>(kMany, Loop(coedges)))}));
+  write("shell", Brep({Connex(std::vector<Ptr>(kMany, Shell(faces, false)))}));
+}
+
 // Three bytes for each point.  A loop ends where the first is 0.
 void AddLoop(Bytes& bytes, const std::vector<std::array<unsigned char, 2>>& points) {
   for (const auto& [u, v] : points) bytes.insert(bytes.end(), {1, u, v});
@@ -339,6 +365,7 @@ int main(int count, char** arguments) {
   WriteSurfaces();
   WriteTopology();
   WriteCompact();
+  WriteRepetitions();
   WriteMeshes();
   WriteTexts();
   WriteValues();
