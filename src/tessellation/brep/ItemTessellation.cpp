@@ -98,6 +98,25 @@ static void stPayForRecords(const QvBrepData& body) {
   }
 }
 
+namespace {
+
+// Where a context states no tolerance, each body has one that suits its own size.  The next body may
+// be far smaller, and share the context.
+class StatedTolerance {
+ public:
+  explicit StatedTolerance(QvTopoContext& context)
+      : m_context(context), m_stated(context.GetTolerance()) {}
+  ~StatedTolerance() { m_context.SetTolerance(m_stated); }
+  StatedTolerance(const StatedTolerance&) = delete;
+  StatedTolerance& operator=(const StatedTolerance&) = delete;
+
+ private:
+  QvTopoContext& m_context;
+  const double m_stated;
+};
+
+}  // namespace
+
 // What `given` gets is in the model's units, as who receives it expects.
 static enum_QvStatus stTessellateBody(QvBrepModel& item, QvGraphicParameters& given) {
   if (!item.BrepData() || !item.BrepData()->TopoContext()) return kStatusNullPointer;
@@ -116,6 +135,7 @@ static enum_QvStatus stTessellateBody(QvBrepModel& item, QvGraphicParameters& gi
   const double smallest = TessState(0.0, body.TopoContext()->GetGranularityNoUnit()).granularity;
   if (smallest > settings.ChordHeight()) settings.SetChordHeight(10.0 * smallest);
 
+  const StatedTolerance stated(*body.TopoContext());
   QvArrayOfTessData& records = *settings.ArrayOfTessData();
   int failures = TessellateFaces(body, settings, records);
   if (failures < 0) return QvReported(kStatusSevere);

@@ -325,6 +325,16 @@ TEST_F(ItemTessellation, AFileStructureIsPreparedOnce) {
   EXPECT_EQ(100, structure.FileStructureGlobals().GraphicParameters().ChordHeightRatio());
 }
 
+// A housing may share its context with a tiny screw.
+TEST_F(ItemTessellation, ABodyLeavesNoToleranceToTheNextOne) {
+  const QvPtr<QvBrepData> body = MakeBox();
+  for (const double stated : {0.0, 0.01}) {
+    body->TopoContext()->SetTolerance(stated);
+    ASSERT_EQ(kStatusOk, TessellateItem(*Model(body), ImportSettings()));
+    EXPECT_EQ(stated, body->TopoContext()->GetTolerance());
+  }
+}
+
 TEST_F(ItemTessellation, ItemsOfAnyPartHaveChordHeightsOfTheirOwn) {
   const QvPtr<QvBrepModel> small = Model(MakeBox({0, 0, 0}, {1, 1, 1})), large = Model(MakeBox());
   large->SetBaseTessData(new Qv3DTessData);
