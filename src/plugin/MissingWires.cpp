@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <numeric>
 #include <optional>
+#include <utility>
 #include <vector>
 
 #include "foundation/QvgVector.h"
@@ -32,11 +33,19 @@ class CopiedPoints {
   /// this answers the number of the point that stands for it, and null when the face has no copies.
   /// It holds until the next call.
   const QvTArray<int>* Join(const QvFaceTessData& face, const QvTStructArray<EdgeTri>& border) {
-    for (const int point : m_points) m_places[point] = m_joined.begin()[point] = point;
+    for (const int point : m_points) m_joined.begin()[point] = point;
     ListPoints(border);
-    if (!FindPlaces()) return nullptr;
-    if (!m_tessellation.MustRecalculateNormals()) FindNormals(face);
-    JoinSmoothEdges(border);
+    SortPoints();
+    // Equal points come first: where a part lies far from the origin, rounding is as large as what
+    // stands beside each other there.
+    std::size_t places = m_heights.size();
+    for (const double tolerance : {0.0, kRounding * m_farthest}) {
+      const std::size_t before = std::exchange(places, FindPlaces(tolerance));
+      if (places == before) continue;
+      if (!m_tessellation.MustRecalculateNormals()) FindNormals(face);
+      JoinSmoothEdges(border);
+    }
+    if (places == m_heights.size()) return nullptr;
     for (const int point : m_points) m_joined.begin()[point] = Joined(point);
     return &m_joined;
   }
@@ -75,15 +84,9 @@ class CopiedPoints {
     for (const int point : m_points) m_places[point] = point;
   }
 
-  // Gives the points in one place the same number there, and tells whether there are any.
-  //
-  // They are compared in the order of their heights over a plane that lies askew.  Hardly any others
-  // have the same height, so that few neighbours in this order need to be looked at; and no cell of
-  // a grid ends between two points that belong together.
-  bool FindPlaces() {
-    // Both for the farthest coordinate.  Products of matrices in floats are off by a few of their
-    // last digits, and copies by twice that.
-    constexpr double kRounding = 1.0 / (1 << 19), kHeights = 1 << 30;
+  // By their heights over a plane that lies askew.  Hardly any others have the same height, so that
+  // copies have few neighbours in this order; and no cell of a grid ends between two of them.
+  void SortPoints() {
     const QvgVector3d up(0.4358, 0.6137, 0.6583);  // of length 1: no height is above 2 coordinates
     m_heights.clear();
     for (const int point : m_points) {
@@ -93,24 +96,27 @@ class CopiedPoints {
       m_heights.push_back(above << 32 | static_cast<unsigned int>(point));
     }
     QvSortByPoint(m_heights);
+  }
 
+  // Gives the points in one place the same number there, and tells how many places there are.
+  std::size_t FindPlaces(double tolerance) {
     constexpr auto kReach = static_cast<std::uint64_t>(kRounding * kHeights + 1) << 32;
-    const double tolerance = kRounding * m_farthest;
-    std::size_t places = 0;  // they come to stand before the others
+    m_firsts.clear();
     for (const std::uint64_t height : m_heights) {
       const int point = static_cast<int>(height);
       const QvgVector3d p = Point(point);
-      const std::size_t last = places > kMostNeighbours ? places - kMostNeighbours : 0;
-      std::size_t i = places;
-      while (i > last && height - m_heights[i - 1] <= kReach) {
-        const int place = static_cast<int>(m_heights[--i]);
-        if (p.Distance(Point(place)) > tolerance) continue;
-        m_places[point] = place;
+      m_places[point] = point;
+      const std::size_t count = m_firsts.size();
+      const std::size_t last = count > kMostNeighbours ? count - kMostNeighbours : 0;
+      for (std::size_t i = count; i > last && height - m_firsts[i - 1] <= kReach; --i) {
+        const int first = static_cast<int>(m_firsts[i - 1]);
+        if (p.Distance(Point(first)) > tolerance) continue;
+        m_places[point] = first;
         break;
       }
-      if (m_places[point] == point) m_heights[places++] = height;
+      if (m_places[point] == point) m_firsts.push_back(height);
     }
-    return places < m_heights.size();
+    return m_firsts.size();
   }
 
   // A point may have another normal in each face.
@@ -139,8 +145,8 @@ class CopiedPoints {
     m_edges.clear();
     for (unsigned int i = 0; i < border.GetSize(); ++i) {
       const auto [a, b] = Ends(border.begin()[i]);
-      if (m_places[a] == m_places[b]) Join(a, b);
-      else m_edges.push_back(std::uint64_t(m_places[a]) << 32 | i);
+      if (Point(a) == Point(b)) Join(a, b);
+      if (m_places[a] != m_places[b]) m_edges.push_back(std::uint64_t(m_places[a]) << 32 | i);
     }
     QvSortByPoint(m_edges);
     const auto edgeOf = [&](std::uint64_t key) -> const EdgeTri& {
@@ -164,6 +170,9 @@ class CopiedPoints {
   void JoinIfSmooth(const EdgeTri& edge, const EdgeTri& inSamePlace) {
     const auto [a, b] = Ends(edge);
     const auto [c, d] = Ends(inSamePlace);
+    // Long edges of a narrow face are no copies, however few digits its width has.
+    const double near = Point(a).Distance(Point(b)) / 1000;
+    if (Point(a).Distance(Point(c)) > near || Point(b).Distance(Point(d)) > near) return;
     // One end will do: at the tip of a cone each triangle has a normal of its own.
     if (!HaveOneNormal(a, c) && !HaveOneNormal(b, d)) return;
     Join(a, c);
@@ -179,13 +188,18 @@ class CopiedPoints {
 
   static constexpr int kListed = -1;
   static constexpr int kMostNeighbours = 50;  // only points that are made up have more
+  // Both of the farthest coordinate.  Products of matrices in floats are off by a few of their last
+  // digits, and copies by twice that.
+  static constexpr double kRounding = 1.0 / (1 << 19), kHeights = 1 << 30;
+
   const Qv3DTessData& m_tessellation;
   float m_farthest = 0;        // coordinate of all triangles
   std::vector<int> m_points;   // of the border
   std::vector<int> m_places;   // for each point the first one in its place
   std::vector<int> m_normals;  // for each point that of the face, by its index
   QvTArray<int> m_joined;      // for each point another one that it is joined with, or itself
-  std::vector<std::uint64_t> m_heights, m_edges;  // with a point or an edge below
+  // With a point or an edge below.
+  std::vector<std::uint64_t> m_heights, m_firsts, m_edges;
 };
 
 }  // namespace

@@ -444,6 +444,13 @@ void DropNormals(PrcTriangles& mesh) {
   mesh.recalculateNormals = true;
 }
 
+// But for those without length.
+int CountLines(const Mesh& mesh) {
+  return std::count_if(mesh.lines, mesh.lines + mesh.lineCount, [&](const e3_LINE& line) {
+    return POINT3D(mesh.vertices[line.points[0]]) != mesh.vertices[line.points[1]];
+  });
+}
+
 // A cylinder or a cone with 16 sides, in single precision.  Its round face ends beside the points
 // with which it begins, and which the flat ones use, too.
 PrcTriangles RoundBody(bool isCone) {
@@ -484,13 +491,25 @@ TEST(SceneMeshes, RoundFacesHaveNoLinesWithinTheirOutline) {
     ImportedScene scene(model.Write());
     ASSERT_EQ(3u, scene.Meshes().size());
     for (const Mesh* shown : scene.Meshes()) {
-      const auto hasLength = [&](const e3_LINE& line) {
-        return POINT3D(shown->vertices[line.points[0]]) != shown->vertices[line.points[1]];
-      };
-      EXPECT_EQ(isCone ? 2 * 16 : 4 * 16,
-                std::count_if(shown->lines, shown->lines + shown->lineCount, hasLength));
+      EXPECT_EQ(isCone ? 2 * 16 : 4 * 16, CountLines(*shown));
     }
   }
+}
+
+// Where floats have steps of 0.03, its width is not much more.
+TEST(SceneMeshes, ANarrowBodyFarFromTheOriginKeepsItsOutline) {
+  PrcShape box = PrcBox(0.25, 1, 5);
+  for (PrcPoint& point : box.points) point[0] += 500000;
+  PrcModel model;
+  PrcPart& part = model.AddPart();
+  PrcTriangles apart = box.Plain();
+  part.AddMesh(box.Plain());
+  SeparateCorners(apart, /*rounding=*/0);
+  part.AddMesh(apart);
+  model.AddOccurrence("", part);
+  ImportedScene scene(model.Write());
+  ASSERT_EQ(2u, scene.Meshes().size());
+  for (const Mesh* mesh : scene.Meshes()) EXPECT_EQ(24, CountLines(*mesh));
 }
 
 TEST(SceneMeshes, FacesAreOutlinedWhereTheyMeetOrHaveWires) {
