@@ -841,6 +841,95 @@ TEST(ClosedFaces, ElbowsAreCutOpenAnywhere) {
   }
 }
 
+// Each UV curve of a loop may begin in the surface's first turn, wherever the one before it ends.
+TEST(ClosedFaces, UVCurvesMayLieTurnsApart) {
+  QvPtr<QvgTorus> ring;
+  ASSERT_EQ(kStatusOk, QvgTorus::CreateRad(QvgAxis2Placement(), 5.0, 1.0, QvOut(ring)));
+  QvPtr<QvgCylinder> pipe;
+  ASSERT_EQ(kStatusOk, QvgCylinder::CreateRad(QvgAxis2Placement(), 5.0, QvOut(pipe)));
+  const struct {
+    const char* what;
+    const QvgSurface& surface;
+    QvgDomain part;
+    double area;
+  } cases[] = {
+      {"a part of a pipe", *pipe, {{5, 0}, {7, 4}}, 40.0},
+      {"most of a pipe", *pipe, {{3, 0}, {7.2, 4}}, 84.0},
+      {"a patch of a ring", *ring, {{5, 5}, {7, 7}}, 20.0 + 2.0 * (std::sin(7) - std::sin(5))},
+  };
+  for (const auto& c : cases) {
+    for (const bool isOuterLoopFirst : {false, true}) {
+      for (int first = 0; first < 4; ++first) {
+        SCOPED_TRACE(testing::Message() << c.what << ", first side " << first
+                                        << (isOuterLoopFirst ? ", its outer loop first" : ""));
+        const QvPtr<QvBrepData> body =
+            MakePatch(c.surface, c.part, /*hasSeams=*/true, /*hasUVCurves=*/true);
+        body->TopoContext()->SetOuterLoopFirstLoop(isOuterLoopFirst);
+        const QvPtr<QvLoop> sides = body->GetFace(0)->Loops()[0], loop = new QvLoop;
+        for (int i = 0; i < 4; ++i) {
+          const QvPtr<QvCoEdge> side = sides->CoEdges()[(first + i) % 4];
+          QvgVector3d start, back;
+          const QvgInterval interval = side->CurveUV()->GetInterval();
+          side->CurveUV()->EvaluatePoint(interval.Min(), 1e-9, /*onExtension=*/false, start);
+          for (const int axis : {0, 1}) {
+            if (!c.surface.IsClosed(/*inU=*/axis == 0)) continue;
+            back[axis] = -2.0 * kPi * std::floor(start[axis] / (2.0 * kPi));
+          }
+          side->CurveUV()->Transform({back, {0, 0, 1}, {1, 0, 0}}, nullptr);
+          loop->AddCoEdge(side);
+        }
+        body->GetFace(0)->SetLoopAt(0, loop);
+        const MeshedBody mesh(*body, MeshSettings(0.02));
+        EXPECT_EQ(0, mesh.failures);
+        EXPECT_NEAR(c.area, mesh.Area(), 0.02 * c.area);
+        EXPECT_EQ(QvSense::kSame, loop->OrientationWithSurface()) << "neighbours follow it";
+      }
+    }
+  }
+}
+
+// Where senses are open the face lies between its rims, and outside its hole.
+TEST(ClosedFaces, RimsMayBeStoredTheOtherWayRound) {
+  QvPtr<QvgCylinder> pipe;
+  ASSERT_EQ(kStatusOk, QvgCylinder::CreateRad(QvgAxis2Placement(), 5.0, QvOut(pipe)));
+  QvPtr<QvgSphere> ball;
+  ASSERT_EQ(kStatusOk, QvgSphere::CreateRad(QvgAxis2Placement(), 5.0, QvOut(ball)));
+  const struct {
+    const char* what;
+    const QvgSurface& surface;
+    double bottom, top, radius;
+    QvgVector2d hole;
+    double area;
+  } cases[] = {
+      {"a pipe", *pipe, 0, 8, 5, {3, 4}, 80.0 * kPi - 5.0 * 0.15 * kPi},
+      {"a belt of a ball", *ball, -3, 3, 4, {3, 0}, 60.0 * kPi - 25.0 * 0.15 * kPi},
+      {"with a hole over the seam", *ball, -3, 3, 4, {0, 0}, 60.0 * kPi - 25.0 * 0.15 * kPi},
+  };
+  for (const auto& c : cases) {
+    for (int backwards = 0; backwards < 8; ++backwards) {  // a bit for each loop
+      SCOPED_TRACE(testing::Message() << c.what << ", " << backwards);
+      const auto isBackwards = [&](int loop) { return (backwards >> loop & 1) != 0; };
+      RingedBody rings;
+      const int bottom = rings.AddCircle({0, 0, c.bottom}, c.radius, 1.0);
+      const int top = rings.AddCircle({0, 0, c.top}, c.radius, 2.0);
+      const int hole = rings.AddOutline(c.surface, c.hole, {0.3, 0.5});
+      rings.AddFace(&c.surface,
+                    {{hole, isBackwards(0)}, {bottom, !isBackwards(1)}, {top, isBackwards(2)}});
+      const QvPtr<QvBrepData> body = rings.Make();
+      const auto& loops = body->GetFace(0)->Loops();
+      for (const QvPtr<QvLoop>& loop : loops) loop->SetOrientationWithSurface(QvSense::kUnknown);
+      const MeshedBody mesh(*body, MeshSettings(0.02));
+      EXPECT_EQ(0, mesh.failures);
+      EXPECT_NEAR(c.area, mesh.Area(), 0.02 * c.area);
+      for (int i = 0; i < 3; ++i) {
+        EXPECT_EQ(isBackwards(i) ? QvSense::kOpposite : QvSense::kSame,
+                  loops[i]->OrientationWithSurface())
+            << "neighbours follow it";
+      }
+    }
+  }
+}
+
 // The vertices of a rounding may lie beside its UV curves, before the surface begins or behind its
 // end.  There the face ends that is cut before it.
 TEST(ClosedFaces, SmallRoundingsBeginAtSeams) {

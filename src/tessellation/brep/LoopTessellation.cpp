@@ -23,57 +23,104 @@ static bool stIsLessThanTurn(const QvgInterval& told, double period) {
   return told.Length() < (1.0 - QvgMath::ZeroTolSqrt()) * period;
 }
 
-// Twice the area of a loop in the parameter plane, positive for one that runs anticlockwise.  One
-// whose points were searched may jump over seams: there the shorter way counts, or the one inside
-// `part`, where that is less than a turn.  `periods` are 0 in the directions without a seam.
-static double stTwiceArea(const QvLoop& loop, const QvArrayOfStripes& cut, const QvgDomain& part,
+// Whether a place lies at a pole, round which a face may go a part of a turn.
+static bool stIsPole(const QvgSurface& surface, const QvgVector2d& uv) {
+  bool isAlongU = false, isPole = false;
+  return !QvFailed(surface.IsSingularity(uv, TessCurrentPrecision3d(), isAlongU, isPole)) && isPole;
+}
+
+// How a loop runs in the parameter plane, when jumps over seams are taken out.
+struct WayOfLoop {
+  double twiceArea = 0.0;  // positive for one that runs anticlockwise
+  QvgVector2d turns;       // the way in u and in v: 0, or whole turns round the surface
+  QvgVector2d beside;      // the integrals of v along u, and of u along v
+};
+
+// A loop whose points were searched may jump over seams, and where two UV curves meet they may lie
+// turns apart.  There the shorter way counts, or the one inside `part`, where that is less than a
+// turn.  `periods` are 0 in the directions without a seam.
+static WayOfLoop stFollow(const QvLoop& loop, const QvArrayOfStripes& cut, const QvgDomain& part,
                           const QvgVector2d& periods) {
-  double area = 0.0;
-  if (loop.HasAllUVCurve()) {  // a single step along a UV curve may be a whole turn
-    QvSense sense = QvSense::kUnknown;
-    GetSenseOfStripes(cut, sense, &area);
-    return area;
-  }
-  const auto wayBetween = [&](const QvgVector2d& from, const QvgVector2d& to, bool isGap) {
-    QvgVector2d step = to - from;
+  const bool isSearched = !loop.HasAllUVCurve();
+  const QvgVector2d start = cut.Stripes()[0]->Points2d()[0];
+  WayOfLoop way;
+  QvgVector2d last = start;
+  const auto goTo = [&](const QvgVector2d& uv, bool isJoint) {
+    QvgVector2d step = uv - last;
     for (int axis = 0; axis < 2; ++axis) {
       const double period = periods[axis], middle = part.Range(axis).Mid();
-      if (period > 0.0 && stIsLessThanTurn(part.Range(axis), period)) {
-        step[axis] = std::remainder(to[axis] - middle, period) -
-                     std::remainder(from[axis] - middle, period);
-      } else if (period > 0.0 && !isGap) {  // round a pole it is the way that closes the gap
+      if (!(period > 0.0) || (!isSearched && !isJoint)) continue;  // a UV curve may be a whole turn
+      if (stIsLessThanTurn(part.Range(axis), period)) {
+        step[axis] =
+            std::remainder(uv[axis] - middle, period) - std::remainder(last[axis] - middle, period);
+      } else if (std::fabs(step[axis]) > period / 2.0 &&
+                 !(isJoint && stIsPole(*loop.Surface(), last))) {
         step[axis] = std::remainder(step[axis], period);
       }
     }
-    return step;
+    way.twiceArea += way.turns.x * step.y - way.turns.y * step.x;
+    way.turns += step;
+    way.beside += {(last.y + uv.y) / 2.0 * step.x, (last.x + uv.x) / 2.0 * step.y};
+    last = uv;
   };
-  QvgVector2d way, last = cut.Stripes()[0]->Points2d()[0];
   for (const QvPtr<QvStripe>& stripe : cut.Stripes()) {
-    bool isGap = stripe->GetPointsForClosure2d(/*before=*/true).GetSize() > 0;
-    for (const QvgVector2d uv : stripe->Points2d()) {
-      const QvgVector2d step = wayBetween(last, uv, isGap);
-      area += way.x * step.y - way.y * step.x;
-      way += step;
-      last = uv;
-      isGap = false;
-    }
+    const QvTStructArray<QvPoint2dTess>& points = stripe->Points2d();
+    for (unsigned int i = 0; i < points.GetSize(); ++i) goTo(points[i], /*isJoint=*/i == 0);
   }
-  return area;
+  goTo(start, /*isJoint=*/true);
+  return way;
+}
+
+// Whether the loop goes round the surface.
+static bool stIsRim(const WayOfLoop& way, const QvgVector2d& periods) {
+  return (periods.x > 0.0 && std::fabs(way.turns.x) > periods.x / 2.0) ||
+         (periods.y > 0.0 && std::fabs(way.turns.y) > periods.y / 2.0);
+}
+
+// Of two rims each has the face on the side of the other.  On a ring both sides lead there, and the
+// face of a single rim may lie on either.
+static void stFindSensesOfRims(const QvTArray<QvLoop*>& loops, const std::vector<WayOfLoop>& ways,
+                               const QvgVector2d& periods) {
+  std::vector<unsigned int> rims;
+  for (unsigned int i = 0; i < ways.size(); ++i) {
+    if (stIsRim(ways[i], periods)) rims.push_back(i);
+  }
+  const int axis = periods.x > 0.0 ? 0 : 1;
+  if (rims.size() != 2 || periods[1 - axis] > 0.0) return;
+  const auto height = [&](unsigned int i) { return ways[i].beside[axis] / ways[i].turns[axis]; };
+  const bool isFirstBelow = height(rims[0]) < height(rims[1]);
+  for (const unsigned int i : rims) {
+    if (loops[i]->OrientationWithSurface() != QvSense::kUnknown) continue;
+    const bool isBelow = isFirstBelow == (i == rims[0]), isForward = ways[i].turns[axis] > 0.0;
+    const bool isSame = (isBelow == isForward) == (axis == 0);
+    loops[i]->SetOrientationWithSurface(isSame ? QvSense::kSame : QvSense::kOpposite);
+  }
 }
 
 // Finds out how the loops run of which it is not known.  The face lies to the left of its outer
-// loop when that runs anticlockwise, and to the left of a hole that runs clockwise.
-static void stFindSenses(const QvTArray<QvLoop*>& loops, unsigned int outerLoop,
-                         const QvgDomain& part, const QvgVector2d& periods,
-                         QvSolidFaceTessData& record) {
-  for (unsigned int i = 0; i < loops.GetSize(); ++i) {
-    if (loops[i]->OrientationWithSurface() == QvSense::kUnknown) {
-      const double area = stTwiceArea(*loops[i], record.Loops()[i], part, periods);
-      if (area != 0.0) {
-        const bool isSame = (area > 0.0) == (i == outerLoop);
-        loops[i]->SetOrientationWithSurface(isSame ? QvSense::kSame : QvSense::kOpposite);
-      }
+// loop when that runs anticlockwise, and to the left of a hole that runs clockwise.  `outerLoop` is
+// -1 when nothing tells whether there is one.
+static void stFindSenses(const QvTArray<QvLoop*>& loops, int outerLoop, const QvgDomain& part,
+                         const QvgVector2d& periods, QvSolidFaceTessData& record) {
+  const auto isOpen = [](const QvLoop* loop) {
+    return loop->OrientationWithSurface() == QvSense::kUnknown;
+  };
+  if (std::any_of(loops.begin(), loops.end(), isOpen)) {
+    std::vector<WayOfLoop> ways;
+    for (unsigned int i = 0; i < loops.GetSize(); ++i) {
+      ways.push_back(stFollow(*loops[i], record.Loops()[i], part, periods));
     }
+    const auto isRim = [&](const WayOfLoop& way) { return stIsRim(way, periods); };
+    const bool hasRims = std::any_of(ways.begin(), ways.end(), isRim);
+    stFindSensesOfRims(loops, ways, periods);
+    for (unsigned int i = 0; i < loops.GetSize() && (hasRims || outerLoop >= 0); ++i) {
+      if (!isOpen(loops[i]) || isRim(ways[i]) || ways[i].twiceArea == 0.0) continue;
+      const bool isOuter = !hasRims && static_cast<int>(i) == outerLoop;
+      const bool isSame = (ways[i].twiceArea > 0.0) == isOuter;
+      loops[i]->SetOrientationWithSurface(isSame ? QvSense::kSame : QvSense::kOpposite);
+    }
+  }
+  for (unsigned int i = 0; i < loops.GetSize(); ++i) {
     record.LoopsOrientations()[i] = loops[i]->OrientationWithSurface() == QvSense::kSame;
   }
 }
@@ -107,7 +154,7 @@ static enum_QvStatus stFindOuterLoop(const QvTArray<QvLoop*>& loops, const QvgDo
   // One that jumps over a seam may seem to hold no other, but it is the largest.
   if (loops.GetSize() > 1 && !(periods == QvgVector2d())) {
     const auto areaOf = [&](unsigned int i) {
-      return std::fabs(stTwiceArea(*loops[i], record.Loops()[i], part, periods));
+      return std::fabs(stFollow(*loops[i], record.Loops()[i], part, periods).twiceArea);
     };
     record.SetIndexOuterLoop(static_cast<int>(stFindLargest(loops.GetSize(), areaOf)));
   }
@@ -209,9 +256,14 @@ static enum_QvStatus stTessellateLoopsNoGapsNoSense(QvFace& face, const QvTopoCo
   const QvgVector2d whole = surface.GetDomain().Diagonal();
   const QvgVector2d periods(closedU ? whole.x : 0.0, closedV ? whole.y : 0.0);
   QV_RETURN_IF_FAILED(stFindOuterLoop(loops, part, periods, face, record));
-  // Where contexts promise the outer loop first, its index need not be right.
-  stFindSenses(loops, context.IsOuterLoopFirstLoop() ? 0 : record.IndexOuterLoop(), part, periods,
-               record);
+  // Where contexts promise the outer loop first, its index need not be right.  A face may have
+  // nothing but holes, if its surface has an end and it tells no part of that.
+  const bool mayBeWhole =
+      (closedU || closedV) && !surface.GoesOnForEver() && part.Diagonal() == whole;
+  const int outerLoop = context.IsOuterLoopFirstLoop() ? 0
+                        : mayBeWhole                   ? -1
+                                                       : record.IndexOuterLoop();
+  stFindSenses(loops, outerLoop, part, periods, record);
   return kStatusOk;
 }
 
@@ -378,6 +430,41 @@ static bool stTellsPatch(const QvFace& face, const bool closed[2]) {
   return (closed[0] || closed[1]) && !goesRound(0) && !goesRound(1);
 }
 
+// Whether the UV curves of a loop lie turns apart that would close it if they were brought together.
+static bool stJumpsTurns(const QvLoop& loop, const bool closed[2]) {
+  if (!closed[0] && !closed[1]) return false;
+  const QvgSurface& surface = *loop.Surface();
+  const QvgVector2d periods = surface.GetDomain().Diagonal();
+  const auto isTurn = [&](const QvgVector2d& way) {
+    return (closed[0] && std::fabs(way.x) > periods.x / 2.0) ||
+           (closed[1] && std::fabs(way.y) > periods.y / 2.0);
+  };
+  bool jumps = false;
+  QvgVector2d whole;
+  for (const QvPtr<QvCoEdge>& coEdge : loop.CoEdges()) {
+    QvgVector2d start, end, next;
+    if (QvFailed(coEdge->EvaluateStartUV(start)) || QvFailed(coEdge->EvaluateEndUV(end)) ||
+        QvFailed(coEdge->GetNextInLoop()->EvaluateStartUV(next))) {
+      return false;
+    }
+    whole += end - start;
+    jumps = jumps || (isTurn(next - end) && !stIsPole(surface, end));
+  }
+  return jumps && !isTurn(whole);
+}
+
+// Whether a face with open senses has to know them before it is cut.  An outline that jumps over
+// seams may as well be that of all the rest, and what decides is the part that the face tells, a
+// second rim, or the promise of the outer loop.
+static bool stMustKnowSenses(const QvFace& face, const QvTopoContext& context,
+                             const bool closed[2]) {
+  if (stMayGoRound(face, context)) return closed[0] != closed[1] || stTellsPatch(face, closed);
+  if (closed[0] && closed[1] && !face.HaveUVCurves()) return true;
+  const auto& loops = face.Loops();
+  return std::any_of(loops.begin(), loops.end(),
+                     [closed](const QvPtr<QvLoop>& loop) { return stJumpsTurns(*loop, closed); });
+}
+
 // Finds out how the loops run before the face is cut, beside the edges that its neighbours will
 // know.
 static void stFindSensesAside(QvFace& face, const QvTopoContext& context,
@@ -398,16 +485,13 @@ enum_QvStatus TessellateLoops(QvFace& face, const QvTopoContext& context,
   const double tolerance = std::max(ofEnds, (ofEnds > 0.0 ? 1.0 : 4.0) * context.GetTolerance());
   const bool closed[] = {TessClosedSurface(surface, surface.GetDomain(), true, tolerance),
                          TessClosedSurface(surface, surface.GetDomain(), false, tolerance)};
-  // An outline that jumps over seams may as well be that of all the rest.  What decides is the part
-  // that the face tells, or on a ring that files split the promise of the outer loop.
-  const bool mayGoRound = stMayGoRound(face, context);
-  if (mayGoRound && stHasOpenSense(face) && stTellsPatch(face, closed)) {
-    stFindSensesAside(face, context, settings, face.GetUVDomain());
-  } else if (!mayGoRound && closed[0] && closed[1] && !face.HaveUVCurves()) {
-    stFindSensesAside(face, context, settings, surface.GetDomain());
+  if (stHasOpenSense(face) && stMustKnowSenses(face, context, closed)) {
+    stFindSensesAside(face, context, settings,
+                      stMayGoRound(face, context) && stTellsPatch(face, closed)
+                          ? face.GetUVDomain()
+                          : surface.GetDomain());
   }
-  // Asked once more on purpose: the loops may have learned by now how they run, and one that knows
-  // is at home on both roads.
+  // The loops may have learned by now how they run, and one that knows is at home on both roads.
   if ((closed[0] || closed[1]) && stMayGoRound(face, context)) {
     return stTessellateLoopsGapsAndSense(face, context, settings, closed, record);
   }
