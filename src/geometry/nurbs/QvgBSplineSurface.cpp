@@ -205,7 +205,14 @@ enum_QvStatus QvgBSplineSurface::GetKnots(bool inU, QvTArray<double>& knots,
   });
 }
 
+// For a look at each pole: thousands of faces may share a surface.
+static bool stPayForPoles(const Geom_BSplineSurface& spline) {
+  constexpr unsigned long long kPolesForEvaluation = 4;
+  return theEvaluations.Spend(1ULL * spline.NbUPoles() * spline.NbVPoles() / kPolesForEvaluation);
+}
+
 enum_QvStatus QvgBSplineSurface::GetCtrlPt(QvTStructArray<QvgVector3d>& poles) const {
+  if (!stPayForPoles(*m_occSurface)) return kStatusSevere;
   return QvgGuarded([&] {
     const TColgp_Array2OfPnt& all = m_occSurface->Poles();
     QvTStructArray<QvgVector3d> read;
@@ -489,6 +496,7 @@ static void stFindParts(const QvgSurface& surface, const QvgDomain& domain,
 enum_QvStatus QvgBSplineSurface::GetAABox(const QvgDomain& domain, QvgBoundingBox& box) const {
   QvTStructArray<QvgDomain> parts;
   stFindParts(*this, domain, parts);
+  if (!stPayForPoles(*m_occSurface)) return kStatusSevere;
   return QvgGuarded([&] {
     Bnd_Box bounds;
     for (const QvgDomain& part : parts) {

@@ -89,6 +89,19 @@ TEST(QvgBSplineSurface, PaysForHighDegreesAsCurvesDo) {
   }
 }
 
+// Thousands of faces may share a surface of a million poles, and each asks for a box.
+TEST(QvgBSplineSurface, PaysForALookAtEachPole) {
+  Random random;
+  const QvgKnots knots = RandomKnots(random, 1, 50, 0.0, 1.0);
+  const Surface surface = Make(RandomNet(random, knots, &knots, /*hasWeights=*/false));
+  const QvScopedValue evaluations(theEvaluations.left, 10000);
+  QvgBoundingBox box;
+  int boxes = 0;
+  while (boxes < 100 && !QvFailed(surface->GetAABox(surface->GetDomain(), box))) ++boxes;
+  EXPECT_GT(boxes, 0);
+  EXPECT_LT(boxes, 20);
+}
+
 TEST(QvgBSplineSurface, GoesOnStraightBeyondItsDomain) {
   Random random;
   for (int n = 0; n < 50; ++n) {
