@@ -345,6 +345,27 @@ const std::vector<QvgCompositeCurve::Outline>& QvgCompositeCurve::Outlines() con
   return m_outlines;
 }
 
+double QvgCompositeCurve::MostDistance(const QvgVector3d& point, const Place& from,
+                                       const Place& to) const {
+  const std::vector<Outline>& outlines = Outlines();
+  int nearest = from.index;
+  double toBox = DBL_MAX, toEnd = DBL_MAX;
+  for (int i = from.index; i <= to.index; ++i) {
+    if (!outlines[i].box.IsValid()) continue;
+    const double away = outlines[i].box.MinimumDistanceTo(point);
+    if (away < toBox) nearest = i;
+    toBox = std::min(toBox, away);
+  }
+  if (!m_curves[nearest]) return toEnd;
+  const QvgInterval piece = CutPiece(nearest, from, to);
+  for (const double t : {piece.Min(), piece.Max()}) {
+    QvgVector3d end;
+    if (QvFailed(m_curves[nearest]->EvaluatePoint(t, QvgMath::TolEvalPt(), false, end))) continue;
+    toEnd = std::min(toEnd, end.Distance(point) + QvgMath::TolEvalPt());
+  }
+  return toEnd;
+}
+
 enum_QvStatus QvgCompositeCurve::AnalyticPointSolve(bool closestOnly, const QvgVector3d& point,
                                                     double tol, bool onExtension,
                                                     QvTArray<double>& solutions,
@@ -379,7 +400,7 @@ enum_QvStatus QvgCompositeCurve::AnalyticPointSolve(bool closestOnly, const QvgV
   };
 
   int searched = 0;
-  double nearest = DBL_MAX;
+  double nearest = DBL_MAX, most = DBL_MAX;
   const auto add = [&](int piece, double parameter, double away) {
     const QvgInterval all = m_curves[piece]->GetInterval();
     const double way = (parameter - all.Min()) / all.Length();
@@ -397,12 +418,16 @@ enum_QvStatus QvgCompositeCurve::AnalyticPointSolve(bool closestOnly, const QvgV
     Place from, to;
     QV_RETURN_IF_FAILED(PlaceAt(part.Min(), /*onExtension=*/false, from));
     QV_RETURN_IF_FAILED(PlaceAt(part.Max(), /*onExtension=*/false, to));
+    // Else each piece on the way to the nearest one would be searched, since it is nearer than all
+    // before it.
+    if (closestOnly && count > kFreePieces) most = std::min(most, MostDistance(point, from, to));
     for (int i = from.index; i <= to.index; ++i) {
       if (!m_curves[i]) return QvReported(kStatusNullPointer);
       const QvgCurve& curve = *m_curves[i];
       const bool beyond = onExtension && !m_closed && (i == 0 || i + 1 == count);
       const Outline& outline = outlines[i];
-      if (closestOnly ? outline.box.IsValid() && outline.box.MinimumDistanceTo(point) > nearest
+      const double within = beyond ? nearest : std::min(nearest, most);
+      if (closestOnly ? outline.box.IsValid() && outline.box.MinimumDistanceTo(point) > within
                       : !beyond && hasNoFoot(outline)) {
         continue;
       }

@@ -89,6 +89,8 @@ class QvgCompositeCurve
     QvgVector3d start, way;
   };
   const std::vector<Outline>& Outlines() const;
+  // How far the nearest point of a stretch of s is at most: an end of the piece whose box is nearest.
+  double MostDistance(const QvgVector3d& point, const Place& from, const Place& to) const;
 
   QvSArray<QvPtr<const QvgCurve>> m_curves;
   QvTArray<bool> m_senses;

@@ -196,10 +196,15 @@ TEST(QvgCompositeCurve, FindsTheFeetOnAllOfItsPieces) {
   }
 }
 
-// Lines without a foot are passed over; each arc has to be searched.
+// Lines without a foot are passed over, and for the nearest point all that lies farther away.  For
+// all feet each arc has to be searched.
 TEST(QvgCompositeCurve, SearchesInThousandsOfPiecesPayForThem) {
-  for (const bool isRound : {false, true}) {
-    SCOPED_TRACE(isRound);
+  const struct {
+    bool isRound, closestOnly;
+    unsigned int feet;
+  } cases[] = {{false, false, 1}, {true, true, 1}, {true, false, 0}};
+  for (const auto& [isRound, closestOnly, count] : cases) {
+    SCOPED_TRACE(testing::Message() << isRound << closestOnly);
     std::vector<QvPtr<QvgCurve>> pieces;
     QvTArray<QvgCurve*> curves;
     for (int i = 0; i < 1000; ++i) {
@@ -213,9 +218,9 @@ TEST(QvgCompositeCurve, SearchesInThousandsOfPiecesPayForThem) {
     ASSERT_EQ(kStatusOk, QvgCompositeCurve::Create(curves, false, nullptr, 3, QvOut(chain)));
     const QvScopedValue effort(theSearchEffort.left, 100);
     QvTStructArray<QvgProjPtOnCrv> feet;
-    chain->ProjectPoint(chain->GetInterval(), {500.4, 2, 0}, /*closestOnly=*/false, nullptr, 1e-9,
+    chain->ProjectPoint(chain->GetInterval(), {500.4, 2, 0}, closestOnly, nullptr, 1e-9,
                         /*onExtension=*/false, feet);
-    EXPECT_EQ(isRound ? 0u : 1u, feet.GetSize());
+    EXPECT_EQ(count, feet.GetSize());
   }
 }
 
