@@ -4,6 +4,8 @@
 #include <algorithm>
 #include <map>
 
+#include "geometry/nurbs/QvgApproxParameters.h"
+#include "geometry/nurbs/QvgBSplineSurface.h"
 #include "geometry/shape/QvgCurve.h"
 #include "geometry/shape/QvgProjectedPoint.h"
 #include "geometry/shape/QvgSurface.h"
@@ -150,6 +152,28 @@ TEST(PackedBodies, AreClosedWhereverTheirSeamsLie) {
       const MeshedBody mesh(*after.bodies.at(0), MeshSettings(chordHeight));
       EXPECT_EQ("", MeshFault(truths.bodies[0], mesh.triangles, chordHeight)) << name;
     }
+  }
+}
+
+// On the grid a pole is no point any more, and its vertex lies beside it.  The loop turns there all
+// the same.
+TEST(PackedBodies, KeepThePolesOfSplines) {
+  const ReadBodies before(BodyTruths("sphere").File());
+  const QvPtr<QvFace> face = before.bodies.at(0)->GetFace(0);
+  QvPtr<QvgBSplineSurface> spline;
+  ASSERT_EQ(kStatusOk, face->Surface()->MakeQvNurb(nullptr, QvgApproxParameters(), QvOut(spline)));
+  face->SetSurface(spline);
+  for (const double tolerance : {0.001, 0.003, 0.01, 0.03}) {
+    QvXKPackedBody packed(tolerance);
+    ASSERT_TRUE(packed.Pack(*before.bodies[0]));
+    const ReadBodies after(PrcExact::FileOf({PrcCompact::Body(packed)}));
+    int poles = 0;
+    for (const QvPtr<QvCoEdge>& side : after.bodies.at(0)->GetFace(0)->Loops()[0]->CoEdges()) {
+      if (side->Start() != side->End()) continue;
+      ++poles;
+      EXPECT_FALSE(side->Curve3d()) << tolerance;
+    }
+    EXPECT_EQ(2, poles);
   }
 }
 

@@ -361,6 +361,35 @@ bool QvXKBrepDataReader::CreateCurves() {
   return true;
 }
 
+// Whether the surface has shrunk to a point at the vertex.
+static bool stIsSingularAt(const QvgSurface& surface, const QvgVector3d& vertex, double tolerance) {
+  QvTStructArray<QvgProjPtOnSurf> feet;
+  bool isAlongU = false, isSingular = false;
+  return !QvFailed(surface.ProjectPoint(vertex, /*nearestOnly=*/true, nullptr, tolerance,
+                                        /*onExtension=*/false, feet)) &&
+         feet.GetSize() > 0 &&
+         !QvFailed(surface.IsSingularity(feet[0].uv, tolerance, isAlongU, isSingular)) &&
+         isSingular;
+}
+
+// Whether a whole border of the surface lies there.  On the grid the pole of a spline is a tiny
+// border, and no point any more.
+static bool stHasBorderAt(const QvgSurface& surface, const QvgVector3d& vertex, double tolerance) {
+  const QvgDomain domain = surface.GetDomain();
+  const auto isThere = [&](int axis, double across) {
+    for (const double along : {0.0, 0.2, 0.4, 0.6, 0.8, 1.0}) {
+      const QvgVector2d uv =
+          axis == 0 ? domain.PointAt(across, along) : domain.PointAt(along, across);
+      QvgVector3d point;
+      if (QvFailed(surface.EvaluatePoint(uv, point)) || !(point.Distance(vertex) <= tolerance)) {
+        return false;
+      }
+    }
+    return true;
+  };
+  return isThere(0, 0.0) || isThere(0, 1.0) || isThere(1, 0.0) || isThere(1, 1.0);
+}
+
 // Where a surface that goes round shrinks to a point, an edge that stays in its vertex is no short
 // line: the loop turns there.
 static void stTakeCurvesFromTips(const QvFace& face, double tolerance) {
@@ -377,13 +406,8 @@ static void stTakeCurvesFromTips(const QvFace& face, double tolerance) {
         !goesRound()) {
       continue;
     }
-    QvTStructArray<QvgProjPtOnSurf> feet;
-    bool isAlongU = false, isSingular = false;
-    if (!QvFailed(surface.ProjectPoint(coedge->Start()->Point3d(), /*nearestOnly=*/true, nullptr,
-                                       tolerance, /*onExtension=*/false, feet)) &&
-        feet.GetSize() > 0 &&
-        !QvFailed(surface.IsSingularity(feet[0].uv, tolerance, isAlongU, isSingular)) &&
-        isSingular) {
+    const QvgVector3d vertex = coedge->Start()->Point3d();
+    if (stIsSingularAt(surface, vertex, tolerance) || stHasBorderAt(surface, vertex, tolerance)) {
       coedge->Edge()->SetCurve(nullptr);
     }
   }
