@@ -468,7 +468,10 @@ bool QvXKBrepDataReader::CreateFaces() {
     if (face.hasUnstoredEdges) {
       QV_RETURN_IF_FAILED(QvXKCreateUnstoredEdges(*face.face, face.isNew, face.corner));
     }
-    stReachEdges(*face.face, m_reader.XKTolForCompactData());
+    // A surface that the file holds in full has ends of its own.
+    if (face.kind->GetType() != kTypeXKAnaGenericFace) {
+      stReachEdges(*face.face, m_reader.XKTolForCompactData());
+    }
     face.face->ShrinkGeometry(*context, /*exact=*/false);  // or it keeps the whole surface
     return kStatusOk;
   };
