@@ -6,6 +6,12 @@
 #include "geometry/core/QvgOrientedBox.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
 
+// For a look at so many points: thousands of curves and surfaces may be made of one polyline.
+static bool stPayForLooks(unsigned int count) {
+  constexpr unsigned int kLooksForEvaluation = 50;
+  return theEvaluations.Spend(count / kLooksForEvaluation);
+}
+
 static QvgParam1d stCountingPoints(unsigned int count) {
   return QvgParam1d({0.0, static_cast<double>(count) - 1.0}, 1.0, 0.0);
 }
@@ -19,6 +25,10 @@ enum_QvStatus QvgPolyLine::Create(const QvTStructArray<QvgVector3d>& points, uns
                                   QvgPolyLine*& out) {
   if (points.GetSize() < 2) return QvReported(kStatusInvalidInput);
   return QvgGuarded([&] { out = new QvgPolyLine(dim, points); });
+}
+
+enum_QvStatus QvgPolyLine::Copy(QvgCurve*& out) const {
+  return stPayForLooks(m_points.GetSize()) ? QvgShapeKind::Copy(out) : kStatusSevere;
 }
 
 bool QvgPolyLine::IsDistinct(double lengthSqr) const {
@@ -121,10 +131,7 @@ enum_QvStatus QvgPolyLine::AnalyticBoundingBox(const QvgInterval& interval,
     box.Set(point);
   }
   const Inner inner(interval, Last());
-  // Thousands of curves may be made of one polyline.
-  constexpr int kPointsForEvaluation = 50;
-  const int count = std::max(0, inner.end - inner.first);
-  if (!theEvaluations.Spend(count / kPointsForEvaluation)) return kStatusSevere;
+  if (!stPayForLooks(std::max(0, inner.end - inner.first))) return kStatusSevere;
   for (int i = inner.first; i < inner.end; ++i) box.Set(m_points[i]);
   return kStatusOk;
 }

@@ -20,6 +20,9 @@ class QvgPolyLine : public QvgShapeKind<QvgPolyLine, QvgCurve, kTypeGeomPolyLine
   static enum_QvStatus Create(const QvTStructArray<QvgVector3d>& points, unsigned int dim,
                               QvgPolyLine*& out);
 
+  // See QvgCurve.
+  enum_QvStatus Copy(QvgCurve*& out) const override;
+
   bool IsValid() const { return m_points.GetSize() > 1; }
   /// False for a single segment whose squared length is below `lengthSqr`.
   bool IsDistinct(double lengthSqr) const;

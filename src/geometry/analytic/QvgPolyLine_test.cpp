@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "foundation/QvBudget.h"
+#include "foundation/QvScopedValue.h"
 #include "geometry/shape/QvgGeom.h"
 #include "tests/support/Random.h"
 
@@ -139,4 +141,16 @@ TEST(QvgPolyLine, LeavesOutPointsOnItsWay) {
     }
     EXPECT_EQ(c.left.GetSize() - 1, line.GetInterval().Max());
   }
+}
+
+// Surfaces copy their profile for each line on them, and thousands may have the same one.
+TEST(QvgPolyLine, PaysForItsCopies) {
+  QvTStructArray<QvgVector3d> points;
+  points.SetSize(1000);
+  const QvgPolyLine line(3, points);
+  const QvScopedValue evaluations(theEvaluations.left, 100);
+  int copies = 0;
+  for (QvPtr<QvgCurve> copy; copies < 100 && !QvFailed(line.Copy(QvOut(copy)));) ++copies;
+  EXPECT_GT(copies, 0);
+  EXPECT_LT(copies, 10);
 }
