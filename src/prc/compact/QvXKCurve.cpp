@@ -2,6 +2,7 @@
 
 #include <iterator>
 
+#include "foundation/QvBudget.h"
 #include "geometry/analytic/QvgCircle.h"
 #include "geometry/analytic/QvgLine.h"
 #include "geometry/nurbs/QvgApproxParameters.h"
@@ -171,6 +172,8 @@ enum_QvStatus QvXKCompositeCurve::ComputeQvCurve(const QvgVector3d&, const QvgVe
                                                  QvPtr<QvgCurve>& curve) const {
   std::vector<QvPtr<QvgBSplineCurve>> splines;
   for (const std::unique_ptr<QvXKCurve>& stored : m_parts) {
+    constexpr unsigned int kEvaluationsForPart = 20;  // a kilobyte may hold a hundred thousand
+    if (!theEvaluations.Spend(kEvaluationsForPart)) return kStatusSevere;
     const QvPtr<QvgCurve> part = stored->CurveBetween(stored->GetStartPt(), stored->GetEndPt());
     QvPtr<QvgBSplineCurve> spline;
     double error = 0.0;

@@ -4,6 +4,8 @@
 
 #include <functional>
 
+#include "foundation/QvBudget.h"
+#include "foundation/QvScopedValue.h"
 #include "geometry/analytic/QvgCircle.h"
 #include "geometry/analytic/QvgCompositeCurve.h"
 #include "geometry/analytic/QvgCylinder.h"
@@ -12,10 +14,10 @@
 #include "geometry/analytic/QvgPolyLine.h"
 #include "geometry/nurbs/QvgApproxParameters.h"
 #include "geometry/nurbs/QvgBSplineCurve.h"
-#include "prc/compact/QvXKRecordReader.h"
 #include "prc/compact/QvXKCurveKinds.h"
 #include "prc/compact/QvXKFaceKinds.h"
 #include "prc/compact/QvXKIsoBSplineSurface.h"
+#include "prc/compact/QvXKRecordReader.h"
 #include "tests/support/EvenSpline.h"
 #include "tests/support/Intersections.h"
 #include "tests/support/PrcCompactFields.h"
@@ -331,4 +333,18 @@ TEST(QvXKCurveEncoder, KindsAnswerToTheirFamilies) {
     EXPECT_TRUE(patch.IsKindOf(family)) << family;
   }
   EXPECT_FALSE(patch.IsKindOf(kTypeXKAnaBSplineSurface));
+}
+
+// Each part becomes a spline before they are joined.
+TEST(QvXKCompositeCurve, PaysForItsParts) {
+  constexpr int kCount = 1000;
+  std::vector<std::unique_ptr<QvXKCurve>> parts;
+  for (int i = 0; i < kCount; ++i) {
+    parts.push_back(std::make_unique<QvXKLine>(QvgVector3d(i, 0, 0), QvgVector3d(i + 1, 0, 0)));
+  }
+  const QvgVector3d end(kCount, 0, 0);
+  const QvXKCompositeCurve chain({}, end, 3, /*isClosed=*/false, std::move(parts), 1e-6);
+  const QvScopedValue evaluations(theEvaluations.left, 10 * kCount);
+  QvPtr<QvgCurve> curve;
+  EXPECT_TRUE(QvFailed(chain.ComputeQvCurve({}, end, curve)));
 }
