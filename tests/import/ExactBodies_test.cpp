@@ -21,8 +21,9 @@ TEST(ExactBodies, AreShownAsTheyAre) {
 // Other systems approximate the curves of the parameter plane: these run beside their edges, and at
 // another speed.  Some state no tolerance.
 TEST(ExactBodies, ShowHoweverRoughlyTheirEdgesAreDrawn) {
-  for (const char* const name : {"rough/hollow", "rough/ring-untold", "rough/round",
-                                 "rough/rounded-box", "rough/thread-speed", "rough/walls-speed"}) {
+  for (const char* const name :
+       {"rough/ball-untold", "rough/hollow", "rough/ring-untold", "rough/round",
+        "rough/rounded-box", "rough/thread-speed", "rough/walls-speed"}) {
     SCOPED_TRACE(name);
     const BodyTruths truths(name);
     EXPECT_EQ("", SceneFault(truths, ImportedScene(truths.File())));

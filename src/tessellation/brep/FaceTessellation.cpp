@@ -270,6 +270,21 @@ void AddTips(const QvFace& face, double tolerance, QvSolidFaceTessData& record) 
   }
 }
 
+// Whatever goes wrong costs one face.  Only when the memory is used up, no other could do better.
+template <class Step>
+enum_QvStatus Guarded(Step step) {
+  if (theTessellatedPoints.left == 0 || theEvaluations.left == 0) {
+    return QvReported(kStatusSevere);
+  }
+  try {
+    return step();
+  } catch (const std::bad_alloc&) {
+    throw;
+  } catch (...) {
+    return QvReported(kStatusException);
+  }
+}
+
 class BodyTessellation {
  public:
   BodyTessellation(QvBrepData& body, const QvGraphicParameters& settings, QvArrayOfTessData& out)
@@ -363,21 +378,6 @@ class BodyTessellation {
     }
   }
 
-  // Whatever goes wrong costs one face.  Only when the memory is used up, no other could do better.
-  template <class Step>
-  static enum_QvStatus Guarded(Step step) {
-    if (theTessellatedPoints.left == 0 || theEvaluations.left == 0) {
-      return QvReported(kStatusSevere);
-    }
-    try {
-      return step();
-    } catch (const std::bad_alloc&) {
-      throw;
-    } catch (...) {
-      return QvReported(kStatusException);
-    }
-  }
-
   // What made a face fail may have spoilt the edges that it had cut: its neighbours cut them anew.
   void ForgetEdges(const QvFace& face) {
     QvSArray<QvPtr<QvCoEdge>> coEdges;
@@ -438,6 +438,30 @@ class BodyTessellation {
   QvTArray<QvSense> m_senses;
 };
 
+// A body that states no tolerance shows it: its curves of the parameter plane begin beside their
+// vertices.  One that is off by more than `most` is wrong, and tells nothing.
+double ShownTolerance(const QvBrepData& body, double most) {
+  double shown = 0.0;
+  QvSArray<QvPtr<QvFace>> faces;
+  body.GetFaces(faces);
+  for (const QvPtr<QvFace>& face : faces) {
+    QvSArray<QvPtr<QvCoEdge>> coEdges;
+    if (face->Surface()) face->GetCoEdges(coEdges);
+    for (const QvPtr<QvCoEdge>& coEdge : coEdges) {
+      const bool alongEdge = coEdge->OrientationWithLoop() != QvSense::kOpposite;
+      const QvPtr<QvVertex> vertex = alongEdge ? coEdge->Start() : coEdge->End();
+      QvgVector3d start;
+      if (!coEdge->CurveUV() || !vertex ||
+          QvFailed(Guarded([&] { return coEdge->EvaluateStart3d(*face->Surface(), start); }))) {
+        continue;
+      }
+      const double beside = start.Distance(vertex->Point3d());
+      if (beside <= most) shown = std::max(shown, beside);
+    }
+  }
+  return shown;
+}
+
 }  // namespace
 
 void CompleteEdges(QvBrepData& body) {
@@ -454,7 +478,9 @@ TessState PrecisionOf(QvBrepData& body, const QvGraphicParameters& settings) {
   const double unseen = ToleranceOrUsual(0.0, settings);
   // Many files state no tolerance: then no point would ever lie on a seam, and curves that other
   // systems have approximated would miss their vertices.
-  context.SetTolerance(ToleranceOrUsual(context.GetTolerance(), settings));
+  if (!(context.GetTolerance() > 0.0)) {
+    context.SetTolerance(std::max(unseen, ShownTolerance(body, settings.ChordHeight())));
+  }
   const double thickness = ToleranceOrUsual(context.GetSmallestFaceThicknessNoUnit(), settings);
   double granularity = context.GetGranularityNoUnit();
   if (!(granularity > 0.0)) granularity = thickness / 100.0;  // as files have it that tell only one
