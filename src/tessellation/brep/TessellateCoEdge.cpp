@@ -170,19 +170,21 @@ static void stReplaceStartEndVertices(const QvCoEdge& coEdge, bool alongEdge,
 }
 
 // Approximated curves end beside their vertex.  One that leaves its surface just before that, or
-// has a kink there, has one point more, which some faces could not tell from the vertex.
+// has a kink there, has a few points more, which some faces could not tell from the vertex.
 static void stJoinPointsWithEnds(double tolerance, QvTStructArray<QvTessellatedPoint>& points) {
   const unsigned int count = points.GetSize();
+  const auto distance = [&](unsigned int end, unsigned int i) {
+    return points[i].Point3d().Distance(points[end].Point3d());
+  };
   // Where the next point is hardly farther away, the curve is cut that finely.
   constexpr double kFarther = 10.0;
-  const auto belongsTo = [&](unsigned int end, unsigned int i, unsigned int next) {
-    const QvgVector3d& vertex = points[end].Point3d();
-    const double distance = points[i].Point3d().Distance(vertex);
-    return distance <= tolerance && points[next].Point3d().Distance(vertex) > kFarther * distance;
-  };
   unsigned int from = 1, to = count - 1;  // what stays between the ends
-  while (from < to && belongsTo(0, from, from + 1)) ++from;
-  while (from < to && belongsTo(count - 1, to - 1, to - 2)) --to;
+  for (unsigned int i = from; i < to && distance(0, i) <= tolerance; ++i) {
+    if (distance(0, i + 1) > kFarther * distance(0, i)) from = i + 1;
+  }
+  for (unsigned int i = to - 1; i >= from && distance(count - 1, i) <= tolerance; --i) {
+    if (distance(count - 1, i - 1) > kFarther * distance(count - 1, i)) to = i;
+  }
   unsigned int kept = 1;
   for (unsigned int i = from; i < to; ++i) points[kept++] = points[i];
   points[kept++] = points[count - 1];

@@ -202,3 +202,35 @@ TEST(EvaluateTolUVWithTol3d, KnowsEachDirection) {
   const double both = EvaluateTolUVWithTol3d(*sphere, 1e-3, face, true, false, tolUV);
   EXPECT_EQ(QvgVector2d(both, both), tolUV);
 }
+
+// A UV curve that leaves its surface close to a vertex has several points there.
+TEST(FitToVertices, LeavesOnePointAtEach) {
+  const QvPtr<QvVertex> start = new QvUniqueVertex({0, 0, 0}, 0);
+  const QvPtr<QvVertex> end = new QvUniqueVertex({10, 0, 0}, 0);
+  const QvPtr<QvCoEdge> coEdge = new QvCoEdge;
+  coEdge->SetEdge(new QvEdge(start, end, nullptr, QvgInterval(), 0));
+  const QvPtr<QvLoop> loop = new QvLoop;
+  const QvgDomain domain;
+  QvGraphicParameters settings;
+  settings.SetChordHeight(0.01);
+  CoEdgeCutting how{*loop, settings, domain};
+  how.tolerance = 0.001;
+
+  const struct {
+    std::vector<double> cut, left;
+  } kCases[] = {
+      {{0, 5, 9.9996, 10}, {0, 5, 10}},
+      {{0, 0.0003, 0.0004, 5, 9.9995, 9.9996, 10}, {0, 5, 10}},
+      {{0, 0.0004, 0.0005, 10}, {0, 10}},
+      {{0, 0.001, 0.002, 0.004, 0.008, 5, 10}, {0, 0.001, 0.002, 0.004, 0.008, 5, 10}},  // finely
+  };
+  for (const auto& [cut, left] : kCases) {
+    SCOPED_TRACE(testing::PrintToString(cut));
+    QvTStructArray<QvTessellatedPoint> points;
+    for (const double x : cut) points.Add(QvTessellatedPoint(x, {x, 0, 0}));
+    FitToVertices(how, *coEdge, /*alongEdge=*/true, points);
+    std::vector<double> found;
+    for (const QvTessellatedPoint& point : points) found.push_back(point.Point3d().x);
+    EXPECT_EQ(left, found);
+  }
+}
