@@ -36,9 +36,8 @@ class Corners {
     if (last && first && last != first) Join(last, first);
   }
 
-  // Makes a vertex for each corner that has several places.  Answers whether there are any.
+  // Makes a vertex for each corner that has several places.  Answers whether any vertices are one.
   bool MakeVertices() {
-    bool areMade = false;
     for (std::size_t i = 0; i < m_ends.size(); ++i) {
       End& corner = m_ends[CornerOf(i)];
       if (!corner.isSpread) continue;
@@ -46,9 +45,8 @@ class Corners {
       const QvVertex& own = *m_ends[i].vertex;
       const double reach = own.GetTolerance() + own.Point3d().Distance(corner.shared->Point3d());
       corner.shared->SetTolerance(std::max(corner.shared->GetTolerance(), reach));
-      areMade = true;
     }
-    return areMade;
+    return !m_ends.empty();
   }
 
   // The vertex of its corner, or itself.
@@ -56,7 +54,7 @@ class Corners {
     const auto found = m_numbers.find(vertex);
     if (found == m_numbers.end()) return vertex;
     const End& corner = m_ends[CornerOf(found->second)];
-    return corner.isSpread ? QvPtr<QvVertex>(corner.shared) : vertex;
+    return corner.isSpread ? QvPtr<QvVertex>(corner.shared) : corner.vertex;
   }
 
  private:
@@ -82,6 +80,10 @@ class Corners {
     const auto [first, second] = std::minmax({CornerOf(NumberOf(a)), CornerOf(NumberOf(b))});
     if (first == second) return;
     End &corner = m_ends[first], &other = m_ends[second];
+    // Of those at one place, the one that reaches farthest stands for all.
+    if (other.vertex->GetTolerance() > corner.vertex->GetTolerance()) {
+      std::swap(corner.vertex, other.vertex);
+    }
     corner.isSpread =
         corner.isSpread || other.isSpread || !(corner.vertex->Point3d() == other.vertex->Point3d());
     corner.sum += other.sum;

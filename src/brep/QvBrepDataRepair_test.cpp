@@ -180,7 +180,7 @@ TEST(QvBrepData, EdgesThatMeetShareTheirVertices) {
     double apart;
     unsigned int vertices;
   } cases[] = {
-      {"at the same place they stay", 0.0, 24},
+      {"at the same place they are one", 0.0, 8},
       {"beside each other they become one", 0.9 * kTolerance, 8},
       {"far from each other they are none", 100.0 * kTolerance, 24},
   };
