@@ -3,10 +3,13 @@
 #include <gtest/gtest.h>
 
 #include "brep/QvLoop.h"
+#include "geometry/analytic/QvgCylinder.h"
 #include "geometry/shape/QvgCurve.h"
 #include "geometry/shape/QvgSurface.h"
 #include "tests/support/Bodies.h"
 #include "tests/support/BodyTruths.h"
+#include "tests/support/EvenSpline.h"
+#include "tests/support/FormulaShapes.h"
 #include "tests/support/ReadBodies.h"
 
 static std::vector<const QvCoEdge*> Ring(const QvCoEdge* first) {
@@ -147,4 +150,24 @@ TEST(QvCoEdge, FindsItsSenseFromItsCurves) {
       EXPECT_EQ(isTurned ? Opposite(sense) : sense, coEdge->OrientationWithLoop());
     }
   }
+}
+
+// Between its ends the UV curve is half a turn ahead of the edge.
+TEST(QvCoEdge, FindsItsSenseAlongACoil) {
+  const double end = 6.0 * QvgMath::Pi(), height = 0.2;
+  QvPtr<QvgCylinder> cylinder;
+  ASSERT_EQ(kStatusOk, QvgCylinder::CreateRad(QvgAxis2Placement(), 2.0, QvOut(cylinder)));
+  const auto coil = [&](double s, int order) {
+    const double z = order == 0 ? s / end * height : order == 1 ? height / end : 0.0;
+    return QvgVector3d(2.0 * SineDerivative(s, order + 1), 2.0 * SineDerivative(s, order), z);
+  };
+  const QvgInterval interval(0.0, end);
+  const QvPtr<QvCoEdge> coEdge = new QvCoEdge;
+  coEdge->SetEdge(new QvEdge(nullptr, nullptr, new FormulaCurve(interval, coil), interval, 0));
+  const QvgVector3d last(end, height, 0.0);
+  coEdge->SetCurveUV(EvenSpline({{0, 0, 0}, 17.0 / 18.0 * last, last}, /*degree=*/2,
+                                /*dimension=*/2));
+  coEdge->SetOrientationUVWithLoop(QvSense::kSame);
+  EXPECT_EQ(kStatusOk, coEdge->SetOrientationFromUV(*cylinder));
+  EXPECT_EQ(QvSense::kSame, coEdge->OrientationWithLoop());
 }

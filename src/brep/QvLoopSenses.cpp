@@ -27,21 +27,27 @@ static bool stPointOfUVCurve(const QvCoEdge& coEdge, const QvgSurface& surface, 
                                     &point));
 }
 
-// Whether both curves of a coedge run the same way; unknown where one can't be evaluated.  Of a
-// closed edge the ends alone would not tell.
+// Whether both curves of a coedge run the same way; unknown where one can't be evaluated.  Mostly
+// the ends tell: between them a curve along a coil may be turns ahead of the other one.  But those
+// of a closed edge are one point.
 static QvSense stCompareCurves(const QvCoEdge& coEdge, const QvgSurface& surface) {
-  double same = 0.0, opposite = 0.0;
+  constexpr double kFarther = 10.0;  // times: then the ends tell
+  double same = QvgMath::TolEvalPt() * QvgMath::TolEvalPt(), opposite = same;  // of rounded ends
   bool isKnown = false;
-  for (const double part : {0.0, 0.25, 0.75, 1.0}) {
+  const auto compareAt = [&](double part) {
     QvgVector3d onEdge, along, against;
     if (!stPointOfEdge(coEdge, part, onEdge) ||
         !stPointOfUVCurve(coEdge, surface, part, along) ||
         !stPointOfUVCurve(coEdge, surface, 1.0 - part, against)) {
-      continue;
+      return;
     }
     same += onEdge.SquareDistance(along);
     opposite += onEdge.SquareDistance(against);
     isKnown = true;
+  };
+  for (const double end : {0.0, 1.0}) compareAt(end);
+  if (std::max(same, opposite) < kFarther * kFarther * std::min(same, opposite)) {
+    for (const double between : {0.25, 0.75}) compareAt(between);
   }
   if (!isKnown) return QvSense::kUnknown;
   return same <= opposite ? QvSense::kSame : QvSense::kOpposite;
