@@ -34,13 +34,17 @@ enum_QvStatus QvWireEdge::SetInterval(const QvgInterval& interval) {
   }
   if (interval.IncludesStrict(whole, /*strict=*/false)) return kStatusOk;
 
+  const bool goesRound = stGoesRound(*m_curve);
   QvgInterval part = interval;
-  if (!stGoesRound(*m_curve)) {
+  if (!goesRound) {
     part.Intersection(whole);
   } else if (part.Length() > whole.Length()) {
     part.Init(part.Min(), part.Min() + whole.Length());
   }
-  if (!(part.Length() > 0.0 && std::isfinite(part.Length()))) return kStatusSevere;
+  // A curve with ends is only touched by what leaves a single point of it.  On one that goes round
+  // that is an edge, too: rounding has made both ends of a tiny one the same number.
+  const bool isPart = goesRound ? part.IsValid() : part.Length() > 0.0;
+  if (!isPart || !std::isfinite(part.Length())) return kStatusSevere;
   m_interval = part;
   return kStatusOk;
 }

@@ -19,6 +19,7 @@ TEST(QvWireEdge, CoversTheWholeCurveOrAPieceOfIt) {
       {"beside it", {10, 12}, kStatusSevere, {0, 10}},
       {"no numbers", {5, NAN}, kStatusSevere, {0, 10}},
       {"over the seam", {5, 12}, kStatusOk, {5, 12}, true},
+      {"rounded to a point behind the seam", {12, 12}, kStatusOk, {12, 12}, true},
       {"a turn and a rounding", {5, 15.0001}, kStatusOk, {5, 15}, true},
       {"without end", {5, HUGE_VAL}, kStatusOk, {5, 15}, true},
       {"without start", {-HUGE_VAL, 5}, kStatusSevere, {0, 10}, true},
