@@ -27,13 +27,20 @@ class Corners {
  public:
   explicit Corners(double tolerance) : m_tolerance(tolerance) {}
 
-  // Joins the coedge's vertex with that of the one before it in the loop.
-  void Add(const QvCoEdge& here) {
-    const QvCoEdge* const before = here.GetPreviousInLoop();
+  // Joins the coedge's vertex with that of the one before it in the loop.  An edge so short that
+  // its file has rounded its curves away may have none: it ends where those beside it do.
+  void Add(QvCoEdge& here) {
+    QvCoEdge* const before = here.GetPreviousInLoop();
     if (!before) return;
     const QvPtr<QvVertex> last = EndInLoop(*before, /*isLast=*/true);
     const QvPtr<QvVertex> first = EndInLoop(here, /*isLast=*/false);
-    if (last && first && last != first) Join(last, first);
+    if (last && first) {
+      if (last != first) Join(last, first);
+    } else if (last) {
+      SetEndInLoop(here, /*isLast=*/false, last);
+    } else if (first) {
+      SetEndInLoop(*before, /*isLast=*/true, first);
+    }
   }
 
   // Makes a vertex for each corner that has several places.  Answers whether any vertices are one.
@@ -71,6 +78,11 @@ class Corners {
     const QvSense sense = coEdge.OrientationWithLoop();
     if (sense == QvSense::kUnknown) return nullptr;
     return isLast == (sense == QvSense::kSame) ? coEdge.End() : coEdge.Start();
+  }
+  static void SetEndInLoop(QvCoEdge& coEdge, bool isLast, const QvPtr<QvVertex>& vertex) {
+    const QvSense sense = coEdge.OrientationWithLoop();
+    if (sense == QvSense::kUnknown) return;
+    isLast == (sense == QvSense::kSame) ? coEdge.SetEnd(vertex) : coEdge.SetStart(vertex);
   }
 
   void Join(const QvPtr<QvVertex>& a, const QvPtr<QvVertex>& b) {

@@ -212,6 +212,24 @@ TEST(QvBrepData, EdgesThatMeetShareTheirVertices) {
   }
 }
 
+// Rounded numbers leave no curve of a tiny edge, and its file may tell no vertices.
+TEST(QvBrepData, AnEdgeWithoutCurvesEndsWhereThoseBesideItDo) {
+  const QvPtr<QvBrepData> box = MakeBox();
+  QvSArray<QvPtr<QvCoEdge>> coEdges;
+  box->GetCoEdges(coEdges);
+  const QvPtr<QvEdge> edge = coEdges[0]->Edge();
+  const QvPtr<QvVertex> start = edge->Start(), end = edge->End();
+  for (const QvPtr<QvCoEdge>& coEdge : coEdges) {
+    if (coEdge->Edge() == edge) coEdge->SetCurveUV(nullptr);
+  }
+  edge->SetCurve(nullptr);
+  edge->SetStart(nullptr);
+  edge->SetEnd(nullptr);
+  EXPECT_EQ(kStatusOk, box->CalculateAllVertices());
+  EXPECT_EQ(start, edge->Start());
+  EXPECT_EQ(end, edge->End());
+}
+
 // As many faces about one corner, numbered against the way in which the search turns.
 TEST(QvShell, MakesOneVertexForVeryManyFaces) {
   constexpr int kCount = 20000;  // quadratic work would take minutes
